@@ -1,0 +1,93 @@
+export interface ReasoningEffortOption {
+  /** For example "low", "medium", "high", "xhigh", "ultra" or "max". */
+  id: string;
+  name?: string;
+}
+
+export interface MachineAgentModel {
+  /** The id "default" marks a default model. */
+  id: string;
+  name: string;
+  description?: string;
+  provider?: string;
+  isDefault?: boolean;
+  supportedReasoningEfforts?: ReasoningEffortOption[];
+  defaultReasoningEffort?: string;
+}
+
+export type AcpCapability =
+  | 'listSessions'
+  | 'loadSession'
+  | 'resumeSession'
+  | 'modelConfig'
+  | 'permission'
+  | 'fileRead'
+  | 'fileWrite'
+  | 'terminal';
+
+export interface AcpAuthMethod {
+  id: string;
+  /** "terminal": the sign-in has to happen on the machine itself. */
+  type?: string;
+}
+
+/** How well the machine can confine a managed agent of this runtime. */
+export interface ManagedAgentProtection {
+  /** "hard", "partial" or another value. */
+  level: string;
+  executableFingerprint?: string;
+  runtimeVersion?: string;
+  platform?: string;
+}
+
+/** One agent installed on a machine, as the machine describes it. */
+export interface MachineAgentInfo {
+  /** Agent type id; matches an entry of the machine's `agentList`. */
+  type: string;
+  /** "acp": driven over the agent client protocol. Any other value, or none: native. */
+  integration?: string;
+  display?: { name?: string; version?: string };
+  authState?: 'unknown' | 'ready' | 'required' | 'error';
+  /** `compatibility` "version_mismatch": the installed version does not fit. */
+  runtime?: { compatibility?: string; cliVersion?: string };
+  /** `status` "error": the agent's configuration on the machine is broken. */
+  config?: { status?: string };
+  supportsManagerMode?: boolean;
+  acpCapabilities?: Partial<Record<AcpCapability, boolean>>;
+  acpAuthMethods?: AcpAuthMethod[];
+  managedAgentProtection?: ManagedAgentProtection;
+  models?: MachineAgentModel[];
+}
+
+export type MachineAutoUpgrade = 'none' | 'patch';
+
+/** A computer paired with the account. */
+export interface Machine {
+  id: string;
+  name: string;
+  os: string;
+  /** Agent type ids installed on the machine. */
+  agentList: string[];
+  agents?: MachineAgentInfo[];
+  paired: boolean;
+  online: boolean;
+  lastSeen: string;
+  cliVersion?: string;
+  autoUpgrade: MachineAutoUpgrade;
+  sessionSyncProtocolVersion?: number;
+  sessionSyncDataEpoch?: number;
+  sessionSyncCapabilities?: string[];
+  daemonInstallationId?: string;
+  /** While set, the owner has switched remote access off and the machine takes no requests. */
+  remoteAccessDisabledAt?: string | null;
+  region?: string;
+  updaterProtocolVersion?: number;
+  /** "granted": another account shares the machine. Absent: owned. */
+  role?: 'owner' | 'granted';
+  permission?: 'view' | 'use' | 'full' | 'admin';
+  ownerName?: string;
+  /** The sharing fields come only with the service's machine list. */
+  sharedCount?: number;
+  sharedWith?: string[];
+  pendingShareCount?: number;
+}

@@ -1,0 +1,17 @@
+/** A working directory on one machine, as the service lists it. */
+export interface Project {
+  id: string;
+  machineId: string;
+  machineName: string;
+  machineOnline: boolean;
+  /** Unique per machine. */
+  workDir: string;
+  displayName: string;
+  lastActivityAt: string;
+  createdAt: string;
+  updatedAt: string;
+  /** The remaining fields are known only from the service, never from the local store. */
+  defaultAgentType?: string | null;
+  defaultModelId?: string | null;
+  fileBrowserRef?: string;
+}

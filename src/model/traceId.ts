@@ -1,0 +1,16 @@
+/** 16 random lower-case hexadecimal digits. They mark a call in logs; they are no secret. */
+export function generateTraceId(random: () => number = Math.random): string {
+  let id = '';
+  for (let i = 0; i < 16; i++) id += Math.floor(random() * 16).toString(16);
+  return id;
+}
+
+let currentTraceId: string | null = null;
+
+export function getCurrentTraceId(): string | null {
+  return currentTraceId;
+}
+
+export function setCurrentTraceId(traceId: string | null): void {
+  currentTraceId = traceId;
+}
