@@ -1,3 +1,4 @@
+import type { WeChatRpaPendingReply } from '@/model/chatMessage';
 import type { SessionTitleSource } from '@/model/sessionSync';
 
 export type RunPhase =
@@ -33,16 +34,6 @@ export interface SessionUserState {
   lastReadAttentionCount?: number;
   lastReadAttentionId?: string | null;
   updatedAt?: string;
-}
-
-/** One reply that waits to be sent through the WeChat automation channel. */
-export interface WeChatRpaPendingReply {
-  replyId?: string;
-  idempotencyKey?: string;
-  /** "queued", "sending", "sent_unconfirmed" or another value. */
-  status: string;
-  reasonCode?: string;
-  [field: string]: unknown;
 }
 
 /** The external chat channel that a session answers in. */

@@ -1,0 +1,16 @@
+export interface BackoffOptions {
+  /** The delay after the first failure. */
+  baseMs: number;
+  maxMs: number;
+  /** 0.2 spreads each delay evenly between 20 % below and 20 % above, also at the cap. */
+  jitter?: number;
+  /** Uniform in [0, 1). */
+  random?: () => number;
+}
+
+/** Whole milliseconds to wait before the next try; `failures` earlier waits have doubled the delay. */
+export function backoff(failures: number, options: BackoffOptions): number {
+  const { baseMs, maxMs, jitter = 0, random = Math.random } = options;
+  const delay = Math.min(baseMs * 2 ** failures, maxMs);
+  return Math.round(delay + jitter * delay * (2 * random() - 1));
+}

@@ -1,0 +1,24 @@
+export interface CurrentOnly {
+  /** Starts a request and returns the test whether its answer is still wanted. */
+  begin(): () => boolean;
+  /** Nobody waits for the running request any more. */
+  cancel(): void;
+}
+
+/**
+ * Tells a wanted answer from a late one: an answer counts until a newer request begins, the request
+ * is cancelled, or `owner` (the account or session it was asked for) is no longer the same.
+ */
+export function currentOnly(owner: () => unknown = () => undefined): CurrentOnly {
+  let latest = 0;
+  return {
+    begin() {
+      const request = ++latest;
+      const askedFor = owner();
+      return () => request === latest && Object.is(owner(), askedFor);
+    },
+    cancel() {
+      latest++;
+    },
+  };
+}

@@ -1,0 +1,36 @@
+export interface KeyedQueue<K> {
+  /** Runs the task after all earlier ones of its key and settles as it does. */
+  run<T>(key: K, task: () => T | Promise<T>): Promise<T>;
+  /** Settles when the key, or every key, has nothing left to do, later additions included. */
+  idle(key?: K): Promise<void>;
+  /** Number of keys with work. */
+  readonly size: number;
+}
+
+/** One task at a time for each key, in order. A failing task fails its caller and holds up nobody. */
+export function keyedQueue<K = string>(): KeyedQueue<K> {
+  /** The last task of each busy key; these promises never reject. */
+  const tails = new Map<K, Promise<void>>();
+  return {
+    run(key, task) {
+      const result = (tails.get(key) ?? Promise.resolve()).then(task);
+      const settle = () => {
+        if (tails.get(key) === tail) tails.delete(key);
+      };
+      const tail = result.then(settle, settle);
+      tails.set(key, tail);
+      return result;
+    },
+    async idle(...keys) {
+      if (keys.length === 0) {
+        while (tails.size > 0) await Promise.all(tails.values());
+        return;
+      }
+      const [key] = keys as [K];
+      while (tails.has(key)) await tails.get(key);
+    },
+    get size() {
+      return tails.size;
+    },
+  };
+}

@@ -1,0 +1,20 @@
+/**
+ * Callers that come while a run is under way share it, whatever its end; the next caller starts a
+ * new one. With `keyOf`, only calls of one key share a run.
+ */
+export function singleFlight<Args extends unknown[], T>(
+  run: (...args: Args) => T | Promise<T>,
+  keyOf: (...args: Args) => unknown = () => undefined,
+): (...args: Args) => Promise<T> {
+  const flights = new Map<unknown, Promise<T>>();
+  return (...args) => {
+    const key = keyOf(...args);
+    const running = flights.get(key);
+    if (running) return running;
+    const flight = new Promise<T>((resolve) => resolve(run(...args))).finally(() =>
+      flights.delete(key),
+    );
+    flights.set(key, flight);
+    return flight;
+  };
+}
