@@ -1,13 +1,9 @@
 import type { ProfileAvatar } from '@/model/authUser';
 import type { PermissionConfirmation, PermissionPolicy } from '@/model/permissionPolicy';
 import type { RoomActivationMode } from '@/model/room';
+import type { SessionManagerConfig } from '@/model/session';
 
 export type AgentSessionMode = 'standard' | 'manager';
-
-export interface AgentManagerConfig {
-  defaultWorkerAgentType: string;
-  defaultWorkerModelId: string | null;
-}
 
 /** A session of an agent. */
 export interface AgentSessionLink {
@@ -39,7 +35,7 @@ export interface Agent {
   /** Null stands for the runtime's default model. */
   modelId: string | null;
   sessionMode: AgentSessionMode;
-  managerConfig: AgentManagerConfig | null;
+  managerConfig: SessionManagerConfig | null;
   permissionPolicy: PermissionPolicy;
   /** "unavailable" and "recovering" mean that the runtime is offline. */
   availability: string;
@@ -59,7 +55,7 @@ export interface AgentWorkspaceDraft {
   workDir: string;
   modelId: string | null;
   sessionMode: AgentSessionMode;
-  managerConfig: AgentManagerConfig | null;
+  managerConfig: SessionManagerConfig | null;
   permissionPolicy: PermissionPolicy;
   permissionConfirmation?: PermissionConfirmation;
 }

@@ -1,5 +1,6 @@
 import type { Attachment } from '@/model/attachment';
 import type { ApprovalPendingPayload, ChannelDeliveryStatusPayload } from '@/model/messagePayload';
+import type { WeChatRpaPendingReply } from '@/model/session';
 
 export type ChatMessageStatus = 'sending' | 'sent' | 'delivered' | 'error' | 'uncertain';
 
@@ -20,15 +21,6 @@ export interface ChatToolCall {
   detailAvailable?: boolean;
   detailRef?: string;
   toolIndex?: number;
-}
-
-/** A reply that waits to go out through the session's external chat channel. */
-export interface WeChatRpaPendingReply {
-  replyId?: string;
-  idempotencyKey?: string;
-  /** "queued", "sending", "sent_unconfirmed" or a value this client does not know. */
-  status?: string;
-  reasonCode?: string;
 }
 
 /** One message of the open conversation, as the screens render it. */

@@ -21,20 +21,11 @@ export interface PermissionPolicy {
   externalCapabilities: Record<ManagedAgentExternalCapability, boolean>;
 }
 
-/** What a runtime reports about how well it can enforce a restricted policy. */
-export interface ManagedAgentProtection {
-  /** "hard", "partial" or a value this client does not know. */
-  level: string;
-  executableFingerprint?: string;
-  runtimeVersion: string;
-  platform: string;
-}
-
 /** Sent with an agent's configuration when it grants host-wide access or is only partly enforced. */
 export interface PermissionConfirmation {
   runtimeAdapter: string;
-  runtimeVersion: string;
-  platform: string;
+  runtimeVersion?: string;
+  platform?: string;
   executableFingerprint: string;
   executionMode: ManagedAgentExecutionMode;
   hostFullAccess: boolean;
