@@ -1,0 +1,11 @@
+export type AppActivity = 'active' | 'background';
+
+const page = typeof document === 'undefined' ? null : document;
+
+export const getAppActivity = (): AppActivity => (page?.hidden ? 'background' : 'active');
+
+export function subscribeAppActivity(listener: (activity: AppActivity) => void): () => void {
+  const changed = () => listener(getAppActivity());
+  page?.addEventListener('visibilitychange', changed);
+  return () => page?.removeEventListener('visibilitychange', changed);
+}

@@ -1,0 +1,53 @@
+import Sqlite from 'better-sqlite3';
+import { createDatabase } from './createDatabase';
+import type { Database, SqlValue } from './types';
+
+/** Databases in memory outlive their connections, as files do, and reloaded modules find them. */
+const registry = globalThis as { memoryDatabases?: Map<string, MemoryDatabase> };
+registry.memoryDatabases ??= new Map();
+const memoryDatabases = registry.memoryDatabases;
+
+interface MemoryDatabase {
+  connection: Sqlite.Database;
+  /** The latest opening. Earlier ones are dead, as after the end of their process. */
+  opening: number;
+}
+
+function openMemory(name: string): { connection: () => Sqlite.Database; close: () => void } {
+  const database = memoryDatabases.get(name) ?? { connection: new Sqlite(':memory:'), opening: 0 };
+  memoryDatabases.set(name, database);
+  if (database.connection.inTransaction) database.connection.exec('ROLLBACK');
+  database.opening += 1;
+  const { opening } = database;
+  return {
+    connection: () => {
+      if (database.opening !== opening) throw new Error('The database is closed.');
+      return database.connection;
+    },
+    close: () => {
+      if (database.opening === opening) database.opening += 1;
+    },
+  };
+}
+
+function openFile(path: string): { connection: () => Sqlite.Database; close: () => void } {
+  const connection = new Sqlite(path);
+  return { connection: () => connection, close: () => connection.close() };
+}
+
+/** For Node: a path opens that file, a bare name a database in memory. */
+export async function openDatabase(name: string): Promise<Database> {
+  const { connection, close } = /[\\/]/.test(name) ? openFile(name) : openMemory(name);
+  return createDatabase({
+    exec: async (script) => void connection().exec(script),
+    run: async (sql, parameters) =>
+      connection()
+        .prepare(sql)
+        .run(...parameters).changes,
+    all: async <Row>(sql: string, parameters: readonly SqlValue[]) =>
+      connection()
+        .prepare(sql)
+        .all(...parameters) as Row[],
+    close: async () => close(),
+  });
+}

@@ -1,0 +1,71 @@
+import { createStore } from 'zustand/vanilla';
+import type { ActionSheetOptions, AlertOptions, ConfirmOptions, DialogButton, Dialogs } from './types';
+
+/** A dialog that the app draws itself, where the system has none that fits. */
+export interface DrawnDialog extends ActionSheetOptions {
+  id: number;
+  kind: 'alert' | 'sheet';
+}
+
+/** The last one lies on top; the ones below wait for their turn to come back. */
+export const drawnDialogs = createStore<{ stack: readonly DrawnDialog[] }>(() => ({ stack: [] }));
+
+let lastId = 0;
+
+export function drawDialog(dialog: Omit<DrawnDialog, 'id'>): void {
+  lastId += 1;
+  const drawn = { ...dialog, id: lastId };
+  drawnDialogs.setState(({ stack }) => ({ stack: [...stack, drawn] }));
+}
+
+/** The dialog is gone before the handler runs, so the handler may open the next one. */
+function leave(dialog: DrawnDialog, handler: (() => void) | undefined): void {
+  const { stack } = drawnDialogs.getState();
+  if (!stack.includes(dialog)) return;
+  drawnDialogs.setState({ stack: stack.filter((other) => other !== dialog) });
+  handler?.();
+}
+
+export const chooseButton = (dialog: DrawnDialog, button: DialogButton): void =>
+  leave(dialog, button.onPress);
+
+/** What leaving without a choice does; null when the dialog insists on one. */
+export function dismissHandler(
+  buttons: readonly DialogButton[],
+  options: AlertOptions,
+): (() => void) | null {
+  if (options.onDismiss) return options.onDismiss;
+  const button = buttons.find(({ style }) => style === 'cancel') ?? buttons[0];
+  if (buttons.length > 1 && button?.style !== 'cancel') return null;
+  return () => button?.onPress?.();
+}
+
+export function dismissDialog(dialog: DrawnDialog): void {
+  const handler = dismissHandler(dialog.buttons, dialog);
+  if (handler) leave(dialog, handler);
+}
+
+export const drawAlert: Dialogs['alert'] = (title, message, buttons = [], options = {}) =>
+  drawDialog({
+    kind: 'alert',
+    title,
+    message,
+    buttons: buttons.length ? buttons : [{ text: 'OK' }],
+    ...options,
+  });
+
+export const drawActionSheet: Dialogs['actionSheet'] = (options) =>
+  drawDialog({ kind: 'sheet', ...options });
+
+export function confirmWith(alert: Dialogs['alert'], options: ConfirmOptions): Promise<boolean> {
+  return new Promise((resolve) => {
+    alert(options.title, options.message, [
+      { text: options.cancelLabel, style: 'cancel', onPress: () => resolve(false) },
+      {
+        text: options.confirmLabel,
+        style: options.destructive ? 'destructive' : 'default',
+        onPress: () => resolve(true),
+      },
+    ]);
+  });
+}

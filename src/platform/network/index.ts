@@ -1,0 +1,21 @@
+export interface NetworkReport {
+  /** Null while the system has not said. */
+  isConnected: boolean | null;
+}
+
+const inBrowser = typeof window !== 'undefined' && typeof navigator !== 'undefined';
+
+export const getNetworkReport = async (): Promise<NetworkReport> => ({
+  isConnected: inBrowser ? navigator.onLine : null,
+});
+
+export function subscribeNetwork(listener: (report: NetworkReport) => void): () => void {
+  if (!inBrowser) return () => {};
+  const changed = () => listener({ isConnected: navigator.onLine });
+  window.addEventListener('online', changed);
+  window.addEventListener('offline', changed);
+  return () => {
+    window.removeEventListener('online', changed);
+    window.removeEventListener('offline', changed);
+  };
+}

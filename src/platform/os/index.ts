@@ -1,0 +1,7 @@
+export type Os = 'android' | 'ios';
+
+/**
+ * The kind of phone the app runs on. A phone build opened in a browser is still the phone, and
+ * there it is an Android one: nothing but `platform/` ever asks for "web".
+ */
+export const os: Os = 'android';

@@ -1,0 +1,32 @@
+import { hydrateMobileRootTabPreference } from '@/shell/rootTabPreference';
+import { useAuthStore } from '@/service/authStore';
+import { hydrateInstallationId } from '@/service/installation';
+import { validateStoredSession } from '@/service/storedSession';
+import { hydrateChatDraftStorage } from '@/storage/chatDrafts';
+import { hydrateChatOutboundStorage } from '@/storage/chatOutbound';
+import { hydrateProfileDevices } from '@/storage/profileDevices';
+import { hydrateRoomDraftStorage } from '@/storage/roomDrafts';
+
+async function restoreSignIn(): Promise<void> {
+  await Promise.all([useAuthStore.getState().loadFromStorage(), hydrateInstallationId()]);
+  await hydrateProfileDevices(useAuthStore.getState().user?.id);
+  void validateStoredSession();
+}
+
+/**
+ * Loads what the first screens need. A step that fails costs only its own data; the others are
+ * awaited all the same, because a cache that is written before it was read loses what it held.
+ */
+export async function runStartUp(
+  steps: (() => Promise<unknown>)[] = [
+    restoreSignIn,
+    hydrateChatDraftStorage,
+    hydrateChatOutboundStorage,
+    hydrateRoomDraftStorage,
+    hydrateMobileRootTabPreference,
+  ],
+): Promise<void> {
+  const results = await Promise.allSettled(steps.map((step) => step()));
+  const failed = results.find((result) => result.status === 'rejected');
+  if (failed) console.warn('App startup hydration failed', failed.reason);
+}

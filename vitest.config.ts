@@ -1,0 +1,17 @@
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vitest/config';
+
+const src = fileURLToPath(new URL('./src', import.meta.url));
+
+export default defineConfig({
+  resolve: {
+    alias: [
+      // In Node the same database port runs on a native driver.
+      { find: /^@\/platform\/database$/, replacement: `${src}/platform/database/node.ts` },
+      { find: /^@\//, replacement: `${src}/` },
+    ],
+  },
+  test: {
+    include: ['src/**/*.test.{ts,tsx}', 'local-service/**/*.test.ts', 'scripts/**/*.test.ts'],
+  },
+});
