@@ -449,7 +449,7 @@ export const zhCorePart2 = {
   spaces_add_agent_failed: '暂时无法添加智能体，请重试。',
   spaces_member_agent_limit: '每人可加智能体',
   spaces_member_agent_limit_help: '限制每位普通成员可添加的智能体数量，群主不受限制。',
-  spaces_member_agent_limit_value: '{{count}}',
+  spaces_member_agent_limit_value: '{{count}} 个',
   spaces_agent_room_limit_title: '群内智能体已满',
   spaces_agent_room_limit_body: '每个群聊最多添加 {{limit}} 个智能体。',
   spaces_agent_member_limit_title: '你的智能体名额已满',
