@@ -25,6 +25,14 @@ export interface Attachment {
   previewData?: string;
 }
 
+/** A file chosen on this device, before its upload. */
+export interface PickedFile {
+  uri: string;
+  name: string;
+  mimeType: string;
+  size: number;
+}
+
 /** What is known of a file before it is an attachment. */
 interface FileDescription {
   name: string;

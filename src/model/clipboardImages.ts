@@ -1,19 +1,12 @@
-import { inferMimeTypeFromName, isHeicFile } from '@/model/attachment';
+import { inferMimeTypeFromName, isHeicFile, type PickedFile } from '@/model/attachment';
 import { getPathExt } from '@/model/localResource';
-
-export interface PickedImageFile {
-  uri: string;
-  name: string;
-  mimeType: string;
-  size: number;
-}
 
 /** The images of a paste in a browser. Pasted pictures all arrive as "image.png", so they get names of their own. */
 export function extractClipboardImageFiles(
   clipboard: Pick<DataTransfer, 'items'> | null | undefined,
   now = Date.now(),
   randomSegment = randomNameSegment,
-): PickedImageFile[] {
+): PickedFile[] {
   return Array.from(clipboard?.items ?? [])
     .filter((item) => item.kind === 'file' && item.type.startsWith('image/'))
     .flatMap((item, index) => {

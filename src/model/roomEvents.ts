@@ -1,0 +1,67 @@
+import { createEventBus } from '@/model/eventBus';
+import type { RelayEventFrame } from '@/model/relayFrame';
+import type { RoomMessage, RoomSequence } from '@/model/room';
+
+const ROOM_RELAY_EVENTS = [
+  'room.message.created',
+  'room.created',
+  'room.updated',
+  'room.membership.updated',
+  'room.join_request.created',
+  'room.join_request.updated',
+  'room.binding.updated',
+] as const;
+
+/** The payload of a relay event about a room, as it arrived. */
+export interface RoomRelayEvent {
+  event: (typeof ROOM_RELAY_EVENTS)[number];
+  roomId: string;
+  /** For example the membership that changed. */
+  entityId?: string;
+  /** The new message of "room.message.created". */
+  message?: RoomMessage;
+}
+
+export type RoomSyncReason =
+  'relay-reconnect' | 'app-foreground' | 'network-restored' | 'tab-focused';
+
+export type RoomBusEvent =
+  | RoomRelayEvent
+  | { event: 'room.read.local'; roomId: string; lastReadSequence: RoomSequence }
+  | { event: 'room.sync.request'; reason: RoomSyncReason }
+  /** The phone's own copy changed; `roomId` null stands for all rooms. */
+  | { event: 'room.replica.updated'; roomId: string | null; scopes: string[] };
+
+const bus = createEventBus<RoomBusEvent>('roomEvents');
+
+export const subscribeRoomEvents = bus.subscribe;
+
+/** Offers a relay event to the room listeners; false when it does not concern rooms. */
+export function publishRoomRelayEvent(frame: Pick<RelayEventFrame, 'event' | 'payload'>): boolean {
+  if (!isRoomRelayEvent(frame.payload) || frame.payload.event !== frame.event) return false;
+  bus.publish(frame.payload);
+  return true;
+}
+
+export function publishRoomLocalRead(roomId: string, lastReadSequence: RoomSequence): void {
+  bus.publish({ event: 'room.read.local', roomId, lastReadSequence });
+}
+
+export function publishRoomSyncRequest(reason: RoomSyncReason): void {
+  bus.publish({ event: 'room.sync.request', reason });
+}
+
+export function publishRoomReplicaRevision(roomId: string | null, scopes: string[]): void {
+  bus.publish({ event: 'room.replica.updated', roomId, scopes });
+}
+
+function isRoomRelayEvent(payload: unknown): payload is RoomRelayEvent {
+  if (typeof payload !== 'object' || payload === null) return false;
+  const { event, roomId } = payload as Partial<RoomRelayEvent>;
+  return (
+    event !== undefined &&
+    ROOM_RELAY_EVENTS.includes(event) &&
+    typeof roomId === 'string' &&
+    roomId !== ''
+  );
+}
