@@ -92,6 +92,6 @@ export const enAgentSetup = {
   desktop_client_copy_for_ai: 'Copy requirements for AI',
   desktop_client_manual_install: 'View manual setup',
   desktop_client_recheck: 'Check again',
-  desktop_client_action_failed: `That didn’t work. Try again, or open the setup instructions directly: ${PUBLIC_SITE_URL}/install.md`,
+  desktop_client_action_failed: `That did not work. Try again, or open the installation guide directly: ${PUBLIC_SITE_URL}/install.md`,
   desktop_client_install_prompt: `Open ${PUBLIC_SITE_URL}/install.md and follow it to install or reuse the Vantorel CLI and the official Vantorel Skill for the current user. First run vantorel --version and vantorel status --json; if the installation already works, do not install it again. If Node.js, npm, permissions, PATH, network access or pairing is missing, explain the exact issue and follow the official steps. Ask for my confirmation before installing, signing in, pairing or resuming a pause that I set. Do not install or sign in to other AI tools, and do not modify project files. Finally, verify that the CLI is paired and running and that a fresh conversation discovers the Skill, then tell me that this machine is ready to use in Vantorel.`,
 } as const;

@@ -61,6 +61,7 @@ export const enCorePart2 = {
   agents_detail_title: 'Agent details',
   agents_participating_rooms: 'Participating groups',
   agents_room_count: '{{count}} group chats',
+  agents_room_count_one: '{{count}} group chat',
   agents_active_room_count_accessibility: '{{active}} of {{total}} group chats working',
   agents_no_conversations: 'No conversations yet',
   agents_no_conversations_hint:

@@ -11,6 +11,7 @@ export const enCorePart3 = {
   machine_version_badge: 'Version {{version}}',
   machine_version_unknown: 'Version unknown',
   machine_agents_count_short: '{{count}} Agents',
+  machine_agents_count_short_one: '{{count}} Agent',
   machine_detail_granted_access_hint:
     'This machine was shared with you. Access is managed by the owner or organization admin.',
   machine_cli_update_available_short: 'Update available',
@@ -31,7 +32,7 @@ export const enCorePart3 = {
   machine_code_placeholder: 'Paste a pairing code or machine invite link',
   confirm_add_machine: 'Connect',
   machine_code_failed: 'Could not add machine. Check whether the code is correct or expired.',
-  copy_agent_install_prompt: 'Copy prompt for AI',
+  copy_agent_install_prompt: 'Copy installation prompt',
   desktop_first_use_title: 'No machines connected yet',
   desktop_first_use_body:
     'Add this computer or a remote machine to start project work. You can also browse and join group chats first.',
@@ -70,7 +71,9 @@ export const enCorePart3 = {
   machine_share_owner_only: 'Only the machine owner can manage invitations and shared access.',
   machine_share_summary_private: 'Only you can use this machine',
   machine_share_summary_people: 'Shared with {{names}} and {{count}} people',
+  machine_share_summary_people_one: 'Shared with {{names}}',
   machine_share_summary_pending: '{{count}} invites awaiting acceptance',
+  machine_share_summary_pending_one: '{{count}} invite awaiting acceptance',
   machine_share_risk:
     'Invitees can create and run their own Agent sessions on this machine. Agents may read files, run commands, or access the network. Only invite people you trust.',
   machine_share_invite_use: 'Invite to Use',
@@ -298,6 +301,7 @@ export const enCorePart3 = {
   no_subdirs: '(No subdirectories)',
   empty_dir: '(Empty directory)',
   dir_result_count: '{{count}} folders',
+  dir_result_count_one: '{{count}} folder',
   load_more_dirs: 'Load {{count}} more',
   select_this_dir: 'Select this directory',
   load_dir_failed: 'Failed to load directory',

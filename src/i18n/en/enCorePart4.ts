@@ -19,8 +19,11 @@ export const enCorePart4 = {
 
   // Agents installed on a machine
   machine_agents_summary: '{{count}} AI tools',
+  machine_agents_summary_one: '{{count}} AI tool',
   machine_agents_summary_attention: '{{count}} AI tools · {{attentionCount}} need attention',
+  machine_agents_summary_attention_one: '{{count}} AI tool · {{attentionCount}} needs attention',
   machine_agents_summary_offline: 'Machine offline · {{count}} AI tools',
+  machine_agents_summary_offline_one: 'Machine offline · {{count}} AI tool',
   machine_agent_none_installed: 'No installed Agents found',
   machine_agent_available: 'Available',
   machine_agent_installed: 'Installed',
@@ -77,6 +80,7 @@ export const enCorePart4 = {
   tool_group_commands: 'Ran {{count}} commands',
   tool_group_tools: '{{count}} tools',
   tool_group_tools_running: '{{count}} tools',
+  tool_group_tools_running_one: '{{count}} tool',
   tool_group_more: 'Show {{count}} more tools',
   tool_status_running: 'Running',
   tool_status_completed: 'Completed',
