@@ -1,5 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import type { ActionSheetOptions, AlertOptions, ConfirmOptions, DialogButton, Dialogs } from './types';
+import type {
+  ActionSheetOptions,
+  AlertOptions,
+  ConfirmOptions,
+  DialogButton,
+  Dialogs,
+} from './types';
 
 /** A dialog that the app draws itself, where the system has none that fits. */
 export interface DrawnDialog extends ActionSheetOptions {

@@ -1,10 +1,6 @@
+// biome-ignore lint/correctness/useReactNativePlatformComponents: asked for on iOS only
 import { ActionSheetIOS, Alert, Platform } from 'react-native';
-import {
-  confirmWith,
-  dismissHandler,
-  drawActionSheet,
-  drawAlert,
-} from './drawnDialogs';
+import { confirmWith, dismissHandler, drawActionSheet, drawAlert } from './drawnDialogs';
 import type { Dialogs } from './types';
 
 const isIos = Platform.OS === 'ios';

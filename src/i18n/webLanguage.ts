@@ -1,0 +1,49 @@
+import { surface } from '@/platform/surface';
+import { PUBLIC_SITE_URL } from '@/service/settings';
+
+export type WebLanguage = 'zh' | 'en';
+
+const cookieName = 'vantorel_language_v2';
+
+/** The choice is shared by all pages of the public site, so it covers their common domain. */
+export function languageCookie(
+  language: WebLanguage,
+  page: { hostname: string; protocol: string },
+  publicDomain: string,
+): string {
+  const isPublicSite = page.hostname === publicDomain || page.hostname.endsWith(`.${publicDomain}`);
+  return [
+    `${cookieName}=${language}`,
+    'Max-Age=31536000',
+    'Path=/',
+    'SameSite=Lax',
+    ...(isPublicSite ? [`Domain=${publicDomain}`] : []),
+    ...(page.protocol === 'https:' ? ['Secure'] : []),
+  ].join('; ');
+}
+
+export function languageFromCookies(cookies: string): WebLanguage | null {
+  const entry = cookies.split(/;\s*/).find((cookie) => cookie.startsWith(`${cookieName}=`));
+  const language = entry?.slice(cookieName.length + 1);
+  return language === 'zh' || language === 'en' ? language : null;
+}
+
+const hasCookies = surface === 'browser' && typeof document !== 'undefined';
+
+export function readWebLanguagePreference(): WebLanguage | null {
+  try {
+    return hasCookies ? languageFromCookies(document.cookie) : null;
+  } catch {
+    return null;
+  }
+}
+
+export function persistWebLanguagePreference(language: WebLanguage): void {
+  try {
+    if (!hasCookies) return;
+    // biome-ignore lint/suspicious/noDocumentCookie: the cookie store interface is not everywhere yet
+    document.cookie = languageCookie(language, location, new URL(PUBLIC_SITE_URL).hostname);
+  } catch {
+    // A page that may not store cookies keeps its language for this visit.
+  }
+}

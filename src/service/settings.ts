@@ -1,0 +1,47 @@
+/**
+ * Every address and id that is built into the app. A developer build names others through
+ * `EXPO_PUBLIC_…` variables; they are read as whole literals because the bundler replaces those.
+ */
+const SERVICE_URL = (process.env.EXPO_PUBLIC_SERVER_URL || 'https://vantorel.example').replace(
+  /\/+$/,
+  '',
+);
+
+/** A developer build names its server, and there is nothing to detect. */
+export const SERVER_IS_GIVEN = Boolean(process.env.EXPO_PUBLIC_SERVER_URL);
+
+/** Scheme and host, no path. Both regions are served from one place at present. */
+export const SERVERS = {
+  cn: { url: SERVICE_URL, host: hostOf(SERVICE_URL) },
+  global: { url: SERVICE_URL, host: hostOf(SERVICE_URL) },
+} as const;
+
+/** Where the service used to live; an address stored back then is still found on some phones. */
+export const FORMER_SERVER_HOST = 'api.vantorel.example';
+
+/** Privacy page and documentation. */
+export const PUBLIC_SITE_URL = process.env.EXPO_PUBLIC_SITE_URL || SERVICE_URL;
+
+/** Room and machine invitation links start with this address and are recognised by its host. */
+export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.vantorel.example';
+
+/** The captcha vendor's challenge script. */
+export const CAPTCHA_SCRIPT_URL =
+  process.env.EXPO_PUBLIC_CAPTCHA_SCRIPT_URL || 'https://turing.captcha.qcloud.com/TCaptcha.js';
+
+/** Names a delivery of the app apart from its version; empty when the version says it all. */
+export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
+
+/** Counts the updates over the air that a version has had; empty for a fresh one. */
+export const OTA_VERSION_SUFFIX = process.env.EXPO_PUBLIC_OTA_VERSION_SUFFIX || '';
+
+/** Version of the desktop host that a desktop bundle is made for. */
+export const DESKTOP_VERSION = process.env.EXPO_PUBLIC_DESKTOP_VERSION || '';
+
+function hostOf(url: string): string {
+  try {
+    return new URL(url).hostname;
+  } catch {
+    return '';
+  }
+}

@@ -1,0 +1,26 @@
+import { Pressable, type PressableProps } from 'react-native';
+
+export interface AccessibleButtonProps extends PressableProps {
+  /** Something that the button started is still running: it shows so and takes no press. */
+  busy?: boolean;
+}
+
+export function AccessibleButton({
+  busy = false,
+  disabled,
+  onPress,
+  accessibilityState,
+  ...rest
+}: AccessibleButtonProps) {
+  const inert = busy || !!disabled;
+  return (
+    <Pressable
+      {...rest}
+      role="button"
+      accessibilityState={{ ...accessibilityState, busy, disabled: inert }}
+      aria-busy={busy}
+      disabled={inert}
+      onPress={inert ? undefined : onPress}
+    />
+  );
+}

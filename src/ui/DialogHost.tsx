@@ -1,0 +1,247 @@
+import { useEffect, useRef } from 'react';
+import {
+  Modal,
+  Pressable,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import Animated, { type CSSAnimationProperties } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import {
+  chooseButton,
+  type DrawnDialog,
+  dismissDialog,
+  drawnDialogs,
+} from '@/platform/dialogs/drawnDialogs';
+import type { DialogButton } from '@/platform/dialogs/types';
+import { focusForScreenReader } from '@/platform/screenReader';
+import { type ThemeColors, useTheme } from './theme';
+import { mobileTypography } from './typography';
+
+/** Draws the alerts and action sheets that the system leaves to the app. One stands at the root. */
+export function DialogHost() {
+  const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
+  if (!dialog) return null;
+  return (
+    <Modal
+      key={dialog.id}
+      visible
+      transparent
+      animationType="none"
+      onRequestClose={() => dismissDialog(dialog)}
+      statusBarTranslucent
+      navigationBarTranslucent
+      aria-label={dialog.title}
+    >
+      <Animated.View
+        aria-hidden
+        style={[styles.backdrop, fadeIn]}
+        // A plain view, so that the keyboard never lands on it.
+        onStartShouldSetResponder={() => true}
+        onResponderRelease={() => dismissDialog(dialog)}
+      />
+      {dialog.kind === 'alert' ? <Alert dialog={dialog} /> : <ActionSheet dialog={dialog} />}
+    </Modal>
+  );
+}
+
+const isCancel = (button: DialogButton): boolean => button.style === 'cancel';
+
+function Alert({ dialog }: { dialog: DrawnDialog }) {
+  const { colors, isDark } = useTheme();
+  const { buttons } = dialog;
+  const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text));
+  // The way out stands at the left of a pair and at the end of a list.
+  const inOrder = [...buttons].sort((one, other) =>
+    sideBySide
+      ? Number(isCancel(other)) - Number(isCancel(one))
+      : Number(isCancel(one)) - Number(isCancel(other)),
+  );
+  return (
+    <View style={styles.alertLayer}>
+      <Animated.View
+        style={[
+          styles.alert,
+          { backgroundColor: isDark ? colors.groupedSurface : colors.bg },
+          growIn,
+        ]}
+      >
+        <DialogText dialog={dialog} />
+        <View style={[styles.alertButtons, sideBySide && styles.sideBySide]}>
+          {inOrder.map((button, index) => (
+            <Choice
+              key={index}
+              dialog={dialog}
+              button={button}
+              style={[styles.alertButton, sideBySide && styles.half]}
+              rest={isDark ? colors.surfaceHover : colors.groupedBackground}
+              pressed={isDark ? colors.groupedSeparator : colors.avatarGroupBg}
+            />
+          ))}
+        </View>
+      </Animated.View>
+    </View>
+  );
+}
+
+function ActionSheet({ dialog }: { dialog: DrawnDialog }) {
+  const { colors, isDark } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const surface = isDark ? colors.groupedSurface : colors.bg;
+  const row = { dialog, rest: surface, pressed: colors.surfaceHover, style: styles.sheetButton };
+  return (
+    <View style={[styles.sheetLayer, { paddingBottom: Math.max(bottom, 8) }]}>
+      <Animated.View style={[styles.sheet, slideIn]}>
+        <View style={[styles.sheetGroup, { backgroundColor: surface }]}>
+          {dialog.title || dialog.message ? <DialogText dialog={dialog} quiet /> : null}
+          {dialog.buttons
+            .filter((button) => !isCancel(button))
+            .map((button, index) => (
+              <View key={index} style={[styles.sheetRow, { borderTopColor: colors.border }]}>
+                <Choice {...row} button={button} />
+              </View>
+            ))}
+        </View>
+        {dialog.buttons.filter(isCancel).map((button, index) => (
+          <View key={index} style={styles.sheetGroup}>
+            <Choice {...row} button={button} />
+          </View>
+        ))}
+      </Animated.View>
+    </View>
+  );
+}
+
+function DialogText({ dialog, quiet = false }: { dialog: DrawnDialog; quiet?: boolean }) {
+  const { colors } = useTheme();
+  return (
+    <ScrollView style={styles.text} contentContainerStyle={styles.textContent}>
+      {dialog.title ? (
+        <Text
+          role="heading"
+          style={[
+            quiet ? styles.quietTitle : styles.title,
+            { color: quiet ? colors.textMuted : colors.text },
+          ]}
+        >
+          {dialog.title}
+        </Text>
+      ) : null}
+      {dialog.message ? (
+        <Text style={[quiet ? styles.quiet : styles.message, { color: colors.textSecondary }]}>
+          {dialog.message}
+        </Text>
+      ) : null}
+    </ScrollView>
+  );
+}
+
+interface ChoiceProps {
+  dialog: DrawnDialog;
+  button: DialogButton;
+  rest: string;
+  pressed: string;
+  style: StyleProp<ViewStyle>;
+}
+
+function Choice({ dialog, button, rest, pressed: pressedColor, style }: ChoiceProps) {
+  const { colors } = useTheme();
+  const view = useRef<View>(null);
+  const isSafest = button === (dialog.buttons.find(isCancel) ?? dialog.buttons[0]);
+  useEffect(() => {
+    if (isSafest) focusForScreenReader(view.current);
+  }, []);
+  return (
+    <Pressable
+      ref={view}
+      role="button"
+      onPress={() => chooseButton(dialog, button)}
+      style={({ pressed }) => [
+        styles.choice,
+        { backgroundColor: pressed ? pressedColor : rest },
+        style,
+      ]}
+    >
+      <Text style={[styles.choiceText, { color: choiceColor(button, colors) }]}>{button.text}</Text>
+    </Pressable>
+  );
+}
+
+function choiceColor({ style }: DialogButton, colors: ThemeColors): string {
+  if (style === 'destructive') return colors.errorText;
+  return style === 'cancel' ? colors.text : colors.brand;
+}
+
+/** Whether a label fits on one line in half an alert; Chinese characters are twice as wide. */
+const fitsHalf = (label: string): boolean =>
+  [...label].reduce((width, character) => width + (character > '\u2e7f' ? 2 : 1), 0) <= 13;
+
+const fadeIn: CSSAnimationProperties = {
+  animationName: { from: { opacity: 0 }, to: { opacity: 1 } },
+  animationDuration: 160,
+};
+const growIn: CSSAnimationProperties = {
+  animationName: {
+    from: { opacity: 0, transform: [{ scale: 1.06 }] },
+    to: { opacity: 1, transform: [{ scale: 1 }] },
+  },
+  animationDuration: 180,
+  animationTimingFunction: 'ease-out',
+};
+const slideIn: CSSAnimationProperties = {
+  animationName: {
+    from: { opacity: 0, transform: [{ translateY: 48 }] },
+    to: { opacity: 1, transform: [{ translateY: 0 }] },
+  },
+  animationDuration: 220,
+  animationTimingFunction: 'ease-out',
+};
+
+const styles = StyleSheet.create({
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },
+  alertLayer: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 32,
+    pointerEvents: 'box-none',
+  },
+  alert: {
+    width: '100%',
+    maxWidth: 304,
+    maxHeight: '100%',
+    borderRadius: 20,
+    padding: 16,
+    gap: 20,
+    boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
+  },
+  text: { flexGrow: 0, flexShrink: 1 },
+  textContent: { paddingTop: 8, paddingHorizontal: 8, gap: 6 },
+  title: { ...mobileTypography.navigationTitle, textAlign: 'center' },
+  message: { ...mobileTypography.secondary, textAlign: 'center' },
+  quietTitle: { ...mobileTypography.metadata, fontWeight: '600', textAlign: 'center' },
+  quiet: { ...mobileTypography.metadata, textAlign: 'center' },
+  alertButtons: { gap: 8, flexShrink: 0 },
+  sideBySide: { flexDirection: 'row' },
+  half: { flex: 1 },
+  choice: { alignItems: 'center', justifyContent: 'center', paddingHorizontal: 12 },
+  choiceText: { ...mobileTypography.body, fontWeight: '500', textAlign: 'center' },
+  alertButton: { minHeight: 44, paddingVertical: 8, borderRadius: 12 },
+  sheetLayer: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    paddingHorizontal: 8,
+    paddingTop: 48,
+    pointerEvents: 'box-none',
+  },
+  sheet: { width: '100%', maxWidth: 480, maxHeight: '100%', gap: 8 },
+  sheetGroup: { borderRadius: 16, overflow: 'hidden', flexShrink: 1 },
+  sheetRow: { borderTopWidth: StyleSheet.hairlineWidth },
+  sheetButton: { minHeight: 56, paddingVertical: 12 },
+});

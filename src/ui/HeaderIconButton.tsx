@@ -1,0 +1,61 @@
+import Ionicons from '@expo/vector-icons/Ionicons';
+import type { ComponentProps } from 'react';
+import { Pressable, StyleSheet } from 'react-native';
+import { ActionIcon, type ActionIconName } from './ActionIcon';
+import { useTheme } from './theme';
+
+export type IconName = ComponentProps<typeof Ionicons>['name'];
+
+export interface HeaderIconButtonProps {
+  icon: IconName;
+  /** Read out in place of the icon. */
+  label: string;
+  onPress?: () => void;
+  onLongPress?: () => void;
+  accessibilityHint?: string;
+  iconSize?: number;
+  destructive?: boolean;
+  testID?: string;
+}
+
+const actionIcons: Partial<Record<IconName, ActionIconName>> = {
+  add: 'add',
+  'ellipsis-horizontal': 'more',
+};
+
+export function HeaderIconButton({
+  icon,
+  label,
+  onPress,
+  onLongPress,
+  accessibilityHint,
+  iconSize = 24,
+  destructive = false,
+  testID,
+}: HeaderIconButtonProps) {
+  const { colors } = useTheme();
+  const color = destructive ? colors.error : colors.text;
+  const actionIcon = actionIcons[icon];
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={label}
+      accessibilityHint={accessibilityHint}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      testID={testID}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      {actionIcon ? (
+        <ActionIcon name={actionIcon} size={iconSize} color={color} />
+      ) : (
+        <Ionicons name={icon} size={iconSize} color={color} />
+      )}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  pressed: { opacity: 0.4 },
+});

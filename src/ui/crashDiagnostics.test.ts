@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { crashDiagnostics } from './crashDiagnostics';
+
+test('the diagnostics say what is known and name what is not', () => {
+  const error = Object.assign(new TypeError('No such room'), { stack: 'TypeError\n  at Room' });
+  const build = { version: '1.2.0', deliveryVersion: ' 1.2.0.4 ', otaSuffix: '' };
+  expect(crashDiagnostics(error, '\n    at Room\n    at Stack\n', build)).toBe(
+    `Vantorel crash diagnostics
+name: TypeError
+message: No such room
+shellVersion: 1.2.0
+deliveryVersion: 1.2.0.4
+otaSuffix: unknown
+
+componentStack:
+at Room
+    at Stack
+
+stack:
+TypeError
+  at Room`,
+  );
+});
+
+test('a failure without anything to tell still makes a whole text', () => {
+  const text = crashDiagnostics(null, '', { version: '', deliveryVersion: '', otaSuffix: '' });
+  expect(text.split('\n')).toEqual([
+    'Vantorel crash diagnostics',
+    'name: Error',
+    'message: Unknown error',
+    'shellVersion: unknown',
+    'deliveryVersion: unknown',
+    'otaSuffix: unknown',
+    '',
+    'componentStack:',
+    '(empty)',
+    '',
+    'stack:',
+    '(empty)',
+  ]);
+});

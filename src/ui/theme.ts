@@ -1,0 +1,148 @@
+import { useSyncExternalStore } from 'react';
+import { create } from 'zustand';
+import { getColorScheme, subscribeColorScheme } from '@/platform/colorScheme';
+import { getItem, setItem } from '@/platform/keyValue';
+
+export type ThemeMode = 'light' | 'dark' | 'system';
+
+export interface ThemeColors {
+  /** Screens and sheets. */
+  bg: string;
+  /** Behind grouped lists. */
+  groupedBackground: string;
+  /** The cells of grouped lists. */
+  groupedSurface: string;
+  groupedSeparator: string;
+  avatarGroupBg: string;
+  /** Cards, bars and raised areas. */
+  surface: string;
+  /** Rows and buttons while pressed or hovered. */
+  surfaceHover: string;
+  sidebarBackground: string;
+  selectionBackground: string;
+  selectionBackgroundInactive: string;
+  border: string;
+  text: string;
+  textSecondary: string;
+  /** Placeholders and the like. */
+  textTertiary: string;
+  /** Times, labels and other metadata. */
+  textMuted: string;
+  textMutedOnSurface: string;
+  /** Primary actions, links, activity. */
+  brand: string;
+  brandMuted: string;
+  /** Primary buttons while pressed. */
+  brandDark: string;
+  /** Tinted backgrounds, disabled primary buttons. */
+  brandLight: string;
+  navigationSelected: string;
+  ownMessage: string;
+  /** The plain status colours are for marks, the `…Text` ones for words. */
+  error: string;
+  errorText: string;
+  success: string;
+  successText: string;
+  warning: string;
+  warningText: string;
+}
+
+export const lightColors: ThemeColors = {
+  bg: '#ffffff',
+  groupedBackground: '#F2F2F7',
+  groupedSurface: '#FFFFFF',
+  groupedSeparator: '#D8D8DE',
+  avatarGroupBg: '#E2E4E5',
+  surface: '#fafafa',
+  surfaceHover: '#f5f5f5',
+  sidebarBackground: '#fafafa',
+  selectionBackground: '#dce0e5',
+  selectionBackgroundInactive: '#e3e5e9',
+  border: '#f0f0f0',
+  text: '#111111',
+  textSecondary: '#666666',
+  textTertiary: '#999999',
+  textMuted: '#707070',
+  textMutedOnSurface: '#626262',
+  brand: '#4f46e5',
+  brandMuted: '#574ee5',
+  brandDark: '#4338ca',
+  brandLight: '#eef2ff',
+  navigationSelected: '#0070c9',
+  ownMessage: 'rgba(59,130,246,0.08)',
+  error: '#ef4444',
+  errorText: '#b91c1c',
+  success: '#22c55e',
+  successText: '#15803d',
+  warning: '#f59e0b',
+  warningText: '#92400e',
+};
+
+export const darkColors: ThemeColors = {
+  bg: '#0a0a0a',
+  groupedBackground: '#000000',
+  groupedSurface: '#1C1C1E',
+  groupedSeparator: '#3A3A3C',
+  avatarGroupBg: '#303234',
+  surface: '#171717',
+  surfaceHover: '#262626',
+  sidebarBackground: '#17191c',
+  selectionBackground: '#3a3f47',
+  selectionBackgroundInactive: '#30353c',
+  border: '#262626',
+  text: '#fafafa',
+  textSecondary: '#a3a3a3',
+  textTertiary: '#737373',
+  textMuted: '#969696',
+  textMutedOnSurface: '#969696',
+  brand: '#818cf8',
+  brandMuted: '#9ca5fa',
+  brandDark: '#6366f1',
+  brandLight: '#1e1b4b',
+  navigationSelected: '#62B9F0',
+  ownMessage: 'rgba(96,165,250,0.12)',
+  error: '#f87171',
+  errorText: '#f87171',
+  success: '#4ade80',
+  successText: '#4ade80',
+  warning: '#fbbf24',
+  warningText: '#fbbf24',
+};
+
+const storageKey = 'vantorel:theme';
+
+const isThemeMode = (text: string | null): text is ThemeMode =>
+  text === 'light' || text === 'dark' || text === 'system';
+
+/** Null until the stored choice is read or the user makes one; that counts as "system". */
+const useChosenMode = create<{ mode: ThemeMode | null }>(() => ({ mode: null }));
+
+/** Settles when the stored choice applies; waiting for it spares the first screen a flash. */
+export const themeRestored: Promise<void> = getItem(storageKey)
+  .then((stored) => {
+    if (isThemeMode(stored) && useChosenMode.getState().mode === null) {
+      useChosenMode.setState({ mode: stored });
+    }
+  })
+  .catch(() => {});
+
+function setTheme(mode: ThemeMode): void {
+  useChosenMode.setState({ mode });
+  setItem(storageKey, mode).catch(() => {});
+}
+
+const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';
+
+export interface Theme {
+  mode: ThemeMode;
+  isDark: boolean;
+  setTheme: (mode: ThemeMode) => void;
+  colors: ThemeColors;
+}
+
+export function useTheme(): Theme {
+  const mode = useChosenMode((state) => state.mode ?? 'system');
+  const systemIsDark = useSyncExternalStore(subscribeColorScheme, systemIsDarkNow);
+  const isDark = mode === 'system' ? systemIsDark : mode === 'dark';
+  return { mode, isDark, setTheme, colors: isDark ? darkColors : lightColors };
+}

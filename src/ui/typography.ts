@@ -1,0 +1,12 @@
+import type { TextStyle } from 'react-native';
+
+/** The phone's type scale. */
+export const mobileTypography = {
+  navigationTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },
+  body: { fontSize: 17, lineHeight: 22, fontWeight: '400' },
+  sectionTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },
+  listTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },
+  secondary: { fontSize: 15, lineHeight: 20, fontWeight: '400' },
+  compactAction: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  metadata: { fontSize: 13, lineHeight: 18, fontWeight: '400' },
+} as const satisfies Record<string, TextStyle>;

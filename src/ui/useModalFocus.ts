@@ -1,0 +1,86 @@
+import { type RefObject, useEffect, useRef } from 'react';
+import { surface } from '@/platform/surface';
+import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
+
+/** The phone has its own way back and its own focus; there both hooks rest. */
+const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
+
+interface EscapeBinding {
+  handler: () => void;
+  includeEditable: boolean;
+}
+
+/** The binding made last answers, so that a menu closes before the dialog that it lies on. */
+const escapeBindings: EscapeBinding[] = [];
+
+function isEditable(target: EventTarget | null): boolean {
+  return (
+    target instanceof HTMLElement &&
+    (target.isContentEditable || target.matches('input, select, textarea'))
+  );
+}
+
+function answerEscape(event: KeyboardEvent): void {
+  // While Chinese is being typed, Escape belongs to the input method.
+  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+  const binding = escapeBindings.at(-1);
+  if (!binding || (!binding.includeEditable && isEditable(event.target))) return;
+  event.preventDefault();
+  binding.handler();
+}
+
+/** Calls the handler for Escape while `active`; with `includeEditable` also out of a text field. */
+export function useEscapeKey(
+  active: boolean,
+  handler: () => void,
+  { includeEditable = false }: { includeEditable?: boolean } = {},
+): void {
+  const latest = useRef(handler);
+  latest.current = handler;
+
+  useEffect(() => {
+    if (!hasKeyboard || !active) return;
+    const binding = { handler: () => latest.current(), includeEditable };
+    if (escapeBindings.push(binding) === 1) document.addEventListener('keydown', answerEscape);
+    return () => {
+      escapeBindings.splice(escapeBindings.indexOf(binding), 1);
+      if (!escapeBindings.length) document.removeEventListener('keydown', answerEscape);
+    };
+  }, [active, includeEditable]);
+}
+
+export interface WebModalFocusOptions {
+  visible: boolean;
+  containerRef: RefObject<object | null>;
+  initialFocusRef?: RefObject<object | null>;
+  returnFocusRef?: RefObject<object | null>;
+  /** Another modal lies above this one and has the focus. */
+  suspended?: boolean;
+}
+
+/** Moves the focus into a modal, keeps it there and gives it back. */
+export function useWebModalFocus({
+  visible,
+  containerRef,
+  initialFocusRef,
+  returnFocusRef,
+  suspended = false,
+}: WebModalFocusOptions): void {
+  useEffect(() => {
+    if (!hasKeyboard || !visible) return;
+    const frame = requestAnimationFrame(() =>
+      focusWebModal(containerRef.current, initialFocusRef?.current),
+    );
+    return () => {
+      cancelAnimationFrame(frame);
+      requestAnimationFrame(() => restoreWebModalFocus(returnFocusRef?.current));
+    };
+  }, [visible]);
+
+  useEffect(() => {
+    if (!hasKeyboard || !visible || suspended) return;
+    const trap = (event: KeyboardEvent) => void trapWebModalTabKey(event, containerRef.current);
+    document.addEventListener('keydown', trap);
+    return () => document.removeEventListener('keydown', trap);
+  }, [visible, suspended]);
+}
