@@ -5,3 +5,6 @@ export type Os = 'android' | 'ios';
  * there it is an Android one: nothing but `platform/` ever asks for "web".
  */
 export const os: Os = 'android';
+
+/** What the service is told the app runs on; it holds a phone to the oldest build it still serves. */
+export const runtimePlatform: Os | 'web' = 'web';

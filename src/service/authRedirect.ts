@@ -1,0 +1,18 @@
+export const DEFAULT_AUTH_REDIRECT = '/(main)';
+
+/** Where a sign-in may lead. A query, a fragment and any other site are never among them. */
+const ALLOWED = [
+  /^\/\(main\)(\/[\w-]{1,128})*$/,
+  /^\/account-security$/,
+  /^\/authorize\/[\w-]{8,128}$/,
+  /^\/spaces\/[\w-]{1,128}$/,
+  /^\/machine-invites\/[\w-]{16,128}$/,
+];
+
+/** The way on after sign-in: the route's `redirect` parameter when it is allowed, else `fallback`. */
+export function sanitizeAuthRedirect(redirect: unknown, fallback = DEFAULT_AUTH_REDIRECT): string {
+  const value: unknown = Array.isArray(redirect) ? redirect[0] : redirect;
+  if (typeof value !== 'string') return fallback;
+  const path = value.trim();
+  return ALLOWED.some((pattern) => pattern.test(path)) ? path : fallback;
+}

@@ -1,0 +1,122 @@
+import { create } from 'zustand';
+import { keyedQueue } from '@/model/async/keyedQueue';
+import type { AuthUser } from '@/model/authUser';
+import type { KeyValueStore } from '@/platform/keyValue/types';
+import { authStorage } from '@/service/authStorage';
+import { retryStorage } from '@/service/retryStorage';
+
+/** Stands for a session that the desktop host holds; it is never sent as a token. */
+export const DESKTOP_RENDERER_AUTH_SENTINEL = '__desktop_main_authenticated__';
+
+interface AuthSession {
+  token: string | null;
+  refreshToken: string | null;
+  user: AuthUser | null;
+  isAuthenticated: boolean;
+}
+
+export interface AuthState extends AuthSession {
+  /** Signs in at once in memory; fails, and takes it back, when the record cannot be written. */
+  login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
+  /** Signs out at once in memory and removes the record. Never fails. */
+  logout(): Promise<void>;
+  /** Settles when every write queued so far has settled. Never fails. */
+  flushStorage(): Promise<void>;
+  /** Restores the signed-in state from the record, if there is one. */
+  loadFromStorage(): Promise<void>;
+}
+
+export interface AuthStoreOptions {
+  /** False keeps the real refresh token out of the state; the record still holds it. */
+  retainRefreshTokenInMemory?: boolean;
+  refreshTokenPlaceholder?: string;
+}
+
+const STORAGE_KEY = 'vantorel_auth';
+const RETRY_PAUSES_MS = [10, 30];
+const SIGNED_OUT: AuthSession = {
+  token: null,
+  refreshToken: null,
+  user: null,
+  isAuthenticated: false,
+};
+
+export function createAuthStore(storage: KeyValueStore, options: AuthStoreOptions = {}) {
+  const {
+    retainRefreshTokenInMemory = true,
+    refreshTokenPlaceholder = '__main_process_managed__',
+  } = options;
+  const inMemory = (refreshToken: string | null) =>
+    retainRefreshTokenInMemory ? refreshToken : refreshTokenPlaceholder;
+  // One write at a time, so that the disk ends with what was asked for last.
+  const writes = keyedQueue();
+  const enqueue = (write: () => Promise<void>) => writes.run(STORAGE_KEY, write);
+
+  return create<AuthState>()((set, get) => ({
+    ...SIGNED_OUT,
+
+    async login(token, refreshToken, user) {
+      const {
+        token: oldToken,
+        refreshToken: oldRefreshToken,
+        user: oldUser,
+        isAuthenticated,
+      } = get();
+      const session = { token, refreshToken: inMemory(refreshToken), user, isAuthenticated: true };
+      set(session);
+      const record = JSON.stringify({ token, refreshToken, user });
+      try {
+        await enqueue(() =>
+          retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS),
+        );
+      } catch (error) {
+        const now = get();
+        if (now.token === session.token && now.refreshToken === session.refreshToken) {
+          set({ token: oldToken, refreshToken: oldRefreshToken, user: oldUser, isAuthenticated });
+        }
+        throw error;
+      }
+    },
+
+    async logout() {
+      set(SIGNED_OUT);
+      await enqueue(() => forget(storage)).catch(() => {});
+    },
+
+    async flushStorage() {
+      await enqueue(async () => {});
+    },
+
+    async loadFromStorage() {
+      await get().flushStorage();
+      const before = get();
+      const record = parseRecord(await storage.getItem(STORAGE_KEY).catch(() => null));
+      // Whoever signed in or out while the record was read knows better.
+      if (!record || get() !== before) return;
+      set({ ...record, refreshToken: inMemory(record.refreshToken), isAuthenticated: true });
+    },
+  }));
+}
+
+/** A record that cannot be removed is emptied, or the next start would sign the user in again. */
+async function forget(storage: KeyValueStore): Promise<void> {
+  try {
+    await retryStorage(() => storage.removeItem(STORAGE_KEY), RETRY_PAUSES_MS);
+  } catch {
+    const empty = JSON.stringify({ token: null, refreshToken: null, user: null });
+    await retryStorage(() => storage.setItem(STORAGE_KEY, empty), RETRY_PAUSES_MS);
+  }
+}
+
+function parseRecord(text: string | null): Omit<AuthSession, 'isAuthenticated'> | null {
+  if (!text) return null;
+  try {
+    const record: Partial<AuthSession> | null = JSON.parse(text);
+    if (!record?.token || !record.user) return null;
+    return { token: record.token, refreshToken: record.refreshToken ?? null, user: record.user };
+  } catch {
+    return null;
+  }
+}
+
+export const useAuthStore = createAuthStore(authStorage);

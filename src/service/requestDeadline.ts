@@ -1,0 +1,40 @@
+/** Named like a cancelled request, because callers treat both alike. */
+export function requestTimeoutError(): Error {
+  const error = new Error('Request timeout');
+  error.name = 'AbortError';
+  return error;
+}
+
+/**
+ * Runs a request that ends when it is done, when the time is up or when the caller's signal fires,
+ * whichever comes first. The failure is the signal's own reason: not every platform's `fetch` hands
+ * that on, so it is raised here and not left to the request.
+ */
+export function withDeadline<T>(
+  timeoutMs: number,
+  callerSignal: AbortSignal | null | undefined,
+  run: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  return new Promise<T>((resolve, reject) => {
+    const controller = new AbortController();
+    const cancel = (reason: unknown) => {
+      reject(reason);
+      controller.abort(reason);
+    };
+    const cancelAsCaller = () => cancel(callerSignal?.reason ?? requestTimeoutError());
+    if (callerSignal?.aborted) {
+      cancelAsCaller();
+      return;
+    }
+
+    callerSignal?.addEventListener('abort', cancelAsCaller);
+    const timer =
+      timeoutMs > 0 ? setTimeout(() => cancel(requestTimeoutError()), timeoutMs) : undefined;
+    run(controller.signal)
+      .then(resolve, reject)
+      .finally(() => {
+        clearTimeout(timer);
+        callerSignal?.removeEventListener('abort', cancelAsCaller);
+      });
+  });
+}
