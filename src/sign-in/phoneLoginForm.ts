@@ -1,0 +1,168 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
+import { offerAccountNicknameSetup, offerScopedNicknameSetup } from '@/service/nicknameSetup';
+import {
+  type CaptchaProof,
+  getSendCodeErrorTranslationKey,
+  getVerifyCodeErrorTranslationKey,
+  internationalPhone,
+  isPhoneLoginCodeComplete,
+  isPhoneLoginNumberComplete,
+  requestPhoneCode,
+  type ScopedRoomAnswer,
+  type ScopedRoomVerification,
+  signInWithPhone,
+  verifyScopedRoom,
+} from '@/service/phoneLogin';
+
+export interface PhoneLoginOptions extends ScopedRoomVerification {
+  /** With an id, a captcha is solved before each code. */
+  captchaAppId?: string;
+  redirectTo?: string;
+  /** Takes the place of signing in: the form only proves the number to its owner. */
+  verifyIdentity?(phone: string, code: string): Promise<unknown>;
+  /** Opens one room to this browser instead of signing in. */
+  verifyScopedRoom?: boolean;
+  /** Called after every attempt on a room, failed or not. */
+  onScopedAttempt?(): void;
+  /** Sees the room's answer first; true ends the matter there. */
+  onScopedResult?(answer: ScopedRoomAnswer): boolean | undefined;
+}
+
+export interface PhoneLoginState {
+  /** The national number. */
+  phone: string;
+  code: string;
+  /** Seconds until another code may be requested. */
+  countdown: number;
+  sendingCode: boolean;
+  loading: boolean;
+  error: string;
+  captchaVisible: boolean;
+}
+
+type ErrorKey = ReturnType<
+  typeof getSendCodeErrorTranslationKey | typeof getVerifyCodeErrorTranslationKey
+>;
+
+export interface PhoneLoginForm {
+  store: StoreApi<PhoneLoginState>;
+  /** Lets the countdown run until the returned function is called. */
+  mount(): () => void;
+  handleSendCode(): Promise<void>;
+  handleCaptchaVerified(ticket: string, randstr: string): Promise<void>;
+  handleLogin(): Promise<void>;
+}
+
+export interface PhoneLoginFormHost {
+  /** Read anew for every action. */
+  options(): PhoneLoginOptions;
+  translate(key: ErrorKey): string;
+  replaceRoute(path: string): void;
+}
+
+const RESEND_AFTER_SECONDS = 60;
+
+/** What happens behind every form that asks for a phone number and the code sent to it. */
+export function createPhoneLoginForm(host: PhoneLoginFormHost): PhoneLoginForm {
+  const store = createStore<PhoneLoginState>()(() => ({
+    phone: '',
+    code: '',
+    countdown: 0,
+    sendingCode: false,
+    loading: false,
+    error: '',
+    captchaVisible: false,
+  }));
+  const { getState, setState } = store;
+  let mounted = false;
+  let ticking: ReturnType<typeof setInterval> | undefined;
+
+  function startCountdown() {
+    if (!mounted) return;
+    clearInterval(ticking);
+    setState({ countdown: RESEND_AFTER_SECONDS });
+    ticking = setInterval(() => {
+      const countdown = getState().countdown - 1;
+      setState({ countdown });
+      if (countdown <= 0) clearInterval(ticking);
+    }, 1000);
+  }
+
+  async function sendCode(proof?: CaptchaProof) {
+    setState({ sendingCode: true, error: '' });
+    try {
+      await requestPhoneCode(getState().phone, proof);
+      startCountdown();
+    } catch (error) {
+      setState({ error: host.translate(getSendCodeErrorTranslationKey(error)) });
+    } finally {
+      setState({ sendingCode: false });
+    }
+  }
+
+  /** Gives the way on, or null when the person stays here. */
+  async function verify(options: PhoneLoginOptions): Promise<string | null> {
+    const { phone, code } = getState();
+    const { redirectTo = DEFAULT_AUTH_REDIRECT, scopedRoomId } = options;
+    if (options.verifyIdentity) {
+      await options.verifyIdentity(internationalPhone(phone), code);
+      setState({ code: '' });
+      return null;
+    }
+    if (options.verifyScopedRoom) {
+      const answer = await verifyScopedRoom(phone, code, options);
+      await offerScopedNicknameSetup(answer.nicknameSetup);
+      if (options.onScopedResult?.(answer)) return null;
+      if (answer.scopedPath) return answer.scopedPath;
+      return scopedRoomId ? `/spaces/${encodeURIComponent(scopedRoomId)}` : redirectTo;
+    }
+    offerAccountNicknameSetup(await signInWithPhone(phone, code));
+    return redirectTo;
+  }
+
+  return {
+    store,
+
+    mount() {
+      mounted = true;
+      return () => {
+        mounted = false;
+        clearInterval(ticking);
+      };
+    },
+
+    async handleSendCode() {
+      const { countdown, phone, sendingCode } = getState();
+      if (countdown > 0 || sendingCode || !isPhoneLoginNumberComplete(phone)) return;
+      if (host.options().captchaAppId) setState({ error: '', captchaVisible: true });
+      else await sendCode();
+    },
+
+    handleCaptchaVerified: (ticket, randstr) => sendCode({ ticket, randstr }),
+
+    async handleLogin() {
+      const { phone, code, loading } = getState();
+      if (loading || !isPhoneLoginNumberComplete(phone) || !isPhoneLoginCodeComplete(code)) return;
+      const options = host.options();
+      setState({ error: '', loading: true });
+      let target: string | null;
+      try {
+        target = await verify(options);
+      } catch (error) {
+        setState({ error: host.translate(getVerifyCodeErrorTranslationKey(error)) });
+        return;
+      } finally {
+        setState({ loading: false });
+        if (options.verifyScopedRoom) options.onScopedAttempt?.();
+      }
+      if (target === null) return;
+      try {
+        host.replaceRoute(target);
+      } catch {
+        // The layout may have led on already.
+      }
+      setState({ error: '' });
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import type { ProfileAvatar } from '@/model/authUser';
+import { authApi } from '@/service/httpClient';
+import { getProfile, listDevices, updateProfile } from '@/service/profile';
+
+/** The signed-in person's profile at the service. Every failure is that of `authApi`. */
+export const profileAccountClient = {
+  getProfile,
+  updateProfile,
+  listDevices,
+
+  /** `body` is the image itself, as a rule a square JPEG. */
+  async setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
+    const headers = { 'Content-Type': contentType };
+    const request = { method: 'PUT', headers, body };
+    return (await authApi<{ avatar: ProfileAvatar }>('/auth/me/avatar', request)).avatar;
+  },
+
+  async removeAvatar(): Promise<void> {
+    await authApi('/auth/me/avatar', { method: 'DELETE' });
+  },
+
+  async revokeDevice(deviceId: string): Promise<void> {
+    await authApi(`/auth/devices/${encodeURIComponent(deviceId)}`, { method: 'DELETE' });
+  },
+
+  /** A repeated attempt brings the same `operationId`, by which the service recognises it. */
+  async deleteAccount(operationId: string): Promise<void> {
+    await authApi('/auth/account', { method: 'DELETE', body: JSON.stringify({ operationId }) });
+  },
+};

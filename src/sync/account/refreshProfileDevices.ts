@@ -1,0 +1,26 @@
+import { singleFlight } from '@/model/async/singleFlight';
+import type { ProfileDevice } from '@/model/profileDevice';
+import { seedProfileDevices, useProfileDevicesStore } from '@/storage/profileDevices';
+import { profileAccountClient } from '@/sync/account/profileAccountClient';
+
+const refresh = singleFlight(async (userId: string): Promise<ProfileDevice[]> => {
+  const store = useProfileDevicesStore;
+  const isHeld = () => store.getState().userId === userId;
+  if (isHeld()) store.setState({ refreshing: true });
+  else store.setState({ userId, devices: [], loaded: false, refreshing: true });
+  try {
+    const devices = await profileAccountClient.listDevices();
+    // A late list must not take the place of another account's, nor come back after sign-out.
+    if (isHeld()) seedProfileDevices(userId, devices);
+    return devices;
+  } finally {
+    if (isHeld()) store.setState({ refreshing: false });
+  }
+}, String);
+
+/** Asks the service for the account's devices; callers of one account share one request. */
+export async function refreshProfileDevices(
+  userId: string | null | undefined,
+): Promise<ProfileDevice[]> {
+  return userId ? refresh(userId) : [];
+}
