@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest';
+import { currentOnly } from '@/model/async/currentOnly';
+
+it('wants only the answer to the latest request of the same owner', () => {
+  let account = 'a';
+  const requests = currentOnly(() => account);
+  const first = requests.begin();
+  expect(first()).toBe(true);
+  const second = requests.begin();
+  expect([first(), second()]).toEqual([false, true]);
+  account = 'b';
+  expect(second()).toBe(false);
+  const third = requests.begin();
+  requests.cancel();
+  expect(third()).toBe(false);
+});
