@@ -22,7 +22,10 @@ export interface Database extends Statements {
 }
 
 /** What a SQLite binding has to offer; `createDatabase` makes a `Database` of it. */
-export interface DatabaseDriver extends Omit<Statements, 'get'> {
+export interface DatabaseDriver {
+  exec(script: string): Promise<void>;
+  run(sql: string, parameters: readonly SqlValue[]): Promise<number>;
+  all<Row>(sql: string, parameters: readonly SqlValue[]): Promise<Row[]>;
   close(): Promise<void>;
 }
 

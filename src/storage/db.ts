@@ -1,0 +1,6 @@
+import { getDb } from '@/storage/database';
+import { MobileSQLiteStore } from '@/storage/mobileSQLiteStore';
+import { createRoomAgentStore } from '@/storage/roomAgentStore';
+
+/** The phone's index of sessions, machines and projects, and its replica of rooms and agents. */
+export const db = Object.assign(new MobileSQLiteStore(), createRoomAgentStore(getDb));

@@ -1,0 +1,366 @@
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+import type { Project } from '@/model/project';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import type { Session } from '@/model/session';
+import { getDb, withWrite, withWriteTransaction } from '@/storage/database';
+import { type MachineRow, machineFromRow, machineToRow } from '@/storage/machineRow';
+import { publishReadySessions } from '@/storage/personalSessionBodySchema';
+import { machineColumns, projectColumns, sessionColumns } from '@/storage/sessionIndexSchema';
+import { publishedSessions, sessionSyncTargets } from '@/storage/sessionQueries';
+import {
+  missingSessionValue,
+  type SessionRow,
+  sessionFromRow,
+  sessionToRow,
+} from '@/storage/sessionRow';
+import { selectJsonRow } from '@/storage/tableColumns';
+
+export interface SessionDeletion {
+  sessionId: string;
+  deletedAt: string;
+  /** "pending": asked for here and not yet confirmed by the service. */
+  state: 'pending' | 'confirmed';
+  nativeCleanupPolicy?: 'none' | 'auto';
+}
+
+/** What a machine's status event may tell besides being online. */
+export type MachineStatusDetails = Partial<
+  Pick<
+    Machine,
+    | 'cliVersion'
+    | 'autoUpgrade'
+    | 'sessionSyncProtocolVersion'
+    | 'sessionSyncDataEpoch'
+    | 'sessionSyncCapabilities'
+    | 'daemonInstallationId'
+    | 'remoteAccessDisabledAt'
+  >
+>;
+
+type MetaKey =
+  'sessionSyncCursor' | 'sessionBackfillComplete' | 'sessionBackfillCursor' | 'syncCacheVersion';
+
+const names = (columns: Readonly<Record<string, string>>) => Object.keys(columns).join(', ');
+
+/** A session that was internal once stays so, whatever is written later. */
+const UPSERT_SESSIONS = `
+  INSERT INTO sessions (${names(sessionColumns)})
+  SELECT ${selectJsonRow(sessionColumns)} FROM json_each(?) WHERE TRUE
+  ON CONFLICT (id) DO UPDATE SET
+    ${Object.keys(sessionColumns)
+      .filter((column) => column !== 'nativeSessionVisibility')
+      .map((column) => `${column} = excluded.${column}`)
+      .join(', ')},
+    nativeSessionVisibility = iif(
+      sessions.nativeSessionVisibility = 'internal', 'internal', excluded.nativeSessionVisibility)`;
+
+/** With a cursor of 0 the next sync would start over and drop the draft that was just made. */
+const START_SYNC_CURSOR = `
+  INSERT INTO meta (key, value) VALUES ('sessionSyncCursor', '1')
+  ON CONFLICT (key) DO UPDATE SET value = '1' WHERE CAST(value AS INTEGER) = 0`;
+
+const PERSONAL_TABLES = [
+  'sessions',
+  'projects',
+  'session_deletions',
+  'personal_session_messages',
+  'personal_session_message_tombstones',
+  'personal_session_body_state',
+  'personal_session_published_index',
+];
+const ACCOUNT_TABLES = [
+  'machines',
+  'room_summaries',
+  'room_messages',
+  'room_members',
+  'room_sync_state',
+  'room_join_requests',
+  'agent_workspaces',
+  'agent_private_configs',
+  'agent_session_links',
+  'meta',
+];
+const emptyTables = (tables: string[]) => tables.map((table) => `DELETE FROM ${table};`).join('\n');
+
+/** Sessions, machines, projects, deletions and the positions of their sync. */
+export class MobileSQLiteStore {
+  /** The sessions that lists show, in the order in which they show them. */
+  async getSessions(): Promise<Session[]> {
+    const rows = await (await getDb()).all<SessionRow>(publishedSessions());
+    incrementRuntimeMetric('sqlite.read_queries');
+    return rows.map(sessionFromRow);
+  }
+
+  async getSession(sessionId: string): Promise<Session | undefined> {
+    const row = await (await getDb()).get<SessionRow>(publishedSessions('sessions.id = ?'), [
+      sessionId,
+    ]);
+    incrementRuntimeMetric('sqlite.read_queries');
+    return row ? sessionFromRow(row) : undefined;
+  }
+
+  /** Every known session as it was stored, shown or not. */
+  async getSessionSyncTargets(): Promise<Session[]> {
+    const rows = await (await getDb()).all<SessionRow>(sessionSyncTargets('deletedAt IS NULL'));
+    incrementRuntimeMetric('sqlite.read_queries');
+    return rows.map(sessionFromRow);
+  }
+
+  async getSessionSyncTarget(sessionId: string): Promise<Session | undefined> {
+    const row = await (await getDb()).get<SessionRow>(sessionSyncTargets('id = ?'), [sessionId]);
+    incrementRuntimeMetric('sqlite.read_queries');
+    return row ? sessionFromRow(row) : undefined;
+  }
+
+  /** Replaces the whole row: the caller has merged what it wants to keep. */
+  async putSession(session: Session): Promise<void> {
+    try {
+      await this.writeSessions([session]);
+    } catch (error) {
+      const missing = missingSessionValue(session);
+      if (missing >= 0) console.error(`[db] putSession: value ${missing} is missing`);
+      else console.error('[db] putSession failed:', error);
+      throw error;
+    }
+    incrementRuntimeMetric('sqlite.write_statements');
+  }
+
+  async putSessions(sessions: readonly Session[]): Promise<void> {
+    try {
+      await this.writeSessions(sessions);
+    } catch (error) {
+      const missing = sessions.map(missingSessionValue).find((position) => position >= 0) ?? -1;
+      console.error(`[db] putSessions failed, undefinedIdx=${missing}:`, error);
+      throw error;
+    }
+    incrementRuntimeMetric('sqlite.transactions');
+    incrementRuntimeMetric('sqlite.write_statements', sessions.length);
+  }
+
+  private async writeSessions(sessions: readonly Session[]): Promise<void> {
+    const connection = await getDb();
+    if (sessions.some((session) => missingSessionValue(session) >= 0)) {
+      throw new Error('A session needs an id, a machine and a user.');
+    }
+    await withWriteTransaction(connection, async (statements) => {
+      await statements.run(UPSERT_SESSIONS, [JSON.stringify(sessions.map(sessionToRow))]);
+      if (sessions.some((session) => session.localCreationState === 'draft')) {
+        await statements.run(START_SYNC_CURSOR);
+      }
+      await publishReadySessions(
+        statements,
+        sessions.map((session) => session.id),
+      );
+    });
+  }
+
+  /** The conversation's body stays. */
+  async deleteSession(sessionId: string): Promise<void> {
+    await withWriteTransaction(await getDb(), async (statements) => {
+      await statements.run('DELETE FROM sessions WHERE id = ?', [sessionId]);
+      await statements.run('DELETE FROM personal_session_published_index WHERE sessionId = ?', [
+        sessionId,
+      ]);
+    });
+  }
+
+  async getSessionDeletion(sessionId: string): Promise<SessionDeletion | undefined> {
+    const row = await (await getDb()).get<SessionDeletion>(
+      `SELECT sessionId, deletedAt, state, nativeCleanupPolicy FROM session_deletions
+       WHERE sessionId = ?`,
+      [sessionId],
+    );
+    return row ?? undefined;
+  }
+
+  async getPendingSessionDeletions(): Promise<SessionDeletion[]> {
+    return (await getDb()).all<SessionDeletion>(
+      `SELECT sessionId, deletedAt, state, nativeCleanupPolicy FROM session_deletions
+       WHERE state = 'pending' ORDER BY deletedAt`,
+    );
+  }
+
+  async putSessionDeletion(deletion: SessionDeletion): Promise<void> {
+    await this.write(
+      `INSERT OR REPLACE INTO session_deletions (sessionId, deletedAt, state, nativeCleanupPolicy)
+       VALUES (?, ?, ?, ?)`,
+      deletion.sessionId,
+      deletion.deletedAt,
+      deletion.state,
+      deletion.nativeCleanupPolicy ?? 'none',
+    );
+  }
+
+  async removeSessionDeletion(sessionId: string): Promise<void> {
+    await this.write('DELETE FROM session_deletions WHERE sessionId = ?', sessionId);
+  }
+
+  async getSessionSyncCursor(): Promise<number> {
+    return this.getNumber('sessionSyncCursor');
+  }
+
+  async setSessionSyncCursor(cursor: number): Promise<void> {
+    await this.setMeta('sessionSyncCursor', String(cursor));
+  }
+
+  async getSessionBackfillComplete(): Promise<boolean> {
+    return (await this.getMeta('sessionBackfillComplete')) === '1';
+  }
+
+  async setSessionBackfillComplete(done: boolean): Promise<void> {
+    await this.setMeta('sessionBackfillComplete', done ? '1' : '0');
+  }
+
+  async getSessionBackfillCursor(): Promise<number> {
+    return this.getNumber('sessionBackfillCursor');
+  }
+
+  async setSessionBackfillCursor(cursor: number): Promise<void> {
+    await this.setMeta('sessionBackfillCursor', String(cursor));
+  }
+
+  async getSyncCacheVersion(): Promise<string | null> {
+    return this.getMeta('syncCacheVersion');
+  }
+
+  async setSyncCacheVersion(version: string): Promise<void> {
+    await this.setMeta('syncCacheVersion', version);
+  }
+
+  /** Forgets sessions, projects and bodies; machines, rooms and agents stay. */
+  async resetPersonalData(): Promise<void> {
+    await withWriteTransaction(await getDb(), (statements) =>
+      statements.exec(`${emptyTables(PERSONAL_TABLES)}
+        DELETE FROM meta WHERE key IN (
+          'sessionSyncCursor', 'sessionBackfillComplete', 'sessionBackfillCursor', 'syncCacheVersion'
+        );`),
+    );
+  }
+
+  async getProjects(): Promise<Project[]> {
+    const rows = await (await getDb()).all<
+      Omit<Project, 'machineOnline'> & { machineOnline: number }
+    >(`SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`);
+    return rows.map((row) => ({ ...row, machineOnline: row.machineOnline === 1 }));
+  }
+
+  /** The list replaces the table. */
+  async putProjects(projects: readonly Project[]): Promise<void> {
+    const rows = projects.map((project) =>
+      (Object.keys(projectColumns) as (keyof typeof projectColumns)[]).map((column) =>
+        column === 'machineOnline' ? Number(Boolean(project.machineOnline)) : project[column],
+      ),
+    );
+    await withWriteTransaction(await getDb(), async (statements) => {
+      await statements.run('DELETE FROM projects');
+      await statements.run(
+        `INSERT INTO projects (${names(projectColumns)})
+         SELECT ${selectJsonRow(projectColumns)} FROM json_each(?)`,
+        [JSON.stringify(rows)],
+      );
+    });
+  }
+
+  async getMachines(): Promise<Machine[]> {
+    const rows = await (await getDb()).all<MachineRow>(
+      `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`,
+    );
+    return rows.map(machineFromRow);
+  }
+
+  /** Takes over what the details tell and keeps the rest. */
+  async updateMachineStatus(
+    machineId: string,
+    online: boolean,
+    details: MachineStatusDetails = {},
+  ): Promise<void> {
+    const { remoteAccessDisabledAt, sessionSyncCapabilities, ...rest } = details;
+    const told = [
+      rest.cliVersion,
+      rest.autoUpgrade,
+      rest.sessionSyncProtocolVersion,
+      rest.sessionSyncDataEpoch,
+      sessionSyncCapabilities && JSON.stringify(sessionSyncCapabilities),
+      rest.daemonInstallationId,
+    ];
+    const seen = [online ? 1 : 0, new Date().toISOString()];
+    if (remoteAccessDisabledAt === undefined && !told.some(Boolean)) {
+      await this.write(
+        'UPDATE machines SET online = ?, lastSeen = ? WHERE id = ?',
+        ...seen,
+        machineId,
+      );
+      return;
+    }
+    await this.write(
+      `UPDATE machines SET online = ?, lastSeen = ?,
+         cliVersion = coalesce(?, cliVersion),
+         autoUpgrade = coalesce(?, autoUpgrade),
+         sessionSyncProtocolVersion = coalesce(?, sessionSyncProtocolVersion),
+         sessionSyncDataEpoch = coalesce(?, sessionSyncDataEpoch),
+         sessionSyncCapabilities = coalesce(?, sessionSyncCapabilities),
+         daemonInstallationId = coalesce(?, daemonInstallationId),
+         remoteAccessDisabledAt = iif(?, ?, remoteAccessDisabledAt)
+       WHERE id = ?`,
+      ...seen,
+      ...told.map((value) => value ?? null),
+      remoteAccessDisabledAt === undefined ? 0 : 1,
+      remoteAccessDisabledAt ?? null,
+      machineId,
+    );
+  }
+
+  async updateMachineAgents(
+    machineId: string,
+    agentList: readonly string[],
+    agents: readonly MachineAgentInfo[],
+  ): Promise<void> {
+    await this.write(
+      'UPDATE machines SET agentList = ?, agents = ? WHERE id = ?',
+      JSON.stringify(agentList),
+      JSON.stringify(agents),
+      machineId,
+    );
+  }
+
+  /** The list replaces the table. */
+  async putMachines(machines: readonly Machine[]): Promise<void> {
+    await withWriteTransaction(await getDb(), async (statements) => {
+      await statements.run('DELETE FROM machines');
+      await statements.run(
+        `INSERT OR REPLACE INTO machines (${names(machineColumns)})
+         SELECT ${selectJsonRow(machineColumns)} FROM json_each(?)`,
+        [JSON.stringify(machines.map(machineToRow))],
+      );
+    });
+  }
+
+  /** Empties every table of the database. */
+  async clearAll(): Promise<void> {
+    await withWriteTransaction(await getDb(), (statements) =>
+      statements.exec(emptyTables([...PERSONAL_TABLES, ...ACCOUNT_TABLES])),
+    );
+  }
+
+  private async write(sql: string, ...parameters: (string | number | null)[]): Promise<void> {
+    const connection = await getDb();
+    await withWrite(() => connection.run(sql, parameters));
+  }
+
+  private async getMeta(key: MetaKey): Promise<string | null> {
+    const row = await (await getDb()).get<{ value: string }>(
+      'SELECT value FROM meta WHERE key = ?',
+      [key],
+    );
+    return row?.value ?? null;
+  }
+
+  private async getNumber(key: MetaKey): Promise<number> {
+    const value = Number((await this.getMeta(key)) ?? 0);
+    return Number.isFinite(value) ? value : 0;
+  }
+
+  private async setMeta(key: MetaKey, value: string): Promise<void> {
+    await this.write('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', key, value);
+  }
+}

@@ -1,0 +1,255 @@
+import type {
+  RoomJoinRequest,
+  RoomMember,
+  RoomMessage,
+  RoomSequence,
+  RoomSummary,
+  RoomSyncState,
+} from '@/model/room';
+import type { Database } from '@/platform/database/types';
+import { withWrite } from '@/storage/database';
+import { createWriter, deleteRows, parsePayloads } from '@/storage/payloadTables';
+
+export interface StoredRoomMember {
+  /** The membership's id. */
+  id: string;
+  roomId: string;
+  payload: RoomMember;
+}
+
+export interface RoomMessageWindow {
+  before?: RoomSequence;
+  after?: RoomSequence;
+  /** Takes the newest ones within the bounds. */
+  limit?: number;
+}
+
+/** Decimal texts of one length sort as the numbers do, however long those are. */
+const sequenceKey = (sequence: RoomSequence): string => sequence.padStart(40, '0');
+const ABOVE_EVERY_KEY = ':';
+
+const ROOM_TABLES = ['room_summaries', 'room_messages', 'room_members', 'room_sync_state'];
+const ROOM_CONTENT_TABLES = ROOM_TABLES.slice(1);
+
+/** The phone's replica of each account's rooms. */
+export function createRoomStore(opener: () => Promise<Database>) {
+  const { write, change } = createWriter(opener);
+
+  return {
+    async getRoomSummaries(accountId: string): Promise<RoomSummary[]> {
+      return parsePayloads(
+        await (await opener()).all(
+          'SELECT payload FROM room_summaries WHERE accountId = ? ORDER BY updatedAt DESC',
+          [accountId],
+        ),
+      );
+    },
+
+    /** A room that is no longer listed loses its cached conversation; the others keep theirs. */
+    async replaceRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
+      await change(async (statements) => {
+        await deleteRows(
+          statements,
+          ROOM_CONTENT_TABLES,
+          'accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?))',
+          [accountId, JSON.stringify(rooms.map((room) => room.id))],
+        );
+        const stored = parsePayloads<RoomSummary>(
+          await statements.all('SELECT payload FROM room_summaries WHERE accountId = ?', [
+            accountId,
+          ]),
+        );
+        const former = new Map(stored.map((room) => [room.id, room]));
+        const complete = rooms.map((room): RoomSummary => {
+          const { roomDetail, membershipId } = former.get(room.id) ?? {};
+          return {
+            ...room,
+            roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
+            membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
+          };
+        });
+        await statements.run('DELETE FROM room_summaries WHERE accountId = ?', [accountId]);
+        await statements.run(
+          `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
+           SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
+          [
+            accountId,
+            JSON.stringify(complete.map((room) => [room.id, room.updatedAt, JSON.stringify(room)])),
+          ],
+        );
+      });
+    },
+
+    /** Nothing of the former record survives: the caller passes a complete one. */
+    async upsertRoomSummary(accountId: string, room: RoomSummary): Promise<void> {
+      await write(
+        `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
+         VALUES (?, ?, ?, ?)`,
+        [accountId, room.id, room.updatedAt ?? null, JSON.stringify(room)],
+      );
+    },
+
+    async removeRoom(accountId: string, roomId: string): Promise<void> {
+      await change((statements) =>
+        deleteRows(statements, ROOM_TABLES, 'accountId = ? AND roomId = ?', [accountId, roomId]),
+      );
+    },
+
+    /** In ascending sequence. */
+    async getRoomMessages(
+      accountId: string,
+      roomId: string,
+      { before, after, limit }: RoomMessageWindow = {},
+    ): Promise<RoomMessage[]> {
+      const rows = await (await opener()).all<{ payload: string }>(
+        `SELECT payload FROM room_messages
+         WHERE accountId = ? AND roomId = ? AND sequenceKey > ? AND sequenceKey < ?
+         ORDER BY sequenceKey DESC LIMIT ?`,
+        [
+          accountId,
+          roomId,
+          after == null ? '' : sequenceKey(after),
+          before == null ? ABOVE_EVERY_KEY : sequenceKey(before),
+          limit || -1,
+        ],
+      );
+      return parsePayloads<RoomMessage>(rows).reverse();
+    },
+
+    /** A message replaces the one with its id and the one with its sequence. */
+    async saveRoomMessages(
+      accountId: string,
+      roomId: string,
+      messages: readonly RoomMessage[],
+    ): Promise<void> {
+      if (messages.length === 0) return;
+      const rows = messages.map((message) => [
+        message.id,
+        sequenceKey(message.sequence),
+        message.createdAt,
+        JSON.stringify(message),
+      ]);
+      await write(
+        `INSERT OR REPLACE INTO room_messages
+           (accountId, roomId, messageId, sequenceKey, createdAt, payload)
+         SELECT ?, ?, value ->> 0, value ->> 1, value ->> 2, value ->> 3 FROM json_each(?)`,
+        [accountId, roomId, JSON.stringify(rows)],
+      );
+    },
+
+    /** The room's window is dropped too, so that its replica starts afresh above the floor. */
+    async applyRoomHistoryFloor(
+      accountId: string,
+      roomId: string,
+      historyFromSequence: RoomSequence,
+    ): Promise<void> {
+      await change(async (statements) => {
+        await statements.run(
+          'DELETE FROM room_messages WHERE accountId = ? AND roomId = ? AND sequenceKey < ?',
+          [accountId, roomId, sequenceKey(historyFromSequence)],
+        );
+        await statements.run('DELETE FROM room_sync_state WHERE accountId = ? AND roomId = ?', [
+          accountId,
+          roomId,
+        ]);
+      });
+    },
+
+    async pruneRoomMessagesBefore(
+      accountId: string,
+      roomId: string,
+      retentionCutoff: string,
+    ): Promise<void> {
+      await write(
+        'DELETE FROM room_messages WHERE accountId = ? AND roomId = ? AND createdAt < ?',
+        [accountId, roomId, retentionCutoff],
+      );
+    },
+
+    /** Waits for the changes queued before it and sees their results. */
+    async getRoomMembers(accountId: string, roomId: string): Promise<StoredRoomMember[]> {
+      const connection = await opener();
+      return parsePayloads(
+        await withWrite(() =>
+          connection.all('SELECT payload FROM room_members WHERE accountId = ? AND roomId = ?', [
+            accountId,
+            roomId,
+          ]),
+        ),
+      );
+    },
+
+    async replaceRoomMembers(
+      accountId: string,
+      roomId: string,
+      members: readonly StoredRoomMember[],
+    ): Promise<void> {
+      await change(async (statements) => {
+        await statements.run('DELETE FROM room_members WHERE accountId = ? AND roomId = ?', [
+          accountId,
+          roomId,
+        ]);
+        await statements.run(
+          `INSERT INTO room_members (accountId, roomId, membershipId, payload)
+           SELECT ?, ?, value ->> 0, value ->> 1 FROM json_each(?)`,
+          [
+            accountId,
+            roomId,
+            JSON.stringify(members.map((member) => [member.id, JSON.stringify(member)])),
+          ],
+        );
+      });
+    },
+
+    async getRoomSyncState(accountId: string, roomId: string): Promise<RoomSyncState | null> {
+      const row = await (await opener()).get<{ payload: string }>(
+        'SELECT payload FROM room_sync_state WHERE accountId = ? AND roomId = ?',
+        [accountId, roomId],
+      );
+      return row ? JSON.parse(row.payload) : null;
+    },
+
+    async putRoomSyncState(state: RoomSyncState): Promise<void> {
+      await write(
+        'INSERT OR REPLACE INTO room_sync_state (accountId, roomId, payload) VALUES (?, ?, ?)',
+        [state.accountId, state.roomId, JSON.stringify(state)],
+      );
+    },
+
+    async getRoomJoinRequests(accountId: string): Promise<RoomJoinRequest[]> {
+      return parsePayloads(
+        await (await opener()).all(
+          'SELECT payload FROM room_join_requests WHERE accountId = ? ORDER BY createdAt DESC',
+          [accountId],
+        ),
+      );
+    },
+
+    async replaceRoomJoinRequests(
+      accountId: string,
+      requests: readonly RoomJoinRequest[],
+    ): Promise<void> {
+      await change(async (statements) => {
+        await statements.run('DELETE FROM room_join_requests WHERE accountId = ?', [accountId]);
+        await statements.run(
+          `INSERT INTO room_join_requests (accountId, requestId, createdAt, payload)
+           SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
+          [
+            accountId,
+            JSON.stringify(
+              requests.map((request) => [request.id, request.createdAt, JSON.stringify(request)]),
+            ),
+          ],
+        );
+      });
+    },
+
+    async clearRoomAccount(accountId: string): Promise<void> {
+      await change((statements) =>
+        deleteRows(statements, [...ROOM_TABLES, 'room_join_requests'], 'accountId = ?', [
+          accountId,
+        ]),
+      );
+    },
+  };
+}

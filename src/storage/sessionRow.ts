@@ -1,0 +1,119 @@
+import type {
+  Session,
+  SessionActivity,
+  SessionExternalChannel,
+  SessionManagerConfig,
+  SessionUserState,
+} from '@/model/session';
+import type { SqlValue } from '@/platform/database/types';
+import { sessionColumns } from '@/storage/sessionIndexSchema';
+
+type SessionColumn = keyof typeof sessionColumns;
+
+const columnNames = Object.keys(sessionColumns) as SessionColumn[];
+
+/** A row as it comes back; flags are numbers and records are JSON texts. */
+export type SessionRow = Omit<
+  Pick<Session, SessionColumn>,
+  | 'localReady'
+  | 'titleLockedByUser'
+  | 'userState'
+  | 'activity'
+  | 'externalChannel'
+  | 'managerConfig'
+> & {
+  localReady: number;
+  titleLockedByUser: number;
+  userState: string | null;
+  activity: string | null;
+  externalChannel: string | null;
+  managerConfig: string | null;
+};
+
+const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));
+const fromJson = <Value>(text: string | null): Value | null => (text ? JSON.parse(text) : null);
+
+/** The position of the first value that a row cannot do without, -1 when all are there. */
+export const missingSessionValue = (session: Session): number =>
+  columnNames.findIndex(
+    (column) =>
+      (column === 'id' || column === 'machineId' || column === 'userId') && session[column] == null,
+  );
+
+/** The row's values in column order. */
+export function sessionToRow(session: Session): SqlValue[] {
+  const now = new Date().toISOString();
+  const values: Record<SessionColumn, SqlValue> = {
+    id: session.id,
+    agentIdentityId: session.agentIdentityId ?? null,
+    machineId: session.machineId,
+    userId: session.userId,
+    agentType: session.agentType ?? 'claude',
+    agentSessionId: session.agentSessionId ?? null,
+    sourceMode: session.sourceMode ?? null,
+    modelId: session.modelId ?? null,
+    modelSource: session.modelSource ?? 'session',
+    agentDefaultModelId: session.agentDefaultModelId ?? null,
+    agentSystemPrompt: session.agentSystemPrompt ?? null,
+    title: session.title ?? '',
+    status: session.status ?? 'active',
+    workDir: session.workDir ?? '',
+    lastMessagePreview: session.lastMessagePreview ?? null,
+    lastMessagePreviewMessageId: session.lastMessagePreviewMessageId ?? null,
+    lastMessagePreviewAt: session.lastMessagePreviewAt ?? null,
+    lastVisibleEventAt: session.lastVisibleEventAt ?? null,
+    lastUserMessageAt: session.lastUserMessageAt ?? null,
+    lastActivityAt: session.lastActivityAt || session.updatedAt || now,
+    deletedAt: session.deletedAt ?? null,
+    createdAt: session.createdAt || now,
+    updatedAt: session.updatedAt || now,
+    machineName: session.machineName ?? null,
+    userState: toJson(session.userState),
+    activity: toJson(session.activity),
+    externalChannel: toJson(session.externalChannel),
+    bodyStorageMode: session.bodyStorageMode ?? 'machine_local',
+    localReady: session.localReady ? 1 : 0,
+    bodyRevision: session.bodyRevision ?? 0,
+    indexRevision: session.indexRevision ?? 0,
+    lastBodyCommittedAt: session.lastBodyCommittedAt ?? null,
+    titleSource: session.titleSource ?? 'first_user_fallback',
+    titleRevision: session.titleRevision ?? 0,
+    titleLockedByUser: session.titleLockedByUser ? 1 : 0,
+    titleOriginEventId: session.titleOriginEventId ?? null,
+    firstAvailableSeq: session.firstAvailableSeq ?? null,
+    visibleMessageCount: session.visibleMessageCount ?? 0,
+    lastVisibleMessageId: session.lastVisibleMessageId ?? null,
+    attentionCount: session.attentionCount ?? 0,
+    lastAttentionId: session.lastAttentionId ?? null,
+    deletionRevision: session.deletionRevision ?? 0,
+    localCreationState: session.localCreationState ?? null,
+    sessionMode: session.sessionMode ?? null,
+    managerConfig: toJson(session.managerConfig),
+    nativeSessionVisibility: session.nativeSessionVisibility === 'internal' ? 'internal' : 'user',
+  };
+  return columnNames.map((column) => values[column]);
+}
+
+export function sessionFromRow(row: SessionRow): Session {
+  const { bodyStorageMode, localCreationState, sessionMode, ...stored } = row;
+  const managerConfig = fromJson<SessionManagerConfig>(row.managerConfig);
+  return {
+    ...stored,
+    modelSource: row.modelSource === 'agent' ? 'agent' : 'session',
+    workDir: row.workDir ?? '',
+    lastActivityAt: row.lastActivityAt || row.updatedAt,
+    userState: fromJson<SessionUserState>(row.userState),
+    activity: fromJson<SessionActivity>(row.activity),
+    externalChannel: fromJson<SessionExternalChannel>(row.externalChannel),
+    localReady: row.localReady === 1,
+    titleLockedByUser: row.titleLockedByUser === 1,
+    managerConfig,
+    managerDefaultWorkerAgentType: managerConfig?.defaultWorkerAgentType ?? null,
+    managerDefaultWorkerModelId: managerConfig?.defaultWorkerModelId ?? null,
+    nativeSessionVisibility: row.nativeSessionVisibility ?? 'user',
+    // Absent and null differ when sessions are compared and merged.
+    ...(bodyStorageMode === 'machine_local' && { bodyStorageMode }),
+    ...(localCreationState && { localCreationState }),
+    ...(sessionMode && { sessionMode }),
+  };
+}
