@@ -1,6 +1,21 @@
 import type { Attachment } from '@/model/attachment';
-import type { ApprovalPendingPayload, ChannelDeliveryStatusPayload } from '@/model/messagePayload';
+import { isSystemControlPayload, stripGitDirectiveArtifacts } from '@/model/controlText';
+import {
+  type ApprovalPendingPayload,
+  type ApprovalPermission,
+  buildApprovalPendingPayload,
+  buildUserMessagePayload,
+  type ChannelDeliveryStatusPayload,
+  type MessageEnvelope,
+  parseAttachmentList,
+  parseChannelDeliveryStatusPayload,
+  parseStructuredMessagePayload,
+  parseUserMessagePayload,
+  type StructuredMessagePayload,
+  type ToolCallPayload,
+} from '@/model/messagePayload';
 import type { WeChatRpaPendingReply } from '@/model/session';
+import { toMs } from '@/model/time';
 
 export type ChatMessageStatus = 'sending' | 'sent' | 'delivered' | 'error' | 'uncertain';
 
@@ -64,4 +79,153 @@ export interface ChatQueueSnapshot {
   daemonInstallationId: string;
   sessionId: string;
   pending: ChatQueueEntry[];
+}
+
+const TOOL_TYPES: readonly unknown[] = ['tool', 'tool_use', 'tool_result'];
+
+/** The stored form of a message as the screens show it. A control text becomes an empty message, which the chat store drops. */
+export function envelopeToChatMessage(
+  envelope: MessageEnvelope,
+  deliveryState?: string | null,
+): ChatMessage {
+  const { id, role, ts, payload } = envelope;
+  const base = { id, role, ts };
+  const delivery = deliveryState ? deliveryFields(id, deliveryState) : {};
+
+  if (isSystemControlPayload(payload)) return { ...base, content: '', ...delivery };
+  if (role === 'user') return { ...base, ...userContent(payload), ...delivery };
+  return (
+    structuredAgentMessage(base, payload, delivery) ?? {
+      ...base,
+      content: stripGitDirectiveArtifacts(payload),
+      ...delivery,
+    }
+  );
+}
+
+export function chatMessageToEnvelope(message: ChatMessage, sessionId: string): MessageEnvelope {
+  const { id, role, ts, content } = message;
+  const attachments = message.attachments?.map(({ previewData: _, ...attachment }) => attachment);
+  const payload = role === 'user' ? buildUserMessagePayload(content, attachments) : content;
+  return { id, sessionId, role, ts, payload };
+}
+
+export function queuedMessageToChatMessage(entry: ChatQueueEntry): ChatMessage {
+  return {
+    id: entry.clientMessageId || entry.id,
+    role: 'user',
+    ts: toMs(entry.createdAt) || Date.now(),
+    ...queuedContent(entry),
+  };
+}
+
+/** What a message takes from the queue entry that holds it. */
+export function queuedContent(
+  entry: ChatQueueEntry,
+): Pick<ChatMessage, 'content' | 'attachments' | 'status' | 'queueMessageId'> {
+  return {
+    attachments: entry.attachments,
+    ...userContent(entry.text),
+    status: 'sending',
+    queueMessageId: entry.id,
+  };
+}
+
+export function isToolMessage(message: ChatMessage): boolean {
+  return message.role === 'agent' && !!message.toolCalls?.length && !message.content;
+}
+
+function deliveryFields(
+  id: string,
+  deliveryState: string,
+): Pick<ChatMessage, 'deliveryState' | 'status' | 'queueMessageId'> {
+  switch (deliveryState) {
+    case 'queued':
+      return { deliveryState, status: 'sending', queueMessageId: id };
+    case 'failed':
+    case 'cancelled':
+      return { deliveryState, status: 'error' };
+    default:
+      return { deliveryState, status: 'sent' };
+  }
+}
+
+function userContent(payload: string): Pick<ChatMessage, 'content' | 'attachments'> {
+  const parsed = parseUserMessagePayload(payload);
+  if (!parsed) return { content: payload };
+  return { content: parsed.content, attachments: parsed.attachments };
+}
+
+/** Null for a payload that is to be shown as the text that it is. */
+function structuredAgentMessage(
+  base: Pick<ChatMessage, 'id' | 'role' | 'ts'>,
+  text: string,
+  delivery: Partial<ChatMessage>,
+): ChatMessage | null {
+  const payload = text.startsWith('{"v":1,') ? parseStructuredMessagePayload(text) : null;
+  if (!payload) return null;
+
+  if (TOOL_TYPES.includes(payload.type) && payload.name) {
+    return { ...base, content: '', toolCalls: [toToolCall(payload as unknown as ToolCallPayload)] };
+  }
+  if (payload.type === 'approval_pending') {
+    const approval = toApproval(payload);
+    return { ...base, content: approval.content, approval };
+  }
+  const channelDelivery = parseChannelDeliveryStatusPayload(text);
+  if (channelDelivery) return { ...base, content: channelDelivery.content, channelDelivery };
+
+  const content = payload.content || '';
+  if (typeof content !== 'string') return null;
+  const attachments = parseAttachmentList(payload.attachments);
+  return {
+    ...base,
+    content: stripGitDirectiveArtifacts(content),
+    ...(attachments.length > 0 && { attachments }),
+    ...((payload.type === 'error' || !!payload.error) && { status: 'error' as const }),
+    ...delivery,
+  };
+}
+
+function toToolCall(payload: ToolCallPayload): ChatToolCall {
+  const { name = '', durationMs, toolCallId, detailRevision, args, result, status } = payload;
+  const { resultOmitted, detailAvailable, detailRef, toolIndex } = payload;
+  return {
+    name,
+    durationMs: Number.isFinite(durationMs) && Number(durationMs) >= 0 ? durationMs : undefined,
+    toolCallId,
+    detailRevision,
+    args,
+    result,
+    status,
+    resultOmitted,
+    detailAvailable,
+    detailRef,
+    toolIndex,
+  };
+}
+
+function toApproval(payload: StructuredMessagePayload): ApprovalPendingPayload {
+  const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+  return JSON.parse(
+    buildApprovalPendingPayload({
+      title: text(payload.title),
+      content: text(payload.content),
+      source: text(payload.source),
+      actionHint: text(payload.actionHint),
+      permission: isPermission(payload.permission) ? payload.permission : undefined,
+    }),
+  );
+}
+
+/** A request whose choices cannot be read is shown without any, never half. */
+function isPermission(value: unknown): value is ApprovalPermission {
+  const { id, options } = (value ?? {}) as Partial<ApprovalPermission>;
+  return (
+    typeof id === 'string' &&
+    Array.isArray(options) &&
+    options.every((option) =>
+      [option?.id, option?.name, option?.kind].every((part) => typeof part === 'string'),
+    )
+  );
 }

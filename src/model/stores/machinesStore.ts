@@ -1,0 +1,177 @@
+import { create } from 'zustand';
+import { filterAvailableAgentInfos, filterAvailableAgentTypes } from '@/model/agentAvailability';
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+
+/** Progress of a daemon's upgrade, as the relay reports it. */
+export interface MachineUpgradeEvent {
+  machineId: string;
+  state: string;
+  from?: string;
+  to?: string;
+  reason?: string;
+  error?: string;
+  version?: string;
+  progress?: number;
+}
+
+export type MachineUpgradeState = Omit<MachineUpgradeEvent, 'machineId'>;
+
+/** What a status report may say about a machine beside its being online. */
+export type MachineStatusExtra = Partial<
+  Pick<
+    Machine,
+    | 'sessionSyncProtocolVersion'
+    | 'sessionSyncDataEpoch'
+    | 'updaterProtocolVersion'
+    | 'sessionSyncCapabilities'
+    | 'daemonInstallationId'
+    | 'remoteAccessDisabledAt'
+  >
+>;
+
+interface MachinesState {
+  machines: Machine[];
+  /** The first machine list has not been published yet. */
+  loading: boolean;
+  /** The service has confirmed the list at least once. */
+  remoteResolved: boolean;
+  /** The last upgrade event of each machine. */
+  upgradeStates: Record<string, MachineUpgradeState>;
+}
+
+interface MachinesActions {
+  setMachines: (machines: Machine[]) => void;
+  updateMachineStatus: (
+    id: string,
+    online: boolean,
+    region?: string | null,
+    cliVersion?: string | null,
+    autoUpgrade?: Machine['autoUpgrade'] | null,
+    extra?: MachineStatusExtra,
+  ) => void;
+  updateMachineCliVersion: (id: string, cliVersion: string) => void;
+  updateMachineAgentList: (id: string, agentList: string[]) => void;
+  updateMachineAgents: (id: string, agentList: string[], agents: MachineAgentInfo[]) => void;
+  handleUpgradeEvent: (event: MachineUpgradeEvent) => void;
+  renameMachine: (id: string, name: string) => void;
+  removeMachine: (id: string) => void;
+  setLoading: (loading: boolean) => void;
+  setRemoteResolved: (remoteResolved: boolean) => void;
+}
+
+export type MachinesStore = MachinesState & MachinesActions;
+
+/** The fields that each upgrade state speaks about; what an earlier event said is forgotten. */
+const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeState)[]> = {
+  success: ['to'],
+  healthy: ['to'],
+  rolledback: ['to', 'reason'],
+  rolled_back: ['to', 'reason'],
+  failed: ['error'],
+  recovery_failed: ['error'],
+  downloading: ['version', 'progress'],
+  restarting: ['from', 'to'],
+  starting: ['from', 'to'],
+  recovering: ['from', 'to'],
+};
+
+export const useMachinesStore = create<MachinesStore>()((set) => ({
+  machines: [],
+  loading: true,
+  remoteResolved: false,
+  upgradeStates: {},
+
+  setMachines: (machines) => set({ machines: machines.map(sanitizeMachine), loading: false }),
+
+  updateMachineStatus: (id, online, region, cliVersion, autoUpgrade, extra = {}) =>
+    set((state) =>
+      changeMachine(state, id, (machine) => ({
+        ...machine,
+        online,
+        ...(region && { region }),
+        ...(cliVersion && { cliVersion }),
+        ...(autoUpgrade && { autoUpgrade }),
+        ...reportedExtra(extra),
+      })),
+    ),
+
+  updateMachineCliVersion: (id, cliVersion) =>
+    set((state) => changeMachine(state, id, (machine) => ({ ...machine, cliVersion }))),
+
+  updateMachineAgentList: (id, agentList) =>
+    set((state) =>
+      changeMachine(state, id, (machine) => sanitizeMachine({ ...machine, agentList })),
+    ),
+
+  updateMachineAgents: (id, agentList, agents) =>
+    set((state) =>
+      changeMachine(state, id, (machine) => sanitizeMachine({ ...machine, agentList, agents })),
+    ),
+
+  handleUpgradeEvent: (event) =>
+    set((state) => {
+      const upgraded = event.state === 'success' || event.state === 'healthy';
+      const cliVersion = upgraded ? event.to : undefined;
+      return {
+        ...(cliVersion &&
+          changeMachine(state, event.machineId, (machine) => ({ ...machine, cliVersion }))),
+        upgradeStates: { ...state.upgradeStates, [event.machineId]: toUpgradeState(event) },
+      };
+    }),
+
+  renameMachine: (id, name) =>
+    set((state) => changeMachine(state, id, (machine) => ({ ...machine, name }))),
+
+  removeMachine: (id) =>
+    set((state) => ({ machines: state.machines.filter((machine) => machine.id !== id) })),
+
+  setLoading: (loading) => set({ loading }),
+
+  setRemoteResolved: (remoteResolved) => set({ remoteResolved }),
+}));
+
+function changeMachine(
+  state: MachinesStore,
+  id: string,
+  change: (machine: Machine) => Machine,
+): Partial<MachinesState> {
+  if (!state.machines.some((machine) => machine.id === id)) return state;
+  return {
+    machines: state.machines.map((machine) => (machine.id === id ? change(machine) : machine)),
+  };
+}
+
+/** Screens see only the agents that this client offers. */
+function sanitizeMachine(machine: Machine): Machine {
+  return {
+    ...machine,
+    agentList: filterAvailableAgentTypes(machine.agentList ?? []),
+    ...(machine.agents && { agents: filterAvailableAgentInfos(machine.agents) }),
+  };
+}
+
+/** An older daemon leaves fields out or empty; that takes nothing from what is known. */
+function reportedExtra(extra: MachineStatusExtra): MachineStatusExtra {
+  const { sessionSyncProtocolVersion, sessionSyncDataEpoch, updaterProtocolVersion } = extra;
+  const { sessionSyncCapabilities, daemonInstallationId, remoteAccessDisabledAt } = extra;
+  return {
+    ...(sessionSyncProtocolVersion != null && { sessionSyncProtocolVersion }),
+    ...(sessionSyncDataEpoch != null && { sessionSyncDataEpoch }),
+    ...(updaterProtocolVersion != null && { updaterProtocolVersion }),
+    ...(sessionSyncCapabilities?.length && { sessionSyncCapabilities }),
+    ...(daemonInstallationId && { daemonInstallationId }),
+    ...('remoteAccessDisabledAt' in extra && {
+      remoteAccessDisabledAt: remoteAccessDisabledAt ?? null,
+    }),
+  };
+}
+
+function toUpgradeState(event: MachineUpgradeEvent): MachineUpgradeState {
+  const fields = UPGRADE_FIELDS[event.state] ?? [];
+  return {
+    state: event.state,
+    ...Object.fromEntries(
+      fields.flatMap((field) => (event[field] === undefined ? [] : [[field, event[field]]])),
+    ),
+  };
+}

@@ -1,0 +1,23 @@
+import { create } from 'zustand';
+import type { Project } from '@/model/project';
+
+export interface ProjectsStore {
+  /** In the order last given; the lists sort for themselves. */
+  projects: Project[];
+  setProjects: (projects: Project[]) => void;
+  /** Puts the project first. */
+  upsertProject: (project: Project) => void;
+  removeProject: (id: string) => void;
+}
+
+export const useProjectsStore = create<ProjectsStore>()((set) => ({
+  projects: [],
+  setProjects: (projects) => set({ projects }),
+  upsertProject: (project) =>
+    set((state) => ({ projects: [project, ...without(state.projects, project.id)] })),
+  removeProject: (id) => set((state) => ({ projects: without(state.projects, id) })),
+}));
+
+function without(projects: Project[], id: string): Project[] {
+  return projects.filter((project) => project.id !== id);
+}

@@ -1,0 +1,99 @@
+import { mergeSessionPatch, type Session, type SessionPatch } from '@/model/session';
+import { filterManagerSubstrateSessions, isManagerWorkerSession } from '@/model/sessionList';
+import { toMs } from '@/model/time';
+
+/** A complete session, or a change of one. */
+export type IncomingSession = SessionPatch & Pick<Session, 'id'>;
+
+/** The newest known preview of each session and its time; both maps always have the same keys. */
+export interface SessionPreviews {
+  previews: Record<string, string>;
+  previewTimestamps: Record<string, string>;
+}
+
+/** What the lists show: ordinary sessions, and the workers that no agent of the account owns. */
+export function filterRetainedSessionProjection(sessions: Session[]): Session[] {
+  const retained = new Set(filterManagerSubstrateSessions(sessions));
+  return sessions.filter(
+    (session) =>
+      retained.has(session) || (isManagerWorkerSession(session) && !session.agentIdentityId),
+  );
+}
+
+/** Merges a record that already is the latest one of the local store, so its times hold as they are. */
+export function mergeSessionSnapshot(existing: Session, incoming: IncomingSession): Session {
+  const carried = <K extends keyof Session>(field: K) =>
+    incoming[field] === undefined ? existing[field] : incoming[field];
+  return {
+    ...mergeSessionPatch(existing, incoming),
+    createdAt: incoming.createdAt || existing.createdAt,
+    lastActivityAt: incoming.lastActivityAt || existing.lastActivityAt,
+    updatedAt: incoming.updatedAt || existing.updatedAt,
+    externalChannel: carried('externalChannel'),
+    ownerName: carried('ownerName'),
+    ownerPhone: carried('ownerPhone'),
+    ownerEmail: carried('ownerEmail'),
+    canManage: carried('canManage'),
+    sharedMachineSession: carried('sharedMachineSession'),
+  };
+}
+
+export function createListedSession(incoming: IncomingSession, now: string): Session {
+  return normalizeNewSessionPreview({
+    ...incoming,
+    createdAt: incoming.createdAt || now,
+    lastActivityAt: incoming.lastActivityAt || incoming.updatedAt || now,
+    updatedAt: incoming.updatedAt || now,
+  } as Session);
+}
+
+/** A preview that no message stands behind is dropped whole. */
+export function normalizeNewSessionPreview(session: Session): Session {
+  const { lastMessagePreview, lastMessagePreviewMessageId, lastMessagePreviewAt } = session;
+  if (lastMessagePreview != null && lastMessagePreviewMessageId && toMs(lastMessagePreviewAt) > 0) {
+    return session;
+  }
+  return {
+    ...session,
+    lastMessagePreview: null,
+    lastMessagePreviewMessageId: null,
+    lastMessagePreviewAt: null,
+  };
+}
+
+/** Whether a preview of the time `at` may replace the stored one. Without two readable times it may. */
+export function isPreviewCurrent(storedAt: string | null | undefined, at: string): boolean {
+  return !toMs(storedAt) || !toMs(at) || toMs(at) >= toMs(storedAt);
+}
+
+/** The maps with the sessions' previews in them; the very same maps when nothing is new. */
+export function projectSessionPreviews(
+  held: SessionPreviews,
+  sessions: IncomingSession[],
+): SessionPreviews {
+  let next = held;
+  for (const session of sessions) {
+    const { id, lastMessagePreviewMessageId, lastMessagePreviewAt: at } = session;
+    const text = session.lastMessagePreview?.trim();
+    if (!text || !lastMessagePreviewMessageId || !at) continue;
+    if (!isPreviewCurrent(next.previewTimestamps[id], at)) continue;
+    if (next.previews[id] === text && next.previewTimestamps[id] === at) continue;
+    if (next === held) {
+      next = {
+        previews: { ...held.previews },
+        previewTimestamps: { ...held.previewTimestamps },
+      };
+    }
+    next.previews[id] = text;
+    next.previewTimestamps[id] = at;
+  }
+  return next;
+}
+
+export function hasSortKeyChanged(before: Session, after: Session): boolean {
+  return (
+    before.lastUserMessageAt !== after.lastUserMessageAt ||
+    before.createdAt !== after.createdAt ||
+    before.userState?.pinnedAt !== after.userState?.pinnedAt
+  );
+}
