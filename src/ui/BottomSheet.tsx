@@ -1,4 +1,3 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import {
   memo,
   type ReactNode,
@@ -8,16 +7,7 @@ import {
   useImperativeHandle,
   useRef,
 } from 'react';
-import { useTranslation } from 'react-i18next';
-import {
-  KeyboardAvoidingView,
-  Modal,
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  Text,
-  View,
-} from 'react-native';
+import { KeyboardAvoidingView, Modal, ScrollView, StyleSheet, View } from 'react-native';
 import {
   SafeAreaProvider,
   SafeAreaView,
@@ -26,8 +16,8 @@ import {
 } from 'react-native-safe-area-context';
 import { os } from '@/platform/os';
 import { focusForScreenReader } from '@/platform/screenReader';
+import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
 import { useTheme } from './theme';
-import { mobileTypography } from './typography';
 import { usePresence } from './usePresence';
 
 export interface BottomSheetHandle {
@@ -38,18 +28,11 @@ export interface BottomSheetHandle {
   close(then?: () => void): void;
 }
 
-export interface BottomSheetProps {
+export interface BottomSheetProps extends SheetHeaderProps {
   ref?: Ref<BottomSheetHandle>;
   isOpen: boolean;
   /** The close button or the system's back was pressed: the owner sets `isOpen` to false. */
   onClose: () => void;
-  title?: string;
-  /** Drawn in place of the title's text. */
-  headerTitle?: ReactNode;
-  headerLeft?: ReactNode;
-  /** Stands before the close button. */
-  headerRight?: ReactNode;
-  closeButtonStyle?: 'text' | 'icon';
   children?: ReactNode;
   /** On the desktop surface a centred dialog takes the sheet's place in a wide window. */
   preferDialogOnWeb?: boolean;
@@ -59,8 +42,8 @@ export interface BottomSheetProps {
   returnFocusRef?: RefObject<object | null>;
 }
 
-export function BottomSheet({ ref, ...sheet }: BottomSheetProps) {
-  const { isOpen, onClose } = sheet;
+export function BottomSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
+  const { isOpen, onClose, title } = sheet;
   const nextStep = useRef<(() => void) | undefined>(undefined);
   const runNextStep = () => {
     const step = nextStep.current;
@@ -68,8 +51,8 @@ export function BottomSheet({ ref, ...sheet }: BottomSheetProps) {
     step?.();
   };
   const { isPresent, onDismiss } = usePresence(isOpen, runNextStep);
-  const closeButton = useRef<View>(null);
-  useScreenReaderFocus(isOpen, closeButton, sheet.returnFocusRef);
+  const closeButtonRef = useRef<View>(null);
+  useScreenReaderFocus(isOpen, closeButtonRef, returnFocusRef);
 
   const close = (then?: () => void) => {
     nextStep.current = then;
@@ -89,104 +72,60 @@ export function BottomSheet({ ref, ...sheet }: BottomSheetProps) {
       onDismiss={onDismiss}
       statusBarTranslucent
       navigationBarTranslucent
-      aria-label={sheet.title}
+      aria-label={title}
     >
       <SafeAreaProvider initialMetrics={initialMetrics}>
-        <SheetPage {...sheet} onClose={() => close()} closeButton={closeButton} />
+        <SheetPage {...sheet} onClose={() => close()} closeButtonRef={closeButtonRef} />
       </SafeAreaProvider>
     </Modal>
   );
 }
 
-type SheetPageProps = Omit<BottomSheetProps, 'ref'> & { closeButton: RefObject<View | null> };
+interface SheetPageProps extends Omit<BottomSheetProps, 'ref' | 'returnFocusRef'> {
+  closeButtonRef: RefObject<View | null>;
+}
 
 /** While it slides away it keeps what it showed, even when its owner has already cleared that. */
-const SheetPage = memo(
-  function SheetPage({
-    onClose,
-    title,
-    headerTitle,
-    headerLeft,
-    headerRight,
-    closeButtonStyle = 'text',
-    children,
-    avoidKeyboard = true,
-    bodyBackgroundColor,
-    closeButton,
-  }: SheetPageProps) {
-    const { colors } = useTheme();
-    const { t } = useTranslation();
+const SheetPage = memo(DrawnSheetPage, (_, next) => !next.isOpen);
 
-    const titleView = headerTitle ?? (
-      <Text role="heading" numberOfLines={1} style={[styles.title, { color: colors.text }]}>
-        {title}
-      </Text>
-    );
-    const close = (
-      <Pressable
-        ref={closeButton}
-        role="button"
-        accessibilityLabel={t('close')}
-        onPress={onClose}
-        style={({ pressed }) => [styles.close, pressed && { backgroundColor: colors.surfaceHover }]}
-      >
-        {closeButtonStyle === 'icon' ? (
-          <Ionicons name="close" size={24} color={colors.textSecondary} />
-        ) : (
-          <Text style={[mobileTypography.body, { color: colors.brand }]}>{t('close')}</Text>
-        )}
-      </Pressable>
-    );
-
-    return (
-      <SafeAreaView style={[styles.page, { backgroundColor: colors.bg }]}>
-        <View accessibilityViewIsModal style={styles.page}>
-          <View style={[styles.header, { borderBottomColor: colors.border }]}>
-            {headerLeft ? (
-              <>
-                <View style={styles.balancedSlot}>{headerLeft}</View>
-                <View style={styles.balancedTitle}>{titleView}</View>
-              </>
-            ) : (
-              <>
-                <View style={styles.centredTitle}>{titleView}</View>
-                <View style={styles.emptySlot} />
-              </>
-            )}
-            <View style={[styles.rightSlot, headerLeft ? styles.balancedSlot : null]}>
-              {headerRight}
-              {close}
-            </View>
-          </View>
-          <KeyboardAvoidingView
-            behavior="padding"
-            enabled={avoidKeyboard && os !== 'ios'}
-            style={styles.page}
+function DrawnSheetPage({
+  children,
+  avoidKeyboard = true,
+  bodyBackgroundColor,
+  ...header
+}: SheetPageProps) {
+  const { colors } = useTheme();
+  return (
+    <SafeAreaView style={[styles.page, { backgroundColor: colors.bg }]}>
+      <View accessibilityViewIsModal style={styles.page}>
+        <SheetHeader {...header} />
+        <KeyboardAvoidingView
+          behavior="padding"
+          enabled={avoidKeyboard && os !== 'ios'}
+          style={styles.page}
+        >
+          <ScrollView
+            style={{ backgroundColor: bodyBackgroundColor ?? colors.bg }}
+            contentContainerStyle={styles.body}
+            keyboardShouldPersistTaps="handled"
+            automaticallyAdjustKeyboardInsets={avoidKeyboard}
           >
-            <ScrollView
-              style={{ backgroundColor: bodyBackgroundColor ?? colors.bg }}
-              contentContainerStyle={styles.body}
-              keyboardShouldPersistTaps="handled"
-              automaticallyAdjustKeyboardInsets={avoidKeyboard}
-            >
-              {children}
-            </ScrollView>
-          </KeyboardAvoidingView>
-        </View>
-      </SafeAreaView>
-    );
-  },
-  (_, next) => !next.isOpen,
-);
+            {children}
+          </ScrollView>
+        </KeyboardAvoidingView>
+      </View>
+    </SafeAreaView>
+  );
+}
 
 function useScreenReaderFocus(
   isOpen: boolean,
-  closeButton: RefObject<object | null>,
+  closeButtonRef: RefObject<object | null>,
   returnFocusRef: RefObject<object | null> | undefined,
 ): void {
   useEffect(() => {
     if (!isOpen || !returnFocusRef) return;
-    const frame = requestAnimationFrame(() => focusForScreenReader(closeButton.current));
+    const frame = requestAnimationFrame(() => focusForScreenReader(closeButtonRef.current));
     return () => {
       cancelAnimationFrame(frame);
       requestAnimationFrame(() => focusForScreenReader(returnFocusRef.current));
@@ -196,41 +135,5 @@ function useScreenReaderFocus(
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  header: {
-    minHeight: 52,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    paddingHorizontal: 8,
-    borderBottomWidth: StyleSheet.hairlineWidth,
-  },
-  emptySlot: { width: 64 },
-  rightSlot: {
-    minWidth: 64,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'flex-end',
-  },
-  balancedSlot: { flexGrow: 1, flexBasis: 0 },
-  balancedTitle: { flexShrink: 1, alignItems: 'center' },
-  centredTitle: {
-    position: 'absolute',
-    left: 96,
-    right: 96,
-    top: 0,
-    bottom: 0,
-    alignItems: 'center',
-    justifyContent: 'center',
-    pointerEvents: 'box-none',
-  },
-  title: { ...mobileTypography.navigationTitle, textAlign: 'center' },
-  close: {
-    minWidth: 48,
-    minHeight: 48,
-    paddingHorizontal: 8,
-    borderRadius: 12,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
   body: { paddingHorizontal: 16, paddingBottom: 16 },
 });

@@ -120,7 +120,10 @@ function ActionSheet({ dialog }: { dialog: DrawnDialog }) {
 function DialogText({ dialog, quiet = false }: { dialog: DrawnDialog; quiet?: boolean }) {
   const { colors } = useTheme();
   return (
-    <ScrollView style={styles.text} contentContainerStyle={styles.textContent}>
+    <ScrollView
+      style={styles.text}
+      contentContainerStyle={quiet ? styles.quietContent : styles.textContent}
+    >
       {dialog.title ? (
         <Text
           role="heading"
@@ -222,6 +225,7 @@ const styles = StyleSheet.create({
   },
   text: { flexGrow: 0, flexShrink: 1 },
   textContent: { paddingTop: 8, paddingHorizontal: 8, gap: 6 },
+  quietContent: { paddingVertical: 14, paddingHorizontal: 16, gap: 4 },
   title: { ...mobileTypography.navigationTitle, textAlign: 'center' },
   message: { ...mobileTypography.secondary, textAlign: 'center' },
   quietTitle: { ...mobileTypography.metadata, fontWeight: '600', textAlign: 'center' },

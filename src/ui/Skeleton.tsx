@@ -6,6 +6,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import Animated, { type CSSAnimationProperties } from 'react-native-reanimated';
+import { useTheme } from './theme';
 
 export interface SkeletonLineProps {
   width?: DimensionValue;
@@ -14,10 +15,13 @@ export interface SkeletonLineProps {
 }
 
 export function SkeletonLine({ width = '100%', height = 14, style }: SkeletonLineProps) {
+  const { isDark, colors } = useTheme();
+  // The light grey would flash on a dark page.
+  const backgroundColor = isDark ? colors.surfaceHover : '#e5e5e5';
   return (
     <Animated.View
       aria-hidden
-      style={[styles.bar, pulse, { width, height, borderRadius: height / 2 }, style]}
+      style={[pulse, { width, height, borderRadius: height / 2, backgroundColor }, style]}
     />
   );
 }
@@ -55,7 +59,6 @@ const pulse: CSSAnimationProperties = {
 };
 
 const styles = StyleSheet.create({
-  bar: { backgroundColor: '#e5e5e5' },
   row: { flexDirection: 'row', alignItems: 'center', padding: 12, gap: 12 },
   lines: { flex: 1, gap: 6 },
   chat: { padding: 16, gap: 12 },

@@ -2,7 +2,7 @@ import { getDocumentAsync } from 'expo-document-picker';
 import { launchImageLibraryAsync, requestMediaLibraryPermissionsAsync } from 'expo-image-picker';
 
 /** What the picker knows of a file; browsers leave the type empty when they don't know it. */
-export interface PickedFile {
+export interface PickerFile {
   uri: string;
   name?: string | null;
   mimeType?: string;
@@ -10,7 +10,7 @@ export interface PickedFile {
 }
 
 /** Any kind and number of files, copied to where the app may read them. None when cancelled. */
-export async function pickDocuments(): Promise<PickedFile[]> {
+export async function pickDocuments(): Promise<PickerFile[]> {
   const { assets } = await getDocumentAsync({
     type: '*/*',
     multiple: true,
@@ -20,7 +20,7 @@ export async function pickDocuments(): Promise<PickedFile[]> {
 }
 
 /** Several pictures of the photo library. None when cancelled or when access is refused. */
-export async function pickImages({ quality }: { quality: number }): Promise<PickedFile[]> {
+export async function pickImages({ quality }: { quality: number }): Promise<PickerFile[]> {
   const { granted } = await requestMediaLibraryPermissionsAsync();
   if (!granted) return [];
   const { assets } = await launchImageLibraryAsync({

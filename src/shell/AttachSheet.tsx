@@ -1,0 +1,96 @@
+import Ionicons from '@expo/vector-icons/Ionicons';
+import { useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import type { PickedFile } from '@/model/attachment';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { type PickerFile, pickDocuments, pickImages } from '@/platform/pickers';
+import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
+import type { IconName } from '@/ui/HeaderIconButton';
+import { useTheme } from '@/ui/theme';
+
+const documentFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
+  uri,
+  name: name ?? '',
+  mimeType: mimeType || 'application/octet-stream',
+  size: size ?? 0,
+});
+
+const imageFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
+  uri,
+  name: name || `image_${Date.now()}.jpg`,
+  mimeType: mimeType || 'image/jpeg',
+  size: size ?? 0,
+});
+
+/** Picks files for whoever opened it through the sheets store. */
+export function AttachSheet() {
+  const { t } = useTranslation();
+  const isOpen = useSheetsStore((state) => state.attachOpen);
+  const closeAttach = useSheetsStore((state) => state.closeAttach);
+  const sheet = useRef<BottomSheetHandle>(null);
+
+  const pick = async (read: () => Promise<PickedFile[]>) => {
+    // Closing forgets who asked.
+    const { onAttachFilesPicked } = useSheetsStore.getState();
+    const files = await read().catch(() => []);
+    if (files.length) sheet.current?.close(() => onAttachFilesPicked?.(files));
+  };
+
+  return (
+    <BottomSheet ref={sheet} isOpen={isOpen} onClose={closeAttach} title={t('attach_file')}>
+      <View style={styles.row}>
+        <Choice
+          icon="document-outline"
+          label={t('pick_file')}
+          testID="attach-document"
+          onPress={() => pick(async () => (await pickDocuments()).map(documentFile))}
+        />
+        <Choice
+          icon="image-outline"
+          label={t('session_preview_image')}
+          testID="attach-image"
+          onPress={() => pick(async () => (await pickImages({ quality: 0.85 })).map(imageFile))}
+        />
+      </View>
+    </BottomSheet>
+  );
+}
+
+interface ChoiceProps {
+  icon: IconName;
+  label: string;
+  testID: string;
+  onPress: () => void;
+}
+
+function Choice({ icon, label, testID, onPress }: ChoiceProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={label}
+      testID={testID}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.choice,
+        { backgroundColor: pressed ? colors.surfaceHover : colors.surface },
+        { borderColor: colors.border },
+      ]}
+    >
+      <Ionicons name={icon} size={32} color={colors.text} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', gap: 12, paddingTop: 16 },
+  choice: {
+    flex: 1,
+    height: 112,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 16,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
+});
