@@ -1,0 +1,267 @@
+import type { ChatMessage } from '@/model/chatMessage';
+import { toMs } from '@/model/time';
+import {
+  type AccountDocument,
+  parseAccountDocument,
+  withEntry,
+  withoutAccount,
+  withoutEntry,
+} from '@/storage/accountDocument';
+import { persistentMap } from '@/storage/persistentMap';
+import {
+  parseList,
+  parseStoredAttachment,
+  type StoredAttachment,
+} from '@/storage/storedAttachment';
+
+const STATUSES = ['sending', 'sent', 'uncertain', 'error'] as const;
+const DELIVERY_STATES = [
+  'local_pending',
+  'queued',
+  'committed',
+  'executing',
+  'completed',
+  'failed',
+  'cancelled',
+  'sending',
+  'unconfirmed',
+] as const;
+
+export type OutboundStatus = (typeof STATUSES)[number];
+export type OutboundDeliveryState = (typeof DELIVERY_STATES)[number];
+
+/** A user message of a session until the session's replica holds it. */
+export interface OutboundChatMessage {
+  id: string;
+  role: 'user';
+  /** Epoch milliseconds. */
+  ts: number;
+  content: string;
+  status: OutboundStatus;
+  clientMessageId: string;
+  /** The id that the machine gave the message. */
+  messageId: string | null;
+  deliveryState: OutboundDeliveryState;
+  /** The body revision of the machine's acknowledgement. */
+  bodyRevision: number | null;
+  lastAttemptAt: string;
+  queueMessageId?: string;
+  attachments?: StoredAttachment[];
+}
+
+type Delivery = Pick<
+  OutboundChatMessage,
+  'clientMessageId' | 'messageId' | 'deliveryState' | 'bodyRevision' | 'lastAttemptAt'
+>;
+export type OutboundChatMessagePatch = Partial<Delivery>;
+/** What is read of the machine's durable acknowledgement. */
+export type OutboundChatMessageAck = Omit<Delivery, 'lastAttemptAt'>;
+/** Delivery fields of the message itself are not looked at. */
+export type OutboundChatMessageInput = Pick<
+  ChatMessage,
+  'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
+>;
+
+const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
+
+function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
+  if (status === 'uncertain') return 'unconfirmed';
+  return status === 'error' ? 'failed' : 'sending';
+}
+
+function parseMessage(value: unknown): OutboundChatMessage | null {
+  const entry = (value ?? {}) as Partial<OutboundChatMessage>;
+  const { id, role, ts, content, messageId, bodyRevision, lastAttemptAt, queueMessageId } = entry;
+  if (typeof id !== 'string' || !id || role !== 'user' || typeof content !== 'string') return null;
+  if (typeof ts !== 'number' || Number.isNaN(new Date(ts).getTime())) return null;
+  if (Date.now() - ts > MAX_AGE_MS) return null;
+  const status = STATUSES.find((known) => known === entry.status) ?? 'sending';
+  return {
+    id,
+    role,
+    ts,
+    content,
+    status,
+    clientMessageId: typeof entry.clientMessageId === 'string' ? entry.clientMessageId : id,
+    messageId: typeof messageId === 'string' ? messageId : null,
+    deliveryState:
+      DELIVERY_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status),
+    bodyRevision: Number.isSafeInteger(bodyRevision) ? (bodyRevision ?? null) : null,
+    lastAttemptAt:
+      typeof lastAttemptAt === 'string' && toMs(lastAttemptAt) > 0
+        ? lastAttemptAt
+        : new Date(ts).toISOString(),
+    ...(typeof queueMessageId === 'string' && { queueMessageId }),
+    ...(Array.isArray(entry.attachments) && {
+      attachments: parseList(entry.attachments, parseStoredAttachment),
+    }),
+  };
+}
+
+type OutboundDocument = AccountDocument<readonly OutboundChatMessage[]>;
+
+const outbound = persistentMap<OutboundDocument>({
+  key: 'vantorel:chatOutboundMessages:v2',
+  parse: (stored) =>
+    parseAccountDocument(stored, (value) => {
+      const messages = parseList(value, parseMessage);
+      return messages.length > 0 ? messages : null;
+    }),
+});
+
+/** Late answers for these sessions bring nothing back. */
+const deletedSessions = new Set<string>();
+
+const messagesOf = (document: OutboundDocument, accountId: string, sessionId: string) =>
+  document[accountId]?.[sessionId] ?? [];
+
+function withMessages(
+  document: OutboundDocument,
+  accountId: string,
+  sessionId: string,
+  messages: readonly OutboundChatMessage[],
+): OutboundDocument {
+  return messages.length > 0
+    ? withEntry(document, accountId, sessionId, messages)
+    : withoutEntry(document, accountId, sessionId);
+}
+
+export const hydrateChatOutboundStorage = outbound.hydrate;
+/** A message counts as safe only once this has succeeded. */
+export const flushChatOutboundStorage = outbound.flush;
+export const subscribeChatOutboundMessages = outbound.subscribe;
+
+export const getChatOutboundSessionIds = (accountId: string): string[] =>
+  Object.keys(outbound.get()[accountId] ?? {});
+
+/** The oldest first. */
+export const getChatOutboundMessages = (
+  accountId: string,
+  sessionId: string,
+): OutboundChatMessage[] =>
+  messagesOf(outbound.get(), accountId, sessionId).map((message) => ({
+    ...message,
+    ...(message.attachments && { attachments: [...message.attachments] }),
+  }));
+
+/** The text of the newest message that is still on its way, for the session's row. */
+export function getLatestSendingChatOutboundPreview(accountId: string, sessionId: string): string {
+  const onItsWay = messagesOf(outbound.get(), accountId, sessionId).findLast(
+    ({ status, deliveryState }) =>
+      (status === 'sending' || status === 'uncertain') &&
+      (deliveryState === 'sending' ||
+        deliveryState === 'local_pending' ||
+        deliveryState === 'unconfirmed'),
+  );
+  return onItsWay?.content.trim() ?? '';
+}
+
+/** What the patch does not tell stays as stored. */
+export function saveChatOutboundMessage(
+  accountId: string,
+  sessionId: string,
+  message: OutboundChatMessageInput,
+  patch: OutboundChatMessagePatch = {},
+): void {
+  if (!accountId || !sessionId || deletedSessions.has(sessionId)) return;
+  const { id, role, ts, content, status, queueMessageId, attachments } = message;
+  outbound.update((document) => {
+    const messages = messagesOf(document, accountId, sessionId);
+    const stored = messages.find((entry) => entry.id === id);
+    const delivery = <Field extends keyof Delivery>(field: Field) =>
+      patch[field] === undefined ? stored?.[field] : patch[field];
+    const saved = parseMessage({
+      id,
+      role,
+      ts,
+      content,
+      status,
+      queueMessageId,
+      attachments,
+      clientMessageId: delivery('clientMessageId'),
+      messageId: delivery('messageId'),
+      deliveryState: delivery('deliveryState') ?? 'sending',
+      bodyRevision: delivery('bodyRevision'),
+      lastAttemptAt: delivery('lastAttemptAt'),
+    });
+    if (!saved) return document;
+    const others = messages.filter((entry) => entry.id !== id);
+    const sorted = [...others, saved].sort((a, b) => a.ts - b.ts);
+    return withMessages(document, accountId, sessionId, sorted);
+  });
+}
+
+/** Ignored when the message is gone or a later revision has acknowledged it already. */
+export function saveChatOutboundAck(
+  accountId: string,
+  sessionId: string,
+  message: OutboundChatMessageInput,
+  ack: OutboundChatMessageAck,
+): void {
+  const stored = messagesOf(outbound.get(), accountId, sessionId).find(
+    (entry) => entry.id === message.id,
+  );
+  if (!stored || (stored.bodyRevision ?? 0) > (ack.bodyRevision ?? 0)) return;
+  const { clientMessageId, messageId, deliveryState, bodyRevision } = ack;
+  saveChatOutboundMessage(accountId, sessionId, message, {
+    clientMessageId,
+    messageId,
+    deliveryState,
+    bodyRevision,
+  });
+}
+
+function removeMessages(
+  accountId: string,
+  sessionId: string,
+  isRemoved: (message: OutboundChatMessage) => boolean,
+): void {
+  outbound.update((document) => {
+    const messages = messagesOf(document, accountId, sessionId);
+    if (!messages.some(isRemoved)) return document;
+    const remaining = messages.filter((message) => !isRemoved(message));
+    return withMessages(document, accountId, sessionId, remaining);
+  });
+}
+
+export function removeChatOutboundMessage(
+  accountId: string,
+  sessionId: string,
+  messageId: string,
+): void {
+  removeMessages(accountId, sessionId, (message) => message.id === messageId);
+}
+
+/** The ids may be those of the phone or of the machine. */
+export function removeConfirmedChatOutboundMessages(
+  accountId: string,
+  sessionId: string,
+  messageIds: readonly string[],
+): void {
+  const confirmed = new Set<string | null>(messageIds);
+  removeMessages(
+    accountId,
+    sessionId,
+    (message) =>
+      confirmed.has(message.id) ||
+      confirmed.has(message.clientMessageId) ||
+      confirmed.has(message.messageId),
+  );
+}
+
+export function removeChatOutboundSession(accountId: string, sessionId: string): void {
+  outbound.update((document) => withoutEntry(document, accountId, sessionId));
+}
+
+export function markChatOutboundSessionDeleted(sessionId: string): void {
+  if (sessionId) deletedSessions.add(sessionId);
+}
+
+export function clearChatOutboundAccount(accountId: string): void {
+  outbound.update((document) => withoutAccount(document, accountId));
+}
+
+export async function clearAllChatOutboundMessages(): Promise<void> {
+  deletedSessions.clear();
+  await outbound.clear();
+}

@@ -1,0 +1,155 @@
+import type { RoomJoinRequest, RoomMessage, RoomSummary } from '@/model/room';
+import { applyIncomingRoomMessageUnread } from '@/model/roomAgents';
+import { compareRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import { toMs } from '@/model/time';
+
+export interface RoomListSnapshot {
+  /** In display order. */
+  rooms: RoomSummary[];
+  /** The account's own requests to join a room. */
+  pendingRequests: RoomJoinRequest[];
+}
+
+interface BodyPreview {
+  /** The newest message for which the preview was made, as JSON. */
+  madeFor: string;
+  message: RoomMessage | null;
+}
+
+const snapshots = new Map<string, RoomListSnapshot>();
+/** Account id to room id. */
+const bodyPreviews = new Map<string, Map<string, BodyPreview>>();
+const listeners = new Set<() => void>();
+
+const notify = () => {
+  for (const listener of [...listeners]) listener();
+};
+
+const isNewer = (a: string | undefined, b: string | undefined): boolean =>
+  compareRoomSequence(a ?? '0', b ?? '0') > 0;
+
+const activityMs = (room: RoomSummary): number =>
+  toMs(room.latestMessage?.createdAt ?? room.updatedAt);
+
+/** Pinned rooms first, the latest pin leading; then by the newest message. */
+export function sortRoomListItems(items: readonly RoomSummary[]): RoomSummary[] {
+  const byId = new Map<string, RoomSummary>();
+  for (const item of items) {
+    const held = byId.get(item.id);
+    if (!held || isNewer(item.lastSequence, held.lastSequence)) byId.set(item.id, item);
+  }
+  return [...byId.values()].sort(
+    (a, b) =>
+      Number(Boolean(b.pinnedAt)) - Number(Boolean(a.pinnedAt)) ||
+      toMs(b.pinnedAt) - toMs(a.pinnedAt) ||
+      activityMs(b) - activityMs(a) ||
+      (a.id < b.id ? -1 : 1),
+  );
+}
+
+export const getRoomListSnapshot = (
+  accountId: string | null | undefined,
+): RoomListSnapshot | null => (accountId && snapshots.get(accountId)) || null;
+
+export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapshot): void {
+  if (!accountId) return;
+  const rooms = sortRoomListItems(
+    snapshot.rooms.map((room) => ({ ...room, unreadCount: (room.unreadCount ?? 0) > 0 ? 1 : 0 })),
+  );
+  snapshots.set(accountId, { ...snapshot, rooms });
+  const listed = new Set(rooms.map((room) => room.id));
+  const previews = bodyPreviews.get(accountId);
+  for (const roomId of previews?.keys() ?? []) {
+    if (!listed.has(roomId)) previews?.delete(roomId);
+  }
+  notify();
+}
+
+function mergeRoom(previous: RoomSummary | undefined, next: RoomSummary): RoomSummary {
+  if (!previous) return next;
+  const keepsMessage = isNewer(previous.lastSequence, next.lastSequence);
+  const keepsReadMark = isNewer(previous.lastReadSequence, next.lastReadSequence);
+  const merged: RoomSummary = { ...next };
+  if (keepsMessage) {
+    merged.lastSequence = previous.lastSequence;
+    merged.latestMessage = previous.latestMessage ?? next.latestMessage;
+    merged.updatedAt = previous.latestMessage?.createdAt ?? previous.updatedAt;
+    merged.unreadCount = (previous.unreadCount ?? 0) > 0 ? 1 : 0;
+  }
+  if (keepsReadMark) {
+    merged.lastReadSequence = previous.lastReadSequence;
+    merged.unreadCount = isNewer(merged.lastSequence, merged.lastReadSequence) ? 1 : 0;
+  }
+  return merged;
+}
+
+/** A list from the service never takes back a message or a read mark that is already shown. */
+export function mergeRoomListSnapshot(
+  previous: RoomListSnapshot | null,
+  next: RoomListSnapshot,
+): RoomListSnapshot {
+  const held = new Map(previous?.rooms.map((room) => [room.id, room]));
+  return {
+    ...next,
+    rooms: sortRoomListItems(next.rooms.map((room) => mergeRoom(held.get(room.id), room))),
+  };
+}
+
+export function applyRoomMessageToListSnapshot(accountId: string, message: RoomMessage): void {
+  const snapshot = getRoomListSnapshot(accountId);
+  const room = snapshot?.rooms.find((item) => item.id === message.roomId);
+  if (!snapshot || !room) return;
+  if (room.latestMessage && !isNewer(message.sequence, room.latestMessage.sequence)) return;
+  const { lastReadSequence, unreadCount } = applyIncomingRoomMessageUnread(
+    room,
+    message,
+    accountId,
+  );
+  const changed: RoomSummary = {
+    ...room,
+    latestMessage: message,
+    lastSequence: maxRoomSequence(room.lastSequence, message.sequence),
+    updatedAt: message.createdAt,
+    lastReadSequence: lastReadSequence ?? room.lastReadSequence,
+    unreadCount,
+  };
+  setRoomListSnapshot(accountId, {
+    ...snapshot,
+    rooms: snapshot.rooms.map((item) => (item === room ? changed : item)),
+  });
+}
+
+export function subscribeRoomListSnapshots(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export function clearRoomListSnapshots(): void {
+  snapshots.clear();
+  bodyPreviews.clear();
+  notify();
+}
+
+/** For a room whose newest message cannot be shown as a preview; null: none of them can. */
+export function setRoomBodyPreview(
+  accountId: string,
+  roomId: string,
+  newest: RoomMessage,
+  message: RoomMessage | null,
+): void {
+  if (!accountId) return;
+  const previews = bodyPreviews.get(accountId) ?? new Map<string, BodyPreview>();
+  bodyPreviews.set(accountId, previews);
+  previews.set(roomId, { madeFor: JSON.stringify(newest), message });
+}
+
+/** Undefined when nothing is remembered for this newest message. */
+export function getRoomBodyPreview(
+  accountId: string | null | undefined,
+  roomId: string,
+  newest: RoomMessage | null | undefined,
+): RoomMessage | null | undefined {
+  if (!accountId || !newest) return undefined;
+  const preview = bodyPreviews.get(accountId)?.get(roomId);
+  return preview?.madeFor === JSON.stringify(newest) ? preview.message : undefined;
+}
