@@ -23,11 +23,11 @@ export function isAvailableAgentType(agentType: string): boolean {
   );
 }
 
-export function filterAvailableAgentTypes(agentTypes: string[]): string[] {
+export function filterAvailableAgentTypes(agentTypes: readonly string[]): string[] {
   return agentTypes.filter(isAvailableAgentType);
 }
 
-export function filterAvailableAgentInfos(infos: MachineAgentInfo[]): MachineAgentInfo[] {
+export function filterAvailableAgentInfos(infos: readonly MachineAgentInfo[]): MachineAgentInfo[] {
   return infos.filter((info) => isAvailableAgentType(info.type));
 }
 

@@ -40,7 +40,7 @@ interface FileDescription {
 }
 
 interface MessageWithAttachments {
-  attachments?: Attachment[];
+  attachments?: readonly Attachment[];
 }
 
 export interface AttachmentPreviewRouteTarget {
@@ -131,16 +131,19 @@ export function buildAttachmentMarkdownRef(attachment: Attachment): string {
   return `${attachment.kind === 'image' ? '!' : ''}[${label}](<${attachment.path}>)`;
 }
 
-export function buildAttachmentMarkdownRefs(attachments: Attachment[]): string {
+export function buildAttachmentMarkdownRefs(attachments: readonly Attachment[]): string {
   return attachments.map(buildAttachmentMarkdownRef).join('\n');
 }
 
-export function composeAttachmentMessageContent(text: string, attachments: Attachment[]): string {
+export function composeAttachmentMessageContent(
+  text: string,
+  attachments: readonly Attachment[],
+): string {
   return [buildAttachmentMarkdownRefs(attachments), text.trim()].filter(Boolean).join('\n\n');
 }
 
 /** Takes the attachments' links out of a message, which gives back what the person typed. */
-export function stripAttachmentRefs(content: string, attachments: Attachment[]): string {
+export function stripAttachmentRefs(content: string, attachments: readonly Attachment[]): string {
   if (attachments.length === 0) return content.trim();
   const refs = new Set(attachments.map(buildAttachmentMarkdownRef));
   const kept: string[] = [];
@@ -152,13 +155,13 @@ export function stripAttachmentRefs(content: string, attachments: Attachment[]):
   return kept.join('\n').trim();
 }
 
-export function getInlinePreviewAttachments(attachments: Attachment[] | null | undefined) {
+export function getInlinePreviewAttachments(attachments: readonly Attachment[] | null | undefined) {
   return (attachments ?? []).filter((attachment) => attachment.kind === 'image');
 }
 
 export function stripInlinePreviewAttachmentRefs(
   content: string,
-  attachments: Attachment[] | null | undefined,
+  attachments: readonly Attachment[] | null | undefined,
 ): string {
   return stripAttachmentRefs(content, getInlinePreviewAttachments(attachments));
 }
@@ -168,7 +171,7 @@ export function buildAttachmentPreviewRouteTarget(tapped: {
   rawPath: string;
   workDir: string;
   sessionId: string;
-  hydratedMessages: MessageWithAttachments[];
+  hydratedMessages: readonly MessageWithAttachments[];
 }): AttachmentPreviewRouteTarget {
   const { line, endLine, column } = parseLocalResourceLocation(tapped.rawPath);
   const path = resolveResourcePath(tapped.rawPath, tapped.workDir);
@@ -196,7 +199,7 @@ export function resolvePreviewAttachmentCandidate(route: {
   kind?: AttachmentKind;
   /** The open conversation is the route's, so its messages may know more about the file. */
   sessionMatches: boolean;
-  messages: MessageWithAttachments[];
+  messages: readonly MessageWithAttachments[];
 }): Attachment | null {
   if (!route.path) return null;
   const path = normalizeWindowsDrivePath(route.path);
@@ -226,7 +229,10 @@ function bareMimeType(mimeType: string): string {
   return (mimeType.split(';')[0] ?? '').trim().toLowerCase();
 }
 
-function findAttachment(messages: MessageWithAttachments[], path: string): Attachment | undefined {
+function findAttachment(
+  messages: readonly MessageWithAttachments[],
+  path: string,
+): Attachment | undefined {
   for (const message of messages) {
     const found = message.attachments?.find((attachment) => attachment.path === path);
     if (found) return found;

@@ -23,7 +23,10 @@ export function incrementRoomSequence(sequence: RoomSequence): RoomSequence {
 }
 
 /** One list in room order, in which an incoming message replaces the one with its id. */
-export function mergeRoomMessages(current: RoomMessage[], incoming: RoomMessage[]): RoomMessage[] {
+export function mergeRoomMessages(
+  current: readonly RoomMessage[],
+  incoming: readonly RoomMessage[],
+): RoomMessage[] {
   const byId = new Map([...current, ...incoming].map((message) => [message.id, message]));
   return [...byId.values()].sort((a, b) => compareRoomSequence(a.sequence, b.sequence));
 }

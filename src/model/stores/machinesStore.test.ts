@@ -1,0 +1,65 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Machine } from '@/model/machine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+
+const machine: Machine = {
+  id: 'm1',
+  name: 'Studio',
+  os: 'linux',
+  agentList: ['codex', 'openclaw', 'acp:helper'],
+  agents: [{ type: 'openclaw' }, { type: 'codex' }],
+  paired: true,
+  online: false,
+  lastSeen: '2026-03-01T10:00:00.000Z',
+  cliVersion: '0.3.65',
+  autoUpgrade: 'patch',
+  daemonInstallationId: 'd1',
+  remoteAccessDisabledAt: '2026-03-01T10:00:00.000Z',
+};
+
+const store = useMachinesStore.getState;
+
+beforeEach(() => {
+  useMachinesStore.setState(useMachinesStore.getInitialState(), true);
+  store().setMachines([machine]);
+});
+
+it('keeps only agents that this client offers', () => {
+  expect(store().machines[0]).toMatchObject({
+    agentList: ['codex', 'acp:helper'],
+    agents: [{ type: 'codex' }],
+  });
+});
+
+it('loses nothing to a status report that leaves fields out', () => {
+  store().updateMachineStatus('m1', true, '', undefined, null, { daemonInstallationId: '' });
+  expect(store().machines[0]).toMatchObject({
+    online: true,
+    cliVersion: '0.3.65',
+    autoUpgrade: 'patch',
+    daemonInstallationId: 'd1',
+    remoteAccessDisabledAt: machine.remoteAccessDisabledAt,
+  });
+  store().updateMachineStatus('m1', true, 'eu', '0.4.0', 'none', { remoteAccessDisabledAt: null });
+  expect(store().machines[0]).toMatchObject({
+    region: 'eu',
+    cliVersion: '0.4.0',
+    autoUpgrade: 'none',
+    remoteAccessDisabledAt: null,
+  });
+});
+
+it('replaces the progress of an upgrade, and takes over the version of a finished one', () => {
+  const event = { machineId: 'm1', from: '0.3.65', to: '0.4.0', version: '0.4.0', progress: 40 };
+  store().handleUpgradeEvent({ ...event, state: 'restarting' });
+  store().handleUpgradeEvent({ ...event, state: 'downloading' });
+  expect(store().upgradeStates.m1).toEqual({
+    state: 'downloading',
+    version: '0.4.0',
+    progress: 40,
+  });
+  expect(store().machines[0]?.cliVersion).toBe('0.3.65');
+  store().handleUpgradeEvent({ ...event, state: 'healthy' });
+  expect(store().upgradeStates.m1).toEqual({ state: 'healthy', to: '0.4.0' });
+  expect(store().machines[0]?.cliVersion).toBe('0.4.0');
+});
