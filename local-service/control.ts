@@ -1,0 +1,177 @@
+import type { FastifyInstance } from 'fastify';
+import type { AuthUser } from '@/model/authUser';
+import type { Machine } from '@/model/machine';
+import type { RoomMessage } from '@/model/room';
+import type { Session, SessionPatch } from '@/model/session';
+import { captchaScript } from './captcha';
+import type { AgentStep } from './daemon/agent';
+import type { SeedMessage } from './daemon/daemon';
+import { HttpError } from './errors';
+import type { Fault, Faults } from './faults';
+import type { Relay } from './relay';
+import type { LoggedRequest, RequestLog } from './requestLog';
+import type { SignedIn } from './state/accounts';
+import type { NewSession } from './state/sessions';
+import type { ServiceState } from './state/state';
+
+export const DEMO_PHONE = '+8613800138000';
+
+/**
+ * What a test can do to the service. Over HTTP every function is POST "/__control/<name>" with
+ * its arguments as a JSON list.
+ */
+export type Control = ReturnType<typeof createControl>;
+
+interface Parts {
+  state: ServiceState;
+  relay: Relay;
+  faults: Faults;
+  log: RequestLog;
+}
+
+export function createControl({ state, relay, faults, log }: Parts) {
+  const { accounts, machines, sessions, rooms } = state;
+  const daemonOf = (sessionId: string) => {
+    const session = sessions.get(sessionId);
+    if (!session) throw new HttpError(404, 'session_not_found');
+    return machines.get(session.machineId).daemon;
+  };
+
+  return {
+    /**
+     * Disturbs the next calls of a target: "GET /sessions", "POST /rooms/*", "chat.enqueue".
+     * `times` may be Infinity in process; over HTTP any large number does.
+     */
+    next: (target: string, fault: Fault, times = 1): void => faults.plan(target, fault, times),
+    clearFaults: (): void => faults.clear(),
+
+    /** What was asked since the last clearing, oldest first. */
+    requests: (name?: string): LoggedRequest[] => log.list(name),
+    clearRequests: (): void => log.clear(),
+
+    signIn: (phone = DEMO_PHONE): SignedIn => accounts.signIn(phone),
+    addAccount: (phone: string, user?: Partial<AuthUser>): AuthUser =>
+      accounts.add(phone, user).user,
+    expireAccessTokens: (): void => accounts.expireAccessTokens(),
+    /** From now on every refresh is refused with 401 until somebody signs in again. */
+    revokeRefreshTokens: (): void => accounts.revokeRefreshTokens(),
+    /** The next person to sign in is asked for a nickname. */
+    requireNickname: (): void => {
+      accounts.nicknameRequired = true;
+    },
+    /** Null: no captcha. Its script is served at "/__control/captcha.js". */
+    setCaptcha: (appId: string | null): void => {
+      state.captchaAppId = appId;
+    },
+    addComputerSignIn: (id: string, expired?: boolean): void =>
+      state.signIns.addComputer(id, expired),
+
+    withholdTicks: (withheld = true): void => relay.withholdTicks(withheld),
+    /** 1006 breaks the connections without a close frame. */
+    closeSockets: (code: number, reason = ''): void => relay.disconnect(code, reason),
+    /** The open sockets stay open, and nothing passes them any more. */
+    silenceSockets: (): void => relay.silence(),
+    /** An event of the service for an account, or of a machine for those who follow it. */
+    sendEvent: (
+      to: { accountId: string } | { machineId: string },
+      event: string,
+      payload: Record<string, unknown>,
+    ): void => {
+      if ('accountId' in to) relay.toAccount(to.accountId, event, payload);
+      else relay.toFollowers(to.machineId, event, payload);
+    },
+
+    addMachine: (accountId: string, record: Partial<Machine> & { id: string }): Machine => {
+      const account = accounts.byId(accountId);
+      if (!account) throw new HttpError(404, 'account_not_found');
+      return state.addMachine(account, record).record;
+    },
+    removeMachine: (id: string): void => machines.remove(id),
+    setMachineOnline: (id: string, online: boolean): void => machines.setOnline(id, online),
+    /** The machine's program is installed anew and gets another identity. */
+    reinstallMachine: (id: string): string => {
+      const { daemon } = machines.get(id);
+      daemon.reinstall();
+      machines.announceStatus(id);
+      return daemon.installationId;
+    },
+    /** Under whose id sent messages enter the conversations of a machine. */
+    setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {
+      machines.get(machineId).daemon.messageIds = ids;
+    },
+    /** The agents of the machine answer the next message with these steps. */
+    scriptReply: (machineId: string, steps: AgentStep[]): void => {
+      machines.get(machineId).daemon.scripts.push(steps);
+    },
+    failStreams: (machineId: string): void => machines.get(machineId).daemon.failStreams(),
+
+    /** `workDir` is relative to the folder that the machines serve. */
+    addSession: (session: NewSession, messages?: SeedMessage[]): Session =>
+      state.addSession(session, messages),
+    changeSession: (id: string, patch: SessionPatch): Session => sessions.change(id, patch),
+    deleteSession: (id: string): Session => sessions.remove(id),
+    session: (id: string): Session | undefined => sessions.get(id),
+    /** The conversation as the machine holds it. */
+    messages: (sessionId: string) => daemonOf(sessionId).desk(sessionId).conversation.messages(),
+    /** Every message that the agent took up, in order. */
+    received: (sessionId: string) => daemonOf(sessionId).desk(sessionId).agent.received,
+    addMessage: (sessionId: string, message: { id: string; ts: number; payload: string }): void =>
+      daemonOf(sessionId).write(sessionId, { role: 'agent', ...message }),
+    /** Sends a stretch of a conversation to the open streams again, with members replaced. */
+    sendDelta: (
+      sessionId: string,
+      range: { from: number; to: number },
+      overrides?: Record<string, unknown>,
+    ): void => {
+      const daemon = daemonOf(sessionId);
+      const { conversation } = daemon.desk(sessionId);
+      const changes = conversation.since(range.from, range.to - range.from);
+      daemon.sendDelta(sessionId, changes, overrides);
+    },
+
+    /** `firstSequence` is a decimal text of any length. */
+    addRoom: (
+      ownerId: string,
+      room: { id?: string; name: string },
+      firstSequence = '1',
+    ): string => {
+      const owner = accounts.byId(ownerId);
+      if (!owner) throw new HttpError(404, 'account_not_found');
+      return rooms.create(owner.user, room, BigInt(firstSequence)).id;
+    },
+    /** Another person of the room says something. */
+    addRoomMessage: (roomId: string, name: string, text: string): RoomMessage => {
+      const room = rooms.get(roomId);
+      const author =
+        room.members.find(({ displayAlias }) => displayAlias === name) ??
+        rooms.addPerson(room, { id: `user_${name}`, name });
+      return rooms.post(room, author, text);
+    },
+    /** The room stays in the list, and everything else about it is answered 403. */
+    forbidRoom: (roomId: string, forbidden = true): void => {
+      if (forbidden) rooms.forbidden.add(roomId);
+      else rooms.forbidden.delete(roomId);
+    },
+  };
+}
+
+const LOOPBACK = /^(127\.|::1$|::ffff:127\.)/;
+
+export function controlRoutes(app: FastifyInstance, control: Control): void {
+  app.register(async (scope) => {
+    scope.addHook('onRequest', async ({ ip }) => {
+      if (!LOOPBACK.test(ip)) throw new HttpError(403, 'loopback_only');
+    });
+    scope.get('/__control/captcha.js', (_request, reply) =>
+      reply.type('text/javascript').send(captchaScript),
+    );
+    scope.post<{ Params: { name: string }; Body?: unknown[] }>(
+      '/__control/:name',
+      ({ params, body }) => {
+        if (!Object.hasOwn(control, params.name)) throw new HttpError(404, 'not_found');
+        const run = control[params.name as keyof Control] as (...args: unknown[]) => unknown;
+        return { result: run(...(body ?? [])) ?? null };
+      },
+    );
+  });
+}

@@ -1,0 +1,325 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Attachment } from '@/model/attachment';
+import type { ApprovalOption } from '@/model/messagePayload';
+import type { RunPhase, SessionActivity } from '@/model/session';
+import { MachineError } from '../errors';
+import type { BodyChange, Conversation, DeliveryState } from './conversation';
+
+/** What the agent does in answer to a message, one step after the other. */
+export type AgentStep =
+  | { do: 'think'; beats?: number }
+  | { do: 'say'; text: string }
+  | { do: 'tool'; name: string; command?: string; args?: unknown; result: string }
+  | { do: 'ask'; title: string; content: string; allowed?: AgentStep[]; refused?: AgentStep[] }
+  | { do: 'fail'; text: string };
+
+/** A message that a person sent, from its arrival to the end of its turn. */
+export interface Delivery {
+  clientMessageId: string;
+  queueMessageId: string;
+  messageId: string;
+  text: string;
+  attachments: Attachment[];
+  deliveryState: DeliveryState;
+  bodyRevision: number;
+  committedAt: string;
+}
+
+export interface AgentHost {
+  conversation: Conversation;
+  /** Milliseconds of one beat: the wait between two pieces of text. */
+  beat: number;
+  /** Aborted when the machine is switched off for good. */
+  closed: AbortSignal;
+  respond(text: string): Promise<AgentStep[]>;
+  committed(change: BodyChange): void;
+  /** Tells the session index; `attention` names what the person should look at. */
+  report(attention?: string): void;
+  activityChanged(activity: SessionActivity | null): void;
+  queueChanged(): void;
+}
+
+interface Run {
+  id: string;
+  stop: AbortController;
+  phase: RunPhase;
+  toolCalls: number;
+}
+
+const PERMISSION_OPTIONS: ApprovalOption[] = [
+  { id: 'allow_once', name: '允许一次', kind: 'allow_once' },
+  { id: 'reject_once', name: '拒绝', kind: 'reject_once' },
+];
+
+const PIECE_LENGTH = 28;
+const ACTIVITY_REFRESH_MS = 60_000;
+
+/**
+ * The agent of one session. It works on one message at a time:
+ *
+ *   idle ── enqueue ──► running ── end of turn ──► next in the queue, or idle
+ *                       running ── enqueue ──► the message waits in the queue
+ */
+export class Agent {
+  /** Every message that the agent took up, in order. */
+  readonly received: Array<{ clientMessageId: string; text: string }> = [];
+  private readonly deliveries = new Map<string, Delivery>();
+  private readonly permissions = new Map<string, (allowed: boolean) => void>();
+  private waiting: Delivery[] = [];
+  private run: Run | null = null;
+  private lastTime = 0;
+
+  constructor(private readonly host: AgentHost) {}
+
+  get busy(): boolean {
+    return this.run !== null;
+  }
+
+  get queue(): readonly Delivery[] {
+    return this.waiting;
+  }
+
+  delivery(clientMessageId: string): Delivery | undefined {
+    return this.deliveries.get(clientMessageId);
+  }
+
+  /** A message that arrives again is answered as before and not taken up twice. */
+  enqueue(
+    message: Pick<
+      Delivery,
+      'clientMessageId' | 'queueMessageId' | 'messageId' | 'text' | 'attachments'
+    >,
+  ): Delivery {
+    const known = this.deliveries.get(message.clientMessageId);
+    if (known) return known;
+    const delivery: Delivery = {
+      ...message,
+      deliveryState: this.run ? 'queued' : 'committed',
+      bodyRevision: 0,
+      committedAt: new Date(this.nextTime()).toISOString(),
+    };
+    this.deliveries.set(delivery.clientMessageId, delivery);
+    this.writeUserMessage(delivery);
+    if (this.run) {
+      this.waiting.push(delivery);
+    } else {
+      this.run = newRun();
+      setImmediate(() => void this.work(delivery));
+    }
+    this.host.queueChanged();
+    this.host.report();
+    return delivery;
+  }
+
+  edit(queueMessageId: string, text: string, attachments: Attachment[]): void {
+    const delivery = this.find(queueMessageId);
+    Object.assign(delivery, { text, attachments });
+    this.writeUserMessage(delivery);
+    this.host.queueChanged();
+  }
+
+  promote(queueMessageId: string): void {
+    const delivery = this.find(queueMessageId);
+    this.waiting = [delivery, ...this.waiting.filter((other) => other !== delivery)];
+    this.host.queueChanged();
+  }
+
+  cancel(queueMessageId: string): void {
+    const delivery = this.find(queueMessageId);
+    this.waiting = this.waiting.filter((other) => other !== delivery);
+    delivery.deliveryState = 'cancelled';
+    const change = this.host.conversation.remove(delivery.messageId);
+    delivery.bodyRevision = change.revision;
+    this.host.committed(change);
+    this.host.queueChanged();
+    this.host.report();
+  }
+
+  stop(): void {
+    this.run?.stop.abort();
+  }
+
+  decide(permissionId: string, optionId: string): void {
+    const answer = this.permissions.get(permissionId);
+    if (!answer) throw new MachineError('permission_not_found');
+    this.permissions.delete(permissionId);
+    answer(optionId.startsWith('allow'));
+  }
+
+  private find(queueMessageId: string): Delivery {
+    const delivery = this.waiting.find((entry) => entry.queueMessageId === queueMessageId);
+    if (!delivery) throw new MachineError('queue_message_not_found');
+    return delivery;
+  }
+
+  private async work(first: Delivery): Promise<void> {
+    let next: Delivery | undefined = first;
+    while (next && this.run) {
+      await this.answer(this.run, next);
+      if (this.host.closed.aborted) return;
+      next = this.waiting.shift();
+      this.run = next ? newRun() : null;
+      this.host.queueChanged();
+    }
+  }
+
+  private async answer(run: Run, delivery: Delivery): Promise<void> {
+    this.received.push({ clientMessageId: delivery.clientMessageId, text: delivery.text });
+    const waited = delivery.deliveryState === 'queued';
+    this.writeUserMessage(delivery, 'executing', waited);
+    this.enter(run, 'thinking');
+    // A phase that lasts is reported again, because an old report counts as a dead run.
+    const refresh = setInterval(() => this.enter(run, run.phase), ACTIVITY_REFRESH_MS);
+    refresh.unref();
+
+    let outcome: DeliveryState = 'completed';
+    try {
+      await this.perform(run, await this.host.respond(delivery.text));
+    } catch (error) {
+      if (this.host.closed.aborted) return;
+      if (!run.stop.signal.aborted) {
+        outcome = 'failed';
+        this.writeAgentMessage(
+          randomUUID(),
+          JSON.stringify({ v: 1, type: 'error', content: String((error as Error).message) }),
+        );
+      }
+    } finally {
+      clearInterval(refresh);
+    }
+    this.writeUserMessage(delivery, outcome);
+    this.host.report(run.id);
+    this.host.activityChanged(null);
+  }
+
+  private async perform(run: Run, steps: AgentStep[]): Promise<void> {
+    for (const step of steps) {
+      run.stop.signal.throwIfAborted();
+      switch (step.do) {
+        case 'think':
+          this.enter(run, 'thinking');
+          await this.beats(run, step.beats ?? 8);
+          break;
+        case 'say':
+          await this.say(run, step.text);
+          break;
+        case 'tool':
+          await this.callTool(run, step);
+          break;
+        case 'ask': {
+          const allowed = await this.ask(run, step);
+          await this.perform(run, (allowed ? step.allowed : step.refused) ?? []);
+          break;
+        }
+        case 'fail':
+          throw new Error(step.text);
+      }
+    }
+  }
+
+  private async say(run: Run, text: string): Promise<void> {
+    this.enter(run, 'streaming_text');
+    const id = randomUUID();
+    const ts = this.nextTime();
+    for (let end = PIECE_LENGTH; ; end += PIECE_LENGTH) {
+      this.writeAgentMessage(id, text.slice(0, end), ts);
+      if (end >= text.length) break;
+      await this.beats(run, 1);
+    }
+    this.host.report();
+  }
+
+  private async callTool(run: Run, step: Extract<AgentStep, { do: 'tool' }>): Promise<void> {
+    run.toolCalls += 1;
+    this.enter(run, 'tool_running');
+    const id = randomUUID();
+    const ts = this.nextTime();
+    const payload = {
+      v: 1,
+      type: 'tool',
+      name: step.name,
+      toolCallId: id,
+      detailRevision: 1,
+      detailAvailable: true,
+      resultOmitted: true,
+    };
+    this.writeAgentMessage(id, JSON.stringify({ ...payload, status: 'running' }), ts);
+    await this.beats(run, 6);
+    this.host.conversation.toolDetails.set(id, {
+      status: 'completed',
+      ...(step.command && { command: step.command }),
+      argsSummary: step.args,
+      result: step.result,
+    });
+    const finished = { ...payload, status: 'completed', durationMs: Math.max(0, Date.now() - ts) };
+    this.writeAgentMessage(id, JSON.stringify(finished), ts);
+  }
+
+  private async ask(run: Run, step: Extract<AgentStep, { do: 'ask' }>): Promise<boolean> {
+    const permission = { id: randomUUID(), options: PERMISSION_OPTIONS };
+    const { title, content } = step;
+    const payload = { v: 1, type: 'approval_pending', title, content, source: 'agent', permission };
+    this.writeAgentMessage(randomUUID(), JSON.stringify(payload));
+    this.host.report(permission.id);
+    this.enter(run, 'waiting_approval');
+    return new Promise((resolve, reject) => {
+      this.permissions.set(permission.id, resolve);
+      const { signal } = run.stop;
+      signal.addEventListener('abort', () => {
+        this.permissions.delete(permission.id);
+        reject(signal.reason);
+      });
+    });
+  }
+
+  private async beats(run: Run, count: number): Promise<void> {
+    const signal = AbortSignal.any([run.stop.signal, this.host.closed]);
+    await pause(count * this.host.beat, undefined, { signal });
+  }
+
+  private enter(run: Run, phase: RunPhase): void {
+    run.phase = phase;
+    this.host.activityChanged({
+      runId: run.id,
+      runPhase: phase,
+      toolCallCount: run.toolCalls,
+      canStop: true,
+      updatedAt: new Date().toISOString(),
+    });
+  }
+
+  /** A message that had to wait moves below what was said in the meantime. */
+  private writeUserMessage(
+    delivery: Delivery,
+    state: DeliveryState = delivery.deliveryState,
+    moveToEnd = false,
+  ): void {
+    const { text, attachments, messageId } = delivery;
+    const payload = attachments.length
+      ? JSON.stringify({ v: 1, type: 'user', content: text, attachments })
+      : text;
+    if (moveToEnd) delivery.committedAt = new Date(this.nextTime()).toISOString();
+    const change = this.host.conversation.write(
+      { id: messageId, role: 'user', ts: Date.parse(delivery.committedAt), payload },
+      { deliveryState: state, moveToEnd },
+    );
+    delivery.deliveryState = state;
+    delivery.bodyRevision = change.revision;
+    this.host.committed(change);
+  }
+
+  /** Conversations are shown in the order of time, so no two messages share a millisecond. */
+  private nextTime(): number {
+    this.lastTime = Math.max(Date.now(), this.lastTime + 1);
+    return this.lastTime;
+  }
+
+  private writeAgentMessage(id: string, payload: string, ts = this.nextTime()): void {
+    this.host.committed(this.host.conversation.write({ id, role: 'agent', ts, payload }));
+  }
+}
+
+function newRun(): Run {
+  return { id: randomUUID(), stop: new AbortController(), phase: 'thinking', toolCalls: 0 };
+}

@@ -1,0 +1,125 @@
+import type { MessageEnvelope } from '@/model/messagePayload';
+
+export type DeliveryState =
+  'queued' | 'committed' | 'executing' | 'completed' | 'failed' | 'cancelled';
+
+/** One revision of a conversation: a message written (again) or taken out. */
+export interface BodyChange {
+  revision: number;
+  mutation: 'upsert' | 'tombstone';
+  messageId: string;
+  message?: MessageEnvelope;
+  sequence?: number;
+  deliveryState?: DeliveryState;
+}
+
+export interface ToolDetail {
+  status: string;
+  command?: string;
+  argsSummary?: unknown;
+  result: string;
+}
+
+/** What the session index tells about the conversation. */
+export interface ConversationSummary {
+  bodyRevision: number;
+  visibleMessageCount: number;
+  lastVisibleMessageId: string | null;
+  lastMessagePreview: string | null;
+  lastMessagePreviewMessageId: string | null;
+  lastMessagePreviewAt: string | null;
+  lastVisibleEventAt: string | null;
+  lastUserMessageAt: string | null;
+}
+
+/** The messages of one session as the machine keeps them: a log in which every change is a revision. */
+export class Conversation {
+  readonly toolDetails = new Map<string, ToolDetail>();
+  private readonly changes: BodyChange[] = [];
+  private readonly latest = new Map<string, BodyChange>();
+  private lastSequence = 0;
+
+  constructor(readonly sessionId: string) {}
+
+  get revision(): number {
+    return this.changes.length;
+  }
+
+  /** A message keeps its place when it is written again, unless it is to `moveToEnd`. */
+  write(
+    message: Omit<MessageEnvelope, 'sessionId'>,
+    options: { deliveryState?: DeliveryState; moveToEnd?: boolean } = {},
+  ): BodyChange {
+    const held = this.latest.get(message.id);
+    let sequence = options.moveToEnd ? undefined : held?.sequence;
+    if (sequence === undefined) {
+      this.lastSequence += 1;
+      sequence = this.lastSequence;
+    }
+    return this.append({
+      mutation: 'upsert',
+      messageId: message.id,
+      message: { ...message, sessionId: this.sessionId },
+      sequence,
+      ...(options.deliveryState && { deliveryState: options.deliveryState }),
+    });
+  }
+
+  remove(messageId: string): BodyChange {
+    return this.append({ mutation: 'tombstone', messageId });
+  }
+
+  since(revision: number, limit: number): BodyChange[] {
+    return this.changes.slice(revision, revision + limit);
+  }
+
+  /** The messages as they stand, oldest first. */
+  messages(): Array<MessageEnvelope & { deliveryState?: DeliveryState }> {
+    return [...this.latest.values()]
+      .sort((a, b) => (a.sequence ?? 0) - (b.sequence ?? 0))
+      .flatMap(({ message, deliveryState }) =>
+        message ? [{ ...message, ...(deliveryState && { deliveryState }) }] : [],
+      );
+  }
+
+  summary(): ConversationSummary {
+    const readable = this.messages().flatMap((message) => {
+      const preview = previewOf(message.payload);
+      return preview ? [{ ...message, preview }] : [];
+    });
+    const last = readable.at(-1);
+    const lastAt = last ? new Date(last.ts).toISOString() : null;
+    const lastFromUser = readable.findLast(({ role }) => role === 'user');
+    return {
+      bodyRevision: this.revision,
+      visibleMessageCount: readable.length,
+      lastVisibleMessageId: last?.id ?? null,
+      lastMessagePreview: last?.preview ?? null,
+      lastMessagePreviewMessageId: last?.id ?? null,
+      lastMessagePreviewAt: lastAt,
+      lastVisibleEventAt: lastAt,
+      lastUserMessageAt: lastFromUser ? new Date(lastFromUser.ts).toISOString() : null,
+    };
+  }
+
+  private append(change: Omit<BodyChange, 'revision'>): BodyChange {
+    const written = { revision: this.changes.length + 1, ...change };
+    this.changes.push(written);
+    if (written.mutation === 'tombstone') this.latest.delete(written.messageId);
+    else this.latest.set(written.messageId, written);
+    return written;
+  }
+}
+
+/** One line of a message for the session list; tool calls have none. */
+function previewOf(payload: string): string | null {
+  let text = payload;
+  if (payload.startsWith('{"v":1,')) {
+    const { type, content } = JSON.parse(payload) as { type: string; content?: string };
+    if (type === 'approval_pending') return '需要用户确认';
+    if (type !== 'user' || !content) return null;
+    text = content.replace(/^!?\[.*\]\(<.*>\)$/gm, '');
+  }
+  const line = text.replace(/\s+/g, ' ').trim();
+  return line.length > 160 ? `${line.slice(0, 160)}…` : line || null;
+}

@@ -1,0 +1,129 @@
+import {
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  stat,
+  writeFile,
+} from 'node:fs/promises';
+import { basename, dirname, join, resolve, sep } from 'node:path';
+import { MachineError } from '../errors';
+
+/** The path that stands for the list of the machine's file-system roots. */
+const ROOTS = '__roots__';
+const LARGEST_WHOLE_FILE = 20 * 1024 * 1024;
+
+interface FsEntry {
+  name: string;
+  path: string;
+  isDir: boolean;
+  size?: number;
+}
+
+/** The files of one folder, which is all that a client sees of this computer. */
+export class Files {
+  private opened: Promise<string> | undefined;
+
+  constructor(private readonly folder: string) {}
+
+  private get root(): Promise<string> {
+    this.opened ??= mkdir(this.folder, { recursive: true }).then(() => realpath(this.folder));
+    return this.opened;
+  }
+
+  async list(path: string): Promise<{ path: string; entries: FsEntry[] }> {
+    if (path === ROOTS) {
+      const root = await this.root;
+      return { path: ROOTS, entries: [{ name: basename(root), path: root, isDir: true }] };
+    }
+    const directory = await this.locate(path);
+    const names = await readdir(directory, { withFileTypes: true });
+    const entries = names.map(async (found): Promise<FsEntry> => {
+      const entry = join(directory, found.name);
+      if (found.isDirectory()) return { name: found.name, path: entry, isDir: true };
+      const size = await stat(entry).then(
+        (status) => status.size,
+        () => 0,
+      );
+      return { name: found.name, path: entry, isDir: false, size };
+    });
+    return { path: directory, entries: await Promise.all(entries) };
+  }
+
+  async readPart(path: string, offset: number, length: number) {
+    const file = await open(await this.locateFile(path));
+    try {
+      const { size: totalSize } = await file.stat();
+      const buffer = Buffer.alloc(Math.max(0, Math.min(length, totalSize - offset)));
+      const { bytesRead } = await file.read(buffer, 0, buffer.length, offset);
+      const data = buffer.subarray(0, bytesRead).toString('base64');
+      return { data, length: bytesRead, totalSize };
+    } finally {
+      await file.close();
+    }
+  }
+
+  async readWhole(path: string): Promise<{ content: string } | { data: string }> {
+    const file = await this.locateFile(path);
+    const { size } = await stat(file);
+    if (size > LARGEST_WHOLE_FILE) throw new MachineError('file_too_large', { size });
+    const bytes = await readFile(file);
+    return bytes.subarray(0, 8192).includes(0)
+      ? { data: bytes.toString('base64') }
+      : { content: bytes.toString('utf8') };
+  }
+
+  async write(path: string, content: string | Uint8Array): Promise<string> {
+    const file = await this.locateNew(path);
+    await writeFile(file, content);
+    return file;
+  }
+
+  async rename(path: string, newName: string): Promise<void> {
+    if (!newName || newName !== basename(newName)) throw new MachineError('invalid_name');
+    const from = await this.locate(path);
+    await rename(from, join(dirname(from), newName));
+  }
+
+  /** Makes the folder for a new file or directory and gives the path of the latter. */
+  async locateNew(path: string): Promise<string> {
+    const target = await this.absolute(path);
+    await this.requireInside(target);
+    await mkdir(dirname(target), { recursive: true });
+    // The folder, or the file itself, may be a link that leads out.
+    const parent = await realpath(dirname(target));
+    const real = await realpath(target).catch(() => join(parent, basename(target)));
+    return this.requireInside(real);
+  }
+
+  async locate(path: string): Promise<string> {
+    const real = await realpath(await this.absolute(path)).catch(() => {
+      throw new MachineError('no such file or directory');
+    });
+    return this.requireInside(real);
+  }
+
+  private async locateFile(path: string): Promise<string> {
+    const file = await this.locate(path);
+    if ((await stat(file)).isDirectory()) throw new MachineError('EISDIR: not a file');
+    return file;
+  }
+
+  private async absolute(path: string): Promise<string> {
+    const root = await this.root;
+    if (path === '~' || path.startsWith('~/')) return join(root, path.slice(1));
+    // The folder may be known by a path that goes through a link.
+    if (path === this.folder || path.startsWith(this.folder + sep)) {
+      return join(root, path.slice(this.folder.length));
+    }
+    return resolve(root, path);
+  }
+
+  private async requireInside(path: string): Promise<string> {
+    const root = await this.root;
+    if (path === root || path.startsWith(root + sep)) return path;
+    throw new MachineError('permission denied: outside the shared folder');
+  }
+}

@@ -1,0 +1,269 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { Machine } from '@/model/machine';
+import type { Session } from '@/model/session';
+import type { SeedMessage } from './daemon/daemon';
+import { writeDemoFiles } from './demoFiles';
+import type { Account } from './state/accounts';
+import type { ServiceState } from './state/state';
+
+const EFFORTS = [
+  { id: 'low', name: 'Low' },
+  { id: 'medium', name: 'Medium' },
+  { id: 'high', name: 'High' },
+];
+
+const PROTECTION = {
+  level: 'hard',
+  executableFingerprint: 'local',
+  runtimeVersion: '1.0.0',
+  platform: 'darwin',
+};
+
+/** What is installed on the machine of the demo account. */
+export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
+  agentList: ['claude', 'codex', 'gemini'],
+  agents: [
+    {
+      type: 'claude',
+      display: { name: 'Claude', version: '2.1.0' },
+      authState: 'ready',
+      supportsManagerMode: true,
+      managedAgentProtection: PROTECTION,
+      models: [
+        { id: 'default', name: 'Default', isDefault: true, supportedReasoningEfforts: EFFORTS },
+        { id: 'large', name: 'Large', description: 'For long and difficult work' },
+        { id: 'small', name: 'Small', description: 'Quick answers' },
+      ],
+    },
+    {
+      type: 'codex',
+      display: { name: 'Codex', version: '0.48.0' },
+      authState: 'ready',
+      managedAgentProtection: PROTECTION,
+      models: [
+        {
+          id: 'standard',
+          name: 'Standard',
+          isDefault: true,
+          supportedReasoningEfforts: EFFORTS,
+          defaultReasoningEffort: 'medium',
+        },
+      ],
+    },
+    { type: 'gemini', display: { name: 'Gemini', version: '0.9.1' }, authState: 'required' },
+  ],
+};
+
+const user = (text: string): SeedMessage => ({ role: 'user', payload: text });
+const agent = (text: string): SeedMessage => ({ role: 'agent', payload: text });
+
+function tool(name: string, command: string, result: string): SeedMessage {
+  const id = randomUUID();
+  const payload = JSON.stringify({
+    v: 1,
+    type: 'tool',
+    name,
+    toolCallId: id,
+    detailRevision: 1,
+    detailAvailable: true,
+    resultOmitted: true,
+    status: 'completed',
+    durationMs: 420,
+  });
+  return { id, role: 'agent', payload, detail: { status: 'completed', command, result } };
+}
+
+interface Talk {
+  title: string;
+  project: string;
+  minutesAgo: number;
+  agentType?: string;
+  extra?: Partial<Session>;
+  messages: SeedMessage[];
+}
+
+const TALKS: Talk[] = [
+  {
+    title: '登录页的表单校验',
+    project: 'atlas-web',
+    minutesAgo: 12,
+    extra: { attentionCount: 1, lastAttentionId: 'login-done' },
+    messages: [
+      user('登录页输入手机号时，前后有空格会提示号码错误，帮我看看。'),
+      agent('我先看一下校验的代码。'),
+      tool('read_file', 'cat src/login.ts', 'const PHONE = /^1\\d{10}$/;\n// …'),
+      tool('run_command', 'npm test -- login', '4 passed (4)'),
+      agent(
+        "找到了：校验前没有去掉空格。我改成先 `trim()` 再判断：\n\n```ts\nif (!PHONE.test(phone.trim())) return '请输入 11 位手机号';\n```\n\n相关的 4 个测试都通过了。还有一处值得注意：**验证码输入框也有同样的问题**，已经一起处理。",
+      ),
+    ],
+  },
+  {
+    title: 'Flaky checkout test',
+    project: 'atlas-web',
+    minutesAgo: 95,
+    agentType: 'codex',
+    extra: { modelId: 'standard' },
+    messages: [
+      user('The checkout test fails about once in ten runs. Can you find out why?'),
+      tool('run_command', 'npx vitest run checkout --repeat 30', '27 passed, 3 failed'),
+      agent(
+        'It fails when the clock passes midnight UTC during the run.\n\n1. `dayOf` is called once for the order and once for the receipt.\n2. Between the two calls the date can change.\n\nThe fix is to read the time once and pass it on:\n\n```ts\nconst now = new Date();\nconst receipt = createReceipt(order, dayOf(now));\n```\n\nI ran it 200 times since: **no failure**.',
+      ),
+      user('Nice catch. Please leave a short note in the readme too.'),
+      agent('Done. The readme now says that dates on one page come from one moment.'),
+    ],
+  },
+  {
+    title: 'Sign-ups per week',
+    project: 'atlas-web',
+    minutesAgo: 60 * 26,
+    messages: [
+      user('Draw the sign-ups of the last five weeks as a chart.'),
+      tool('write_file', 'docs/signups.svg', 'written, 0.7 KB'),
+      agent(
+        'Here are the numbers, and the chart is in `docs/signups.svg`.\n\n| week | sign-ups | change |\n| --- | ---: | ---: |\n| 31 | 40 | |\n| 32 | 58 | +45 % |\n| 33 | 52 | −10 % |\n| 34 | 86 | +65 % |\n| 35 | 114 | +33 % |\n\nThe jump in week 34 is the day the new landing page went live.',
+      ),
+    ],
+  },
+  {
+    title: '同一时段重复预约',
+    project: '餐厅预约',
+    minutesAgo: 180,
+    extra: { userState: null },
+    messages: [
+      user('有顾客反映，两个人同时点提交，会订到同一张桌子。'),
+      agent('这是并发问题：两个请求都在对方写入之前检查了空位。我看看提交的流程。'),
+      tool(
+        'read_file',
+        'cat pages/reserve.js',
+        'export function isFree(table, slot, reservations) …',
+      ),
+      agent(
+        '建议把"检查"和"写入"放进同一个事务，并加一个唯一约束：\n\n```sql\ncreate unique index one_per_slot\n  on reservations (table_id, slot);\n```\n\n这样第二个请求会直接失败，页面上提示：\n\n> 这个时段刚刚被订走了，请换一个时间。',
+      ),
+    ],
+  },
+  {
+    title: '整理本周周报',
+    project: '餐厅预约',
+    minutesAgo: 60 * 50,
+    messages: [
+      user('根据提交记录写一份周报，三条以内。'),
+      tool('run_command', 'git log --since="1 week ago" --oneline', '9f2c1aa 预约确认通知\n…'),
+      agent(
+        '**本周周报**\n\n- 上线预约确认通知，顾客不再需要打电话询问\n- 修复重复预约的问题\n- 首页加载时间从 2.1 秒降到 0.9 秒',
+      ),
+    ],
+  },
+  {
+    title: 'A weekend in Hangzhou',
+    project: 'notes',
+    minutesAgo: 60 * 75,
+    messages: [
+      user('We have two days in Hangzhou and like walking. Any ideas?'),
+      agent(
+        'Two quiet days on foot:\n\n- **Saturday:** West Lake early, the causeway before the crowds, tea in Longjing in the afternoon.\n- **Sunday:** Nine Creeks trail, lunch in the village, the canal in the evening.\n\nI put it into `hangzhou.md`, so you can take it along.',
+      ),
+    ],
+  },
+];
+
+/** Things to look at: conversations in three projects, two agents and three rooms. */
+export async function addDemoData(
+  state: ServiceState,
+  account: Account,
+  machineId: string,
+  folder: string,
+  withFiles: boolean,
+): Promise<void> {
+  if (withFiles) await writeDemoFiles(folder);
+  const userId = account.user.id;
+  for (const { title, project, minutesAgo, agentType, extra, messages } of [...TALKS].reverse()) {
+    const end = Date.now() - minutesAgo * 60_000;
+    const timed = messages.map((message, index) => ({
+      ...message,
+      ts: end - (messages.length - 1 - index) * 24_000,
+    }));
+    const createdAt = new Date(timed[0]?.ts ?? end).toISOString();
+    state.addSession(
+      {
+        userId,
+        machineId,
+        workDir: withFiles ? project : '.',
+        title,
+        titleSource: 'agent_native',
+        createdAt,
+        ...(agentType && { agentType }),
+        ...extra,
+      },
+      timed,
+    );
+  }
+  addRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
+  state.signIns.addComputer('demo-computer');
+}
+
+function addRooms(
+  { accounts, agents, rooms }: ServiceState,
+  account: Account,
+  machineId: string,
+  workDir: string,
+): void {
+  const { user: me } = account;
+  const nuo = accounts.add('+8613900000001', { name: '陈诺' }).user;
+  const maya = accounts.add('+8613900000002', { name: 'Maya Lindqvist' }).user;
+  const yian = accounts.add('+8613900000003', { name: '周以安' }).user;
+
+  const newAgent = (displayName: string, description: string, runtimeAdapter: string) =>
+    agents.add(me.id, {
+      displayName,
+      description,
+      systemPrompt: '',
+      machineId,
+      runtimeAdapter,
+      workDir,
+      modelId: null,
+      sessionMode: 'standard',
+      managerConfig: null,
+      permissionPolicy: {
+        version: 1,
+        executionMode: 'native-full',
+        fileAccess: 'host-full',
+        externalCapabilities: {
+          commandNetwork: true,
+          webSearch: true,
+          browser: true,
+          computerUse: true,
+          mcp: true,
+        },
+      },
+    });
+  const helper = newAgent('代码助手', '回答代码问题，帮忙看提交', 'claude');
+  newAgent('Release writer', 'Turns the commits of a week into release notes', 'codex');
+
+  const product = rooms.create(me, { name: '产品讨论', description: '每天的进展和决定' });
+  const inProduct = [rooms.addPerson(product, nuo), rooms.addPerson(product, yian)];
+  const session = agents.assign(me.id, helper.id, 'demo');
+  rooms.bindAgent(me, helper, { roomId: product.id, kivoSessionId: session.id });
+  const [first = inProduct[0], second = first] = inProduct;
+  const bot = product.members.find(({ agentIdentityId }) => agentIdentityId === helper.id);
+  if (first && second && bot) {
+    rooms.post(product, first, '新的登录页今天可以上线吗？');
+    rooms.post(product, second, '测试都过了，就差文案确认。');
+    rooms.post(product, bot, '文案已经更新到 `src/login.ts`，共 3 处改动。');
+    rooms.post(product, first, '好，下午三点发布。');
+  }
+
+  const hike = rooms.create(maya, { name: 'Sunday hike' });
+  rooms.addPerson(hike, me);
+  const [guide] = hike.members;
+  if (guide) {
+    rooms.post(hike, guide, 'Nine Creeks this time? The train leaves at 8:10.');
+    rooms.post(hike, guide, 'Bring water, there is no shop on the way.');
+  }
+
+  const review = rooms.create(me, { name: '发布评审', joinPolicy: 'approval' });
+  rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
+}

@@ -1,0 +1,72 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+const FILES: Record<string, string> = {
+  'atlas-web/README.md': `# Atlas Web
+
+The customer portal. \`npm run dev\` starts it on port 5173.
+
+| part | what it does |
+| --- | --- |
+| \`src/login.ts\` | sign-in form and its rules |
+| \`src/dates.ts\` | one place for every date on screen |
+| \`src/checkout.test.ts\` | the way from cart to receipt |
+`,
+  'atlas-web/package.json': `{
+  "name": "atlas-web",
+  "private": true,
+  "scripts": { "dev": "vite", "test": "vitest run" }
+}
+`,
+  'atlas-web/src/login.ts': `const PHONE = /^1\\d{10}$/;
+
+export function validateLogin(phone: string, code: string): string | null {
+  if (!PHONE.test(phone.trim())) return '请输入 11 位手机号';
+  if (!/^\\d{4,6}$/.test(code.trim())) return '验证码为 4 到 6 位数字';
+  return null;
+}
+`,
+  'atlas-web/src/dates.ts': `export const dayOf = (time: Date) => time.toISOString().slice(0, 10);
+`,
+  'atlas-web/src/checkout.test.ts': `import { expect, it } from 'vitest';
+
+it('shows the receipt after the payment', async () => {
+  expect(await pay({ amount: 128 })).toMatchObject({ status: 'paid' });
+});
+`,
+  'atlas-web/docs/signups.svg': `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 180" width="320" height="180">
+  <rect width="320" height="180" fill="#f8fafc"/>
+  <g fill="#2563eb">
+    <rect x="36" y="110" width="36" height="40"/><rect x="88" y="92" width="36" height="58"/>
+    <rect x="140" y="98" width="36" height="52"/><rect x="192" y="64" width="36" height="86"/>
+    <rect x="244" y="36" width="36" height="114"/>
+  </g>
+  <path d="M24 150h272" stroke="#94a3b8"/>
+  <text x="24" y="24" font-family="sans-serif" font-size="13" fill="#334155">Sign-ups per week</text>
+</svg>
+`,
+  '餐厅预约/说明.md': `# 餐厅预约小程序
+
+- 顾客选日期、时段和人数
+- 同一桌同一时段只能有一个预约
+- 店家在后台确认后，顾客收到通知
+`,
+  '餐厅预约/pages/reserve.js': `export function isFree(table, slot, reservations) {
+  return !reservations.some((item) => item.table === table && item.slot === slot);
+}
+`,
+  'notes/hangzhou.md': `# Hangzhou, two days
+
+1. West Lake before eight, while it is quiet
+2. Longjing village for tea and lunch
+3. The canal at night
+`,
+};
+
+export async function writeDemoFiles(folder: string): Promise<void> {
+  for (const [path, content] of Object.entries(FILES)) {
+    const file = join(folder, path);
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, content);
+  }
+}

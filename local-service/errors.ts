@@ -1,0 +1,19 @@
+/** An HTTP call answered with this status and the body `{"error": code}`. */
+export class HttpError extends Error {
+  constructor(
+    readonly status: number,
+    code: string,
+  ) {
+    super(code);
+  }
+}
+
+/** A machine request answered with `ok` false and this text. */
+export class MachineError extends Error {
+  constructor(
+    text: string,
+    readonly payload?: Record<string, unknown>,
+  ) {
+    super(text);
+  }
+}

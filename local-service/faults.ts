@@ -1,0 +1,58 @@
+/** What goes wrong with a call that would otherwise succeed. */
+export type Fault =
+  /** Refused without any effect. `text` is the whole body of an HTTP answer, in place of `error`. */
+  | { type: 'refuse'; status?: number; error?: string; text?: string }
+  /** Never carried out and never answered. */
+  | { type: 'hang' }
+  /** Carried out after this many milliseconds. */
+  | { type: 'wait'; ms: number }
+  /** Arrives twice. */
+  | { type: 'repeat' }
+  /** Carried out, but the answer is lost. */
+  | { type: 'loseAnswer' }
+  /** Carried out, and these members replace those of the answer. */
+  | { type: 'alter'; answer: Record<string, unknown> };
+
+interface PlannedFault {
+  target: string;
+  fault: Fault;
+  times: number;
+}
+
+/**
+ * The faults that tests have ordered. A target is a name of the request log, "GET /rooms/*"
+ * or "chat.enqueue", in which a star stands for anything.
+ */
+export class Faults {
+  private planned: PlannedFault[] = [];
+
+  plan(target: string, fault: Fault, times = 1): void {
+    this.planned.push({ target, fault, times });
+  }
+
+  take(name: string): Fault | undefined {
+    const next = this.planned.find(({ target }) => matchesName(target, name));
+    if (!next) return undefined;
+    next.times -= 1;
+    if (next.times <= 0) this.planned = this.planned.filter((planned) => planned !== next);
+    return next.fault;
+  }
+
+  clear(): void {
+    this.planned = [];
+  }
+}
+
+export function matchesName(pattern: string, name: string): boolean {
+  const [first = '', ...rest] = pattern.split('*');
+  if (rest.length === 0) return name === pattern;
+  if (!name.startsWith(first)) return false;
+  let from = first.length;
+  const last = rest.pop() ?? '';
+  for (const part of rest) {
+    const found = name.indexOf(part, from);
+    if (found < 0) return false;
+    from = found + part.length;
+  }
+  return name.length - last.length >= from && name.endsWith(last);
+}

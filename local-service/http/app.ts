@@ -1,0 +1,146 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import { HttpError } from '../errors';
+import type { Fault, Faults } from '../faults';
+import { isLocalRequest } from '../localOnly';
+import { type LoggedRequest, type RequestLog, shorten } from '../requestLog';
+import type { ServiceState } from '../state/state';
+import { agentRoutes } from './agents';
+import { authRoutes } from './auth';
+import { machineRoutes } from './machines';
+import { projectRoutes } from './projects';
+import { roomRoutes } from './rooms';
+import { sessionRoutes } from './sessions';
+
+const LARGEST_BODY = 110 * 1024 * 1024;
+/** Marks the second arrival of a call that is to arrive twice. */
+const REPEATED = 'x-local-repeated';
+
+export function createApp(state: ServiceState, log: RequestLog, faults: Faults): FastifyInstance {
+  const app = Fastify({
+    bodyLimit: LARGEST_BODY,
+    forceCloseConnections: true,
+    routerOptions: { maxParamLength: 1000 },
+    // Clients reach the API at the root of a private address and below "/api" elsewhere.
+    rewriteUrl: ({ url = '/' }) => url.replace(/^\/api(?=\/)/, ''),
+  });
+  // Pictures arrive as they are.
+  app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body));
+  app.setNotFoundHandler(() => {
+    throw new HttpError(404, 'not_found');
+  });
+  app.setErrorHandler((error, _request, reply) => {
+    const status = error instanceof HttpError ? error.status : statusOf(error);
+    return reply.code(status).send({ error: (error as Error).message });
+  });
+
+  allowOtherOrigins(app);
+  logAndDisturb(app, log, faults);
+
+  app.get('/health', () => ({ ok: true }));
+  for (const routes of [
+    authRoutes,
+    sessionRoutes,
+    projectRoutes,
+    machineRoutes,
+    roomRoutes,
+    agentRoutes,
+  ]) {
+    routes(app, state);
+  }
+  return app;
+}
+
+/** The app runs in a browser on another port, and some calls carry cookies. */
+function allowOtherOrigins(app: FastifyInstance): void {
+  app.addHook('onRequest', async (request, reply) => {
+    if (!isLocalRequest(request.headers)) throw new HttpError(403, 'local_use_only');
+    const { origin } = request.headers;
+    if (!origin) return;
+    reply.headers({
+      'access-control-allow-origin': origin,
+      'access-control-allow-credentials': 'true',
+      vary: 'Origin',
+    });
+    if (request.method !== 'OPTIONS') return;
+    const asked = request.headers['access-control-request-headers'];
+    reply.headers({
+      'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',
+      'access-control-max-age': '600',
+      ...(asked && { 'access-control-allow-headers': asked }),
+    });
+    return reply.code(204).send();
+  });
+}
+
+function logAndDisturb(app: FastifyInstance, log: RequestLog, faults: Faults): void {
+  const logged = new WeakMap<FastifyRequest, LoggedRequest>();
+  const disturbed = new WeakMap<FastifyRequest, Fault>();
+  const isCall = ({ url, headers }: FastifyRequest) =>
+    !url.startsWith('/__control') && !(REPEATED in headers);
+
+  app.addHook('onRequest', async (request) => {
+    if (!isCall(request)) return;
+    const { url, headers } = request;
+    logged.set(request, log.add({ name: nameOf(request), url, headers }));
+  });
+
+  app.addHook('preHandler', async (request, reply) => {
+    if (!isCall(request)) return;
+    const entry = logged.get(request);
+    if (entry) entry.body = shorten(request.body);
+    const fault = faults.take(nameOf(request));
+    if (!fault) return;
+    disturbed.set(request, fault);
+    return disturb(app, fault, request, reply);
+  });
+
+  app.addHook('preSerialization', async (request, _reply, answer) => {
+    const fault = disturbed.get(request);
+    return fault?.type === 'alter' ? { ...(answer as object), ...fault.answer } : answer;
+  });
+
+  app.addHook('onSend', async (request) => {
+    if (disturbed.get(request)?.type === 'loseAnswer') request.raw.socket.destroy();
+  });
+}
+
+async function disturb(
+  app: FastifyInstance,
+  fault: Fault,
+  request: FastifyRequest,
+  reply: FastifyReply,
+): Promise<unknown> {
+  switch (fault.type) {
+    case 'refuse': {
+      const { status = 500, error = 'refused', text } = fault;
+      return reply.code(status).send(text ?? { error });
+    }
+    case 'hang':
+      reply.hijack();
+      return reply;
+    case 'wait':
+      await pause(fault.ms, undefined, { ref: false });
+      return undefined;
+    case 'repeat': {
+      const { method, url, body } = request;
+      const { 'content-length': _, ...headers } = request.headers;
+      await app.inject({
+        method: method as 'GET',
+        url,
+        headers: { ...headers, [REPEATED]: '1' },
+        ...(body !== undefined && { payload: body as object }),
+      });
+      return undefined;
+    }
+    default:
+      return undefined;
+  }
+}
+
+const nameOf = ({ method, url }: FastifyRequest) => `${method} ${url.split('?')[0]}`;
+
+function statusOf(error: unknown): number {
+  const { statusCode } = error as { statusCode?: number };
+  return statusCode ?? 500;
+}

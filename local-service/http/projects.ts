@@ -1,0 +1,55 @@
+import type { FastifyInstance } from 'fastify';
+import { newestPage } from '../state/sessions';
+import type { ServiceState } from '../state/state';
+
+interface ById {
+  Params: { id: string };
+}
+
+export function projectRoutes(app: FastifyInstance, state: ServiceState): void {
+  const { accounts, machines, projects, sessions } = state;
+  const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
+
+  app.get('/projects', ({ headers }) => ({
+    projects: projects.list(userOf(headers.authorization)),
+  }));
+
+  app.post<{ Body: { machineId: string; workDir: string } }>(
+    '/projects',
+    async ({ headers, body }) => {
+      const userId = userOf(headers.authorization);
+      const { daemon } = machines.get(body.machineId);
+      const workDir = await daemon.files.locate(body.workDir).catch(() => body.workDir);
+      return { project: projects.ensure(userId, body.machineId, workDir) };
+    },
+  );
+
+  app.get<ById & { Querystring: { limit?: string; before?: string } }>(
+    '/projects/:id/sessions',
+    ({ headers, params, query }) => {
+      const all = projects.sessionsOf(userOf(headers.authorization), params.id);
+      const limit = Number(query.limit ?? 100);
+      const page = newestPage(all, limit + 1, Number(query.before));
+      return { sessions: page.slice(0, limit), hasMore: page.length > limit };
+    },
+  );
+
+  app.delete<ById>('/projects/:id', ({ headers, params }) => ({
+    deletedSessionIds: projects.remove(userOf(headers.authorization), params.id),
+  }));
+
+  // Pinned and working sessions stay.
+  app.post<ById & { Body: { count?: number } }>(
+    '/projects/:id/sessions/prune-oldest',
+    ({ headers, params, body }) => {
+      const all = projects.sessionsOf(userOf(headers.authorization), params.id);
+      const oldest = newestPage(all, all.length).slice(-(body.count ?? 20));
+      const pruned = oldest.filter(({ activity, userState }) => !activity && !userState?.pinnedAt);
+      for (const { id } of pruned) sessions.remove(id);
+      return {
+        deletedSessionIds: pruned.map(({ id }) => id),
+        protectedCount: oldest.length - pruned.length,
+      };
+    },
+  );
+}

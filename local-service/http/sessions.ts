@@ -1,0 +1,88 @@
+import type { FastifyInstance } from 'fastify';
+import type { Session, SessionPatch } from '@/model/session';
+import { HttpError } from '../errors';
+import { newestPage, type UserStateChange } from '../state/sessions';
+import type { ServiceState } from '../state/state';
+
+interface ById {
+  Params: { id: string };
+}
+
+type SessionInput = Pick<Session, 'machineId' | 'agentType' | 'workDir'> & SessionPatch;
+
+export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
+  const { accounts, machines, projects, sessions } = state;
+  const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
+
+  const create = (userId: string, input: SessionInput, id?: string) => {
+    const machine = machines.visibleTo(userId).find((known) => known.id === input.machineId);
+    if (!machine) throw new HttpError(403, 'machine_forbidden');
+    projects.ensure(userId, input.machineId, input.workDir);
+    return sessions.add({ ...input, ...(id && { id }), userId, machineName: machine.name });
+  };
+
+  app.get<{ Querystring: { updatedAfter?: string; before?: string; limit?: string } }>(
+    '/sessions',
+    ({ headers, query }) => {
+      const userId = userOf(headers.authorization);
+      const limit = Number(query.limit ?? 50);
+      if (query.updatedAfter !== undefined) {
+        return { sessions: sessions.changedAfter(userId, Number(query.updatedAfter), limit) };
+      }
+      return { sessions: newestPage(sessions.all(userId), limit, Number(query.before)) };
+    },
+  );
+
+  app.get('/sessions/activities', ({ headers }) => ({
+    activities: sessions
+      .all(userOf(headers.authorization))
+      .flatMap(({ id, activity }) => (activity ? [{ sessionId: id, ...activity }] : [])),
+  }));
+
+  app.get<ById>('/sessions/index/:id', ({ headers, params }) => ({
+    session: sessions.owned(userOf(headers.authorization), params.id),
+  }));
+
+  app.post<{ Body: SessionInput }>('/sessions', ({ headers, body }) => ({
+    session: create(userOf(headers.authorization), body),
+  }));
+
+  // The client chose the id and may ask again when the answer was lost.
+  app.post<ById & { Body: SessionInput }>('/sessions/local/:id', ({ headers, params, body }) => {
+    const userId = userOf(headers.authorization);
+    const known = sessions.get(params.id);
+    return { session: known ? sessions.owned(userId, known.id) : create(userId, body, params.id) };
+  });
+
+  app.patch<ById & { Body: SessionPatch }>('/sessions/:id', ({ headers, params, body }) => {
+    const session = sessions.owned(userOf(headers.authorization), params.id);
+    const { title, modelId, modelSource } = body;
+    sessions.change(params.id, {
+      ...(title !== undefined && {
+        title,
+        titleSource: 'vantorel_manual',
+        titleLockedByUser: true,
+        titleRevision: (session.titleRevision ?? 0) + 1,
+      }),
+      ...(modelId !== undefined && { modelId }),
+      ...(modelSource !== undefined && { modelSource }),
+    });
+    return {};
+  });
+
+  app.patch<ById & { Body: UserStateChange }>(
+    '/sessions/:id/user-state',
+    ({ headers, params, body }) => {
+      sessions.owned(userOf(headers.authorization), params.id);
+      sessions.changeUserState(params.id, body);
+      return {};
+    },
+  );
+
+  app.delete<ById>('/sessions/:id', ({ headers, params }) => {
+    sessions.owned(userOf(headers.authorization), params.id);
+    const { machineId, deletedAt, deletionRevision } = sessions.remove(params.id);
+    machines.find(machineId)?.daemon.forget(params.id);
+    return { deletedAt, deletionRevision };
+  });
+}

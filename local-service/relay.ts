@@ -1,0 +1,219 @@
+import type { IncomingMessage, Server } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { RelayFrame, RelayRequestFrame } from '@/model/relayFrame';
+import type { Caller } from './daemon/daemon';
+import { MachineError } from './errors';
+import type { Faults } from './faults';
+import { isLocalRequest } from './localOnly';
+import type { Outbox } from './outbox';
+import { DATA_EPOCH, PROTOCOL_VERSION, REQUIRED_CAPABILITIES } from './protocol';
+import type { RequestLog } from './requestLog';
+import type { Credential } from './state/accounts';
+import type { ServiceState } from './state/state';
+
+const TICK_MS = 15_000;
+const LARGEST_FRAME = 16 * 1024 * 1024;
+
+interface Connection {
+  socket: WebSocket;
+  credential: Credential;
+  followed: Set<string>;
+  /** For each machine, the caller that its daemon knows this connection by. */
+  callers: Map<string, Caller>;
+}
+
+/** The relay's end: one socket for each client, through which it reaches all of its machines. */
+export class Relay implements Outbox {
+  private readonly server = new WebSocketServer({ noServer: true, maxPayload: LARGEST_FRAME });
+  private readonly connections = new Set<Connection>();
+  private readonly ticker: NodeJS.Timeout;
+  private ticksWithheld = false;
+  private state: ServiceState | undefined;
+
+  constructor(
+    private readonly log: RequestLog,
+    private readonly faults: Faults,
+  ) {
+    this.ticker = setInterval(() => this.tick(), TICK_MS);
+    this.ticker.unref();
+  }
+
+  attach(http: Server, state: ServiceState): void {
+    this.state = state;
+    http.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+      const url = new URL(request.url ?? '/', 'http://localhost');
+      if (url.pathname !== '/relay/client' || !isLocalRequest(request.headers)) {
+        socket.destroy();
+        return;
+      }
+      this.server.handleUpgrade(request, socket, head, (webSocket) => {
+        this.log.add({ name: 'relay.open', url: request.url, headers: request.headers });
+        this.accept(webSocket, url.searchParams, state);
+      });
+    });
+  }
+
+  toAccount(accountId: string, event: string, payload: Record<string, unknown>): void {
+    for (const { socket, credential } of this.connections) {
+      if (credential.account.user.id === accountId) send(socket, { type: 'event', event, payload });
+    }
+  }
+
+  toFollowers(machineId: string, event: string, payload: Record<string, unknown>): void {
+    if (!this.state?.machines.find(machineId)?.record.online) return;
+    for (const { socket, followed } of this.connections) {
+      if (!followed.has(machineId)) continue;
+      send(socket, { type: 'relay', machineId, frame: { type: 'event', event, payload } });
+    }
+  }
+
+  disconnect(code: number, reason: string, accountId?: string, deviceId?: string): void {
+    for (const { socket, credential } of this.connections) {
+      if (accountId && credential.account.user.id !== accountId) continue;
+      if (deviceId && credential.deviceId !== deviceId) continue;
+      // 1006 stands for a connection that broke without a word.
+      if (code === 1006) socket.terminate();
+      else socket.close(code, reason);
+    }
+  }
+
+  /** From now on nothing passes the open sockets, and neither end is told. */
+  silence(): void {
+    for (const connection of this.connections) {
+      connection.socket.pause();
+      this.forget(connection);
+    }
+  }
+
+  withholdTicks(withheld: boolean): void {
+    this.ticksWithheld = withheld;
+    this.tick();
+  }
+
+  close(): void {
+    clearInterval(this.ticker);
+    for (const socket of this.server.clients) socket.terminate();
+    this.server.close();
+  }
+
+  private tick(): void {
+    if (this.ticksWithheld) return;
+    for (const { socket } of this.connections) send(socket, { type: 'event', event: 'tick' });
+  }
+
+  /** A refused client is let in first: a browser could not read the reason of a refused handshake. */
+  private accept(socket: WebSocket, query: URLSearchParams, state: ServiceState): void {
+    socket.on('error', () => socket.terminate());
+    const capabilities = query.get('syncCapabilities')?.split(',') ?? [];
+    if (
+      query.get('syncProtocol') !== String(PROTOCOL_VERSION) ||
+      query.get('dataEpoch') !== String(DATA_EPOCH) ||
+      !REQUIRED_CAPABILITIES.every((capability) => capabilities.includes(capability))
+    ) {
+      socket.close(4406, 'protocol_unsupported');
+      return;
+    }
+    let credential: Credential;
+    try {
+      credential = state.accounts.authenticate(`Bearer ${query.get('token')}`);
+    } catch {
+      socket.close(4001, 'auth_required');
+      return;
+    }
+    const connection = { socket, credential, followed: new Set<string>(), callers: new Map() };
+    this.connections.add(connection);
+    socket.on('close', () => this.forget(connection));
+    socket.on('message', (data) => this.receive(connection, String(data), state));
+    if (!this.ticksWithheld) send(socket, { type: 'event', event: 'tick' });
+  }
+
+  private forget(connection: Connection): void {
+    this.connections.delete(connection);
+    for (const [machineId, caller] of connection.callers) {
+      this.state?.machines.find(machineId)?.daemon.disconnected(caller);
+    }
+  }
+
+  private receive(connection: Connection, text: string, state: ServiceState): void {
+    let frame: RelayFrame;
+    try {
+      frame = JSON.parse(text) as RelayFrame;
+    } catch {
+      return;
+    }
+    if (frame.type === 'relay.subscribe' || frame.type === 'relay.unsubscribe') {
+      this.log.add({ name: frame.type, machineId: frame.machineId });
+      if (frame.type === 'relay.unsubscribe') connection.followed.delete(frame.machineId);
+      else if (this.reaches(connection, frame.machineId, state)) {
+        connection.followed.add(frame.machineId);
+      }
+    } else if (frame.type === 'relay' && frame.frame.type === 'req') {
+      void this.forward(connection, frame.machineId, frame.frame, state);
+    }
+  }
+
+  private async forward(
+    connection: Connection,
+    machineId: string,
+    request: RelayRequestFrame,
+    state: ServiceState,
+  ): Promise<void> {
+    const { method, params = {}, id = '' } = request;
+    this.log.add({ name: method, machineId, body: params });
+    const answer = (result: { ok: boolean; payload?: unknown; error?: string }) =>
+      send(connection.socket, { type: 'relay', machineId, frame: { type: 'res', id, ...result } });
+
+    const fault = this.faults.take(method);
+    if (fault?.type === 'hang') return;
+    if (fault?.type === 'refuse') {
+      answer({ ok: false, error: fault.error ?? fault.text ?? 'refused' });
+      return;
+    }
+    if (fault?.type === 'wait') await pause(fault.ms, undefined, { ref: false });
+
+    for (let times = fault?.type === 'repeat' ? 2 : 1; times > 0; times -= 1) {
+      try {
+        const machine = state.machines.find(machineId);
+        if (!machine || !this.reaches(connection, machineId, state)) {
+          throw new MachineError('machine_not_found');
+        }
+        if (!machine.record.online) throw new MachineError('machine_offline');
+        const caller = this.callerFor(connection, machineId);
+        const payload = await machine.daemon.request(method, params, caller);
+        const altered = fault?.type === 'alter' ? { ...payload, ...fault.answer } : payload;
+        if (fault?.type !== 'loseAnswer') answer({ ok: true, payload: altered });
+      } catch (error) {
+        const payload = error instanceof MachineError ? error.payload : undefined;
+        answer({ ok: false, error: (error as Error).message, ...(payload && { payload }) });
+      }
+    }
+  }
+
+  private reaches({ credential }: Connection, machineId: string, state: ServiceState): boolean {
+    return state.machines
+      .visibleTo(credential.account.user.id)
+      .some((machine) => machine.id === machineId);
+  }
+
+  private callerFor(connection: Connection, machineId: string): Caller {
+    const known = connection.callers.get(machineId);
+    if (known) return known;
+    const caller: Caller = {
+      accountId: connection.credential.account.user.id,
+      sendEvent: (event, payload) =>
+        send(connection.socket, {
+          type: 'relay',
+          machineId,
+          frame: { type: 'event', event, payload },
+        }),
+    };
+    connection.callers.set(machineId, caller);
+    return caller;
+  }
+}
+
+function send(socket: WebSocket, frame: RelayFrame): void {
+  if (socket.readyState === socket.OPEN && !socket.isPaused) socket.send(JSON.stringify(frame));
+}

@@ -1,0 +1,365 @@
+import { afterEach, expect, it } from 'vitest';
+import { WebSocket } from 'ws';
+import type { Machine } from '@/model/machine';
+import type { RoomListItem } from '@/model/room';
+import type { Session } from '@/model/session';
+import { DEMO_PHONE as phone } from './control';
+import { REQUIRED_CAPABILITIES } from './protocol';
+import { HOME, type LocalService, type LocalServiceOptions, startLocalService } from './server';
+import type { SignedIn } from './state/accounts';
+
+interface Answer<T> {
+  ok: boolean;
+  error?: string;
+  payload: T;
+}
+
+interface Event<T> {
+  type: 'event';
+  event: string;
+  payload: T;
+}
+
+interface Frame {
+  event?: string;
+  payload?: unknown;
+  frame?: { id?: string; event?: string };
+}
+
+interface Page {
+  toRevision: number;
+  hasMore: boolean;
+  mutations: Array<{ revision: number; subscriptionId: string }>;
+}
+
+const running: LocalService[] = [];
+const sockets: WebSocket[] = [];
+
+afterEach(async () => {
+  for (const socket of sockets.splice(0)) socket.terminate();
+  await Promise.all(running.splice(0).map((service) => service.close()));
+});
+
+async function start(options?: LocalServiceOptions): Promise<LocalService> {
+  const service = await startLocalService(options);
+  running.push(service);
+  return service;
+}
+
+async function call<T = { error?: string }>(
+  service: LocalService,
+  name: string,
+  token = '',
+  body?: object,
+) {
+  const [method, path] = name.split(' ');
+  const response = await fetch(service.url + path, {
+    method,
+    headers: {
+      authorization: `Bearer ${token}`,
+      ...(body && { 'content-type': 'application/json' }),
+    },
+    ...(body && { body: JSON.stringify(body) }),
+  });
+  return { status: response.status, body: (await response.json()) as T };
+}
+
+/** A client of the relay that keeps every frame it gets. */
+async function connect(service: LocalService, token: string) {
+  const query = new URLSearchParams({
+    syncProtocol: '2',
+    dataEpoch: '2',
+    syncCapabilities: REQUIRED_CAPABILITIES.join(','),
+    token,
+  });
+  const socket = new WebSocket(`${service.url.replace('http', 'ws')}/relay/client?${query}`);
+  sockets.push(socket);
+  const frames: Frame[] = [];
+  let closed: { code: number; reason: string } | undefined;
+  socket.on('message', (data) => frames.push(JSON.parse(String(data))));
+  socket.on('close', (code, reason) => {
+    closed = { code, reason: String(reason) };
+  });
+  const until = async <T>(find: () => T | undefined): Promise<T> =>
+    expect
+      .poll(find, { interval: 2 })
+      .toBeTruthy()
+      .then(() => find() as T);
+  const send = (frame: object) => socket.send(JSON.stringify(frame));
+  let requests = 0;
+  return {
+    frames,
+    until,
+    closed: () => until(() => closed),
+    established: () => until(() => frames.find(({ event }) => event === 'tick')),
+    follow: () => send({ type: 'relay.subscribe', machineId: HOME.machineId }),
+    events: <T>(name: string) =>
+      frames
+        .map(({ frame, ...top }) => frame ?? top)
+        .filter((frame): frame is Event<T> => frame.event === name),
+    async request<T = object>(method: string, params: object): Promise<Answer<T>> {
+      requests += 1;
+      const id = `req_${requests}`;
+      send({
+        type: 'relay',
+        machineId: HOME.machineId,
+        frame: { type: 'req', method, params, id, traceId: '' },
+      });
+      const answer = await until(() => frames.find(({ frame }) => frame?.id === id)?.frame);
+      return answer as unknown as Answer<T>;
+    },
+  };
+}
+
+async function signedIn(service: LocalService) {
+  const { token } = service.control.signIn();
+  const client = await connect(service, token);
+  await client.established();
+  return { token, client, identity: await identityOf(service, token) };
+}
+
+async function identityOf(service: LocalService, token: string) {
+  const { body } = await call<{ machines: Machine[] }>(service, 'GET /machines', token);
+  const daemonInstallationId = body.machines[0]?.daemonInstallationId;
+  return { protocolVersion: 2, dataEpoch: 2, daemonInstallationId };
+}
+
+it('carries a conversation from sign-in to the synchronised answer', async () => {
+  const service = await start();
+  const { control } = service;
+  expect(await call(service, 'POST /auth/send-code', '', { phone })).toMatchObject({ status: 200 });
+  const verified = await call<SignedIn>(service, 'POST /api/auth/verify-code', '', {
+    phone,
+    code: '1234',
+  });
+  const { token, user } = verified.body;
+  expect(user.id).toBe(HOME.userId);
+
+  const client = await connect(service, token);
+  await client.established();
+  client.follow();
+  const identity = await identityOf(service, token);
+
+  const created = await call<{ session: Session }>(service, 'POST /sessions/local/sess_1', token, {
+    machineId: HOME.machineId,
+    agentType: 'claude',
+    workDir: '/work',
+  });
+  expect(created.body.session).toMatchObject({ id: 'sess_1', indexRevision: 1, bodyRevision: 0 });
+
+  const stream = { appInstallationId: 'app', streamId: 'body_app', generation: 7 };
+  const subscribed = await client.request('session.body.replica.subscribe', {
+    ...identity,
+    ...stream,
+  });
+  expect(subscribed.payload).toMatchObject({ ...identity, ...stream });
+
+  control.scriptReply(HOME.machineId, [
+    { do: 'tool', name: 'list_files', command: 'ls', result: 'README.md' },
+    { do: 'say', text: 'There is one file, and it explains how everything is put together.' },
+  ]);
+  const message = { ...identity, sessionId: 'sess_1', clientMessageId: 'user-1' };
+  const sent = await client.request('chat.enqueue', { ...message, text: 'What is in here?' });
+  expect(sent).toMatchObject({ ok: true, payload: { ...message, deliveryState: 'committed' } });
+
+  const finished = () => {
+    const state = control.messages('sess_1')[0]?.deliveryState;
+    return state === 'completed' && control.session('sess_1')?.activity === null;
+  };
+  await client.until(finished);
+
+  const page = await client.request<Page>('session.history.sync', {
+    ...identity,
+    sessionId: 'sess_1',
+    syncId: 'replica_1',
+    afterRevision: 0,
+    limit: 200,
+  });
+  const { mutations, toRevision, hasMore } = page.payload;
+  expect(hasMore).toBe(false);
+  expect(mutations.map(({ revision }) => revision)).toEqual(
+    Array.from({ length: toRevision }, (_, index) => index + 1),
+  );
+  const streamed = client
+    .events<{ batches: Page[] }>('session.body.replica.delta')
+    .flatMap(({ payload }) => payload.batches)
+    .flatMap((batch) => batch.mutations);
+  const withoutSubscription = ({ subscriptionId, ...mutation }: Page['mutations'][number]) =>
+    mutation;
+  expect(streamed.map(withoutSubscription)).toEqual(mutations.map(withoutSubscription));
+
+  const index = control.session('sess_1');
+  expect(index).toMatchObject({ bodyRevision: toRevision, localReady: true, attentionCount: 1 });
+  const revisions = client
+    .events<{ session: Session }>('session.update')
+    .map(({ payload }) => payload.session);
+  expect(revisions.map(({ indexRevision }) => indexRevision)).toEqual(
+    revisions.map((_, position) => position + 1),
+  );
+  expect(control.requests('chat.*')).toHaveLength(1);
+});
+
+it('lets messages wait their turn, asks for permission, and stops', async () => {
+  const service = await start();
+  const { control } = service;
+  const { client, identity } = await signedIn(service);
+  const sessionId = control.addSession({ ...HOME, workDir: 'a' }).id;
+  const request = (method: string, params: object) =>
+    client.request<{ deliveryState: string; queue: { pending: Array<{ id: string }> } }>(method, {
+      ...identity,
+      sessionId,
+      ...params,
+    });
+  const enqueue = (clientMessageId: string) =>
+    request('chat.enqueue', { clientMessageId, text: clientMessageId });
+  const waiting = async () => {
+    const { payload } = await request('chat.queue.get', {});
+    return payload.queue.pending.map(({ id }) => id);
+  };
+
+  const question = { do: 'ask', title: 'Run it?', content: 'npm test' } as const;
+  const allowed = [{ do: 'say', text: 'All green.' }] as const;
+  control.scriptReply(HOME.machineId, [{ ...question, allowed: [...allowed] }]);
+  control.scriptReply(HOME.machineId, [question]);
+  await enqueue('first');
+  for (const id of ['second', 'third', 'fourth']) {
+    expect((await enqueue(id)).payload.deliveryState).toBe('queued');
+  }
+  await request('chat.queue.promote', { queueMessageId: 'third' });
+  await request('chat.queue.delete', { queueMessageId: 'second' });
+  expect(await waiting()).toEqual(['third', 'fourth']);
+
+  const permission = () => {
+    const last = control.messages(sessionId).findLast(({ payload }) => payload.includes('Run it?'));
+    return last && JSON.parse(last.payload).permission.id;
+  };
+  const decision = { sessionId, permissionId: await client.until(permission) };
+  await client.request('agent.permission.respond', { ...decision, optionId: 'allow_once' });
+  await client.until(() => control.received(sessionId).length === 2);
+  expect(control.messages(sessionId).map(({ payload }) => payload)).toContain('All green.');
+
+  const asked = () => control.session(sessionId)?.activity?.runPhase === 'waiting_approval';
+  await client.until(asked);
+  control.scriptReply(HOME.machineId, []);
+  await request('chat.abort', {});
+  await client.until(() => control.session(sessionId)?.activity === null);
+  await client.until(() => control.received(sessionId).length === 3);
+  expect(control.received(sessionId).map(({ text }) => text)).toEqual(['first', 'third', 'fourth']);
+});
+
+it('pages through changes without losing one, deletions included', async () => {
+  const service = await start();
+  const { control } = service;
+  const { token } = control.signIn();
+  const ids = Array.from({ length: 5 }, () => control.addSession({ ...HOME, workDir: 'a' }).id);
+  control.deleteSession(ids[1] ?? '');
+  const seen: string[] = [];
+  for (let cursor = 1; ; ) {
+    const path = `GET /sessions?updatedAfter=${cursor}&limit=2`;
+    const { sessions } = (await call<{ sessions: Session[] }>(service, path, token)).body;
+    if (sessions.length === 0) break;
+    seen.push(...sessions.map(({ id }) => id));
+    cursor = Date.parse(sessions.at(-1)?.updatedAt ?? '');
+  }
+  expect(seen).toEqual([ids[0], ids[2], ids[3], ids[4], ids[1]]);
+  const { body } = await call<{ sessions: Session[] }>(service, 'GET /sessions?limit=50', token);
+  expect(body.sessions).toHaveLength(4);
+  expect(await call(service, `DELETE /sessions/${ids[1]}`, token, {})).toMatchObject({
+    status: 404,
+  });
+});
+
+it('disturbs HTTP calls as ordered', async () => {
+  const service = await start();
+  const { control } = service;
+  const { token, refreshToken } = control.signIn();
+  const rooms = () => call<{ rooms: RoomListItem[] }>(service, 'GET /rooms', token);
+
+  control.next('GET /rooms', { type: 'refuse', status: 503, error: 'busy' });
+  expect(await rooms()).toEqual({ status: 503, body: { error: 'busy' } });
+  expect((await rooms()).status).toBe(200);
+
+  control.next('POST /rooms', { type: 'loseAnswer' });
+  const create = call(service, 'POST /rooms', token, { name: 'Lost' });
+  await expect(create).rejects.toThrow();
+  control.next('POST /rooms', { type: 'repeat' });
+  await call(service, 'POST /rooms', token, { name: 'Twice' });
+  const names = (await rooms()).body.rooms.map(({ name }) => name);
+  expect(names).toEqual(['Lost', 'Twice', 'Twice']);
+
+  control.next('GET /rooms', { type: 'hang' });
+  const hanging = fetch(`${service.url}/rooms`, { signal: AbortSignal.timeout(30) });
+  await expect(hanging).rejects.toThrow('timeout');
+
+  control.expireAccessTokens();
+  expect((await rooms()).status).toBe(401);
+  const renewed = await call<SignedIn>(service, 'POST /auth/refresh', '', { refreshToken });
+  expect((await call(service, 'GET /rooms', renewed.body.token)).status).toBe(200);
+  control.revokeRefreshTokens();
+  expect((await call(service, 'POST /auth/refresh', '', { refreshToken })).status).toBe(401);
+  expect(control.requests('POST /rooms')).toHaveLength(2);
+});
+
+it('disturbs machines and sockets as ordered', async () => {
+  const service = await start();
+  const { control } = service;
+  const { token, client, identity } = await signedIn(service);
+  const sessionId = control.addSession({ ...HOME, workDir: 'a' }).id;
+  const message = { ...identity, sessionId, clientMessageId: 'user-1' };
+  const status = () =>
+    client.request<{ state: string; dataEpoch: number }>('session.message.status', message);
+
+  control.next('chat.enqueue', { type: 'refuse', error: 'no' });
+  const refused = await client.request('chat.enqueue', { ...message, text: 'Hello' });
+  expect(refused).toMatchObject({ ok: false, error: 'no' });
+  expect((await status()).payload.state).toBe('not_found');
+  control.next('session.message.status', { type: 'alter', answer: { dataEpoch: 1 } });
+  expect((await status()).payload.dataEpoch).toBe(1);
+
+  control.setMachineOnline(HOME.machineId, false);
+  expect(await status()).toMatchObject({ ok: false, error: 'machine_offline' });
+  control.setMachineOnline(HOME.machineId, true);
+  control.reinstallMachine(HOME.machineId);
+  expect(await status()).toMatchObject({ ok: false, error: 'daemon_identity_mismatch' });
+
+  control.closeSockets(4004, 'machine gone');
+  expect(await client.closed()).toEqual({ code: 4004, reason: 'machine gone' });
+  control.withholdTicks();
+  const silent = await connect(service, token);
+  await silent.until(() => control.requests('relay.open').length === 2);
+  expect(silent.frames).toEqual([]);
+  control.expireAccessTokens();
+  const unknown = await connect(service, token);
+  expect((await unknown.closed()).code).toBe(4001);
+});
+
+it('keeps files inside the served folder', async () => {
+  const service = await start({ demo: true });
+  const { client } = await signedIn(service);
+  const listing = await client.request<{ entries: Array<{ name: string }> }>('fs.ls', {
+    path: '~',
+  });
+  expect(listing.payload.entries.map(({ name }) => name)).toContain('atlas-web');
+  for (const path of ['/etc/passwd', '../', 'atlas-web/../../x']) {
+    expect(await client.request('fs.read', { path, encoding: 'auto' })).toMatchObject({
+      ok: false,
+    });
+    expect(await client.request('fs.write', { path, content: '' })).toMatchObject({ ok: false });
+  }
+});
+
+it('talks only to this computer and its network', async () => {
+  const service = await start({ control: true });
+  const from = (origin: string) =>
+    fetch(`${service.url}/auth/public-config`, { headers: { origin } });
+  const allowed = await from('http://localhost:8081');
+  expect(allowed.headers.get('access-control-allow-origin')).toBe('http://localhost:8081');
+  expect((await from('https://elsewhere.example')).status).toBe(403);
+  const control = await call(service, 'POST /__control/setCaptcha', '', ['app-1']);
+  expect(control.status).toBe(200);
+  expect((await call(service, 'POST /auth/send-code', '', { phone })).body.error).toBe(
+    'captcha_required',
+  );
+  const closed = await start();
+  expect((await call(closed, 'POST /__control/requests', '', [])).status).toBe(404);
+});

@@ -1,0 +1,76 @@
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { type Control, controlRoutes, createControl, DEMO_PHONE } from './control';
+import { addDemoData, HOME_AGENTS } from './demoData';
+import { Faults } from './faults';
+import { createApp } from './http/app';
+import { Relay } from './relay';
+import { RequestLog } from './requestLog';
+import { ServiceState } from './state/state';
+
+export interface LocalServiceOptions {
+  /** 0, the default, takes a free one. */
+  port?: number;
+  host?: string;
+  /** The folder whose files the machine serves; a temporary one when none is given. */
+  folder?: string;
+  /** Projects, conversations, rooms and agents to look at, and an agent that takes its time. */
+  demo?: boolean;
+  /** Answers `control` over HTTP too, on loopback. */
+  control?: boolean;
+}
+
+export interface LocalService {
+  url: string;
+  port: number;
+  /** The folder that the machine serves. */
+  folder: string;
+  control: Control;
+  close(): Promise<void>;
+}
+
+/** The account and the machine that every fresh service has. */
+export const HOME = { userId: 'user_demo', machineId: 'machine_home' } as const;
+
+const DEMO_BEAT_MS = 60;
+
+/**
+ * Stands in for the remote service and for one computer: for development, tests and the demo.
+ * Everything is kept in memory, and any number of services can run side by side.
+ */
+export async function startLocalService(options: LocalServiceOptions = {}): Promise<LocalService> {
+  const { port = 0, host = '127.0.0.1', demo = false } = options;
+  const temporary = join(tmpdir(), `vantorel-${randomUUID()}`);
+  const folder = options.folder ? resolve(options.folder) : temporary;
+
+  const log = new RequestLog();
+  const faults = new Faults();
+  const relay = new Relay(log, faults);
+  const state = new ServiceState({ outbox: relay, folder, beat: demo ? DEMO_BEAT_MS : 0 });
+  const account = state.accounts.add(DEMO_PHONE, { id: HOME.userId, name: '林晓' });
+  state.addMachine(account, { id: HOME.machineId, name: 'MacBook Pro', ...HOME_AGENTS });
+  if (demo) await addDemoData(state, account, HOME.machineId, folder, !options.folder);
+
+  const control = createControl({ state, relay, faults, log });
+  const app = createApp(state, log, faults);
+  if (options.control) controlRoutes(app, control);
+  await app.listen({ port, host });
+  relay.attach(app.server, state);
+
+  const { port: taken } = app.server.address() as AddressInfo;
+  return {
+    url: `http://${host === '0.0.0.0' ? 'localhost' : host}:${taken}`,
+    port: taken,
+    folder,
+    control,
+    async close() {
+      state.close();
+      relay.close();
+      await app.close();
+      await rm(temporary, { recursive: true, force: true });
+    },
+  };
+}

@@ -1,0 +1,128 @@
+import { randomUUID } from 'node:crypto';
+import type { AuthUser } from '@/model/authUser';
+import { HttpError } from '../errors';
+
+export interface DeviceDescription {
+  platform?: string;
+  deviceName?: string;
+  installationId?: string;
+}
+
+interface Device {
+  id: string;
+  installationId: string | undefined;
+  platform: string;
+  name: string;
+  lastActiveAt: string;
+}
+
+export interface Account {
+  user: AuthUser;
+  devices: Device[];
+}
+
+/** Who a token speaks for. */
+export interface Credential {
+  account: Account;
+  deviceId: string;
+}
+
+export interface SignedIn {
+  token: string;
+  refreshToken: string;
+  user: AuthUser;
+}
+
+/** People, their devices and their tokens. */
+export class Accounts {
+  /** The next person to sign in is asked for a nickname. */
+  nicknameRequired = false;
+  private readonly accounts = new Map<string, Account>();
+  private readonly accessTokens = new Map<string, Credential>();
+  private readonly refreshTokens = new Map<string, Credential>();
+
+  add(phone: string, user: Partial<AuthUser> = {}): Account {
+    const account: Account = {
+      user: { id: `user_${randomUUID()}`, name: '', phone, avatar: null, ...user },
+      devices: [],
+    };
+    this.accounts.set(phone, account);
+    return account;
+  }
+
+  byId(id: string): Account | undefined {
+    return [...this.accounts.values()].find(({ user }) => user.id === id);
+  }
+
+  signIn(phone: string, description: DeviceDescription = {}): SignedIn {
+    const account =
+      this.accounts.get(phone) ??
+      this.add(phone, { name: `用户${phone.slice(-4)}`, nameSetupRequired: true });
+    if (this.nicknameRequired) {
+      account.user = { ...account.user, nameSetupRequired: true };
+      this.nicknameRequired = false;
+    }
+    const { installationId } = description;
+    let device = account.devices.find(
+      (known) => installationId && known.installationId === installationId,
+    );
+    if (!device) {
+      device = {
+        id: `device_${randomUUID()}`,
+        installationId,
+        platform: description.platform ?? 'android',
+        name: description.deviceName ?? 'Android App',
+        lastActiveAt: '',
+      };
+      account.devices.push(device);
+    }
+    device.lastActiveAt = new Date().toISOString();
+    return this.issue({ account, deviceId: device.id });
+  }
+
+  /** The old refresh token stays good: its successor may be lost on the way. */
+  refresh(refreshToken: string): SignedIn {
+    const credential = this.refreshTokens.get(refreshToken);
+    if (!credential) throw new HttpError(401, 'refresh_token_invalid');
+    return this.issue(credential);
+  }
+
+  /** Reads an "Authorization" header. */
+  authenticate(authorization: string | undefined): Credential {
+    const credential = this.accessTokens.get(authorization?.replace(/^Bearer /, '') ?? '');
+    if (!credential) throw new HttpError(401, 'unauthorized');
+    return credential;
+  }
+
+  expireAccessTokens(): void {
+    this.accessTokens.clear();
+  }
+
+  revokeRefreshTokens(): void {
+    this.refreshTokens.clear();
+  }
+
+  removeDevice(account: Account, deviceId: string): void {
+    account.devices = account.devices.filter(({ id }) => id !== deviceId);
+    this.revoke((credential) => credential.deviceId === deviceId);
+  }
+
+  remove(account: Account): void {
+    this.accounts.delete(account.user.phone ?? '');
+    this.revoke((credential) => credential.account === account);
+  }
+
+  private issue(credential: Credential): SignedIn {
+    const token = `access_${randomUUID()}`;
+    const refreshToken = `refresh_${randomUUID()}`;
+    this.accessTokens.set(token, credential);
+    this.refreshTokens.set(refreshToken, credential);
+    return { token, refreshToken, user: credential.account.user };
+  }
+
+  private revoke(concerned: (credential: Credential) => boolean): void {
+    for (const tokens of [this.accessTokens, this.refreshTokens]) {
+      for (const [token, credential] of tokens) if (concerned(credential)) tokens.delete(token);
+    }
+  }
+}

@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
+import type { Session } from '@/model/session';
+import type { Clock } from '../clock';
+import { HttpError } from '../errors';
+import type { Machines } from './machines';
+import type { Rooms } from './rooms';
+import type { Sessions } from './sessions';
+
+type StoredAgent = Omit<Agent, 'sessions' | 'machineName'> & { userId: string };
+
+/** The named agents of the accounts. */
+export class Agents {
+  private readonly agents = new Map<string, StoredAgent>();
+  /** Room sessions by the intent they were made for: a repeated request gives the same one. */
+  private readonly assigned = new Map<string, string>();
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly sessions: Sessions,
+    private readonly machines: Machines,
+    private readonly rooms: Rooms,
+  ) {}
+
+  add(userId: string, draft: AgentWorkspaceDraft, id = `agent_${randomUUID()}`): Agent {
+    const { permissionConfirmation, runtimeAdapter, ...fields } = draft;
+    const agent: StoredAgent = {
+      ...fields,
+      id,
+      userId,
+      runtimeAdapter: runtimeAdapter ?? '',
+      avatar: null,
+      availability: 'ready',
+      repairAction: null,
+      pinnedAt: null,
+      updatedAt: this.clock.next(),
+    };
+    this.agents.set(id, agent);
+    return this.describe(agent);
+  }
+
+  list(userId: string): Agent[] {
+    return [...this.agents.values()]
+      .filter((agent) => agent.userId === userId)
+      .map((agent) => this.describe(agent));
+  }
+
+  get(userId: string, id: string): Agent {
+    return this.describe(this.owned(userId, id));
+  }
+
+  change(userId: string, id: string, changes: Partial<StoredAgent>): Agent {
+    const agent = { ...this.owned(userId, id), ...changes, updatedAt: this.clock.next() };
+    this.agents.set(id, agent);
+    return this.describe(agent);
+  }
+
+  pin(userId: string, id: string, pinned: boolean): Agent {
+    return this.change(userId, id, { pinnedAt: pinned ? this.clock.next() : null });
+  }
+
+  remove(userId: string, id: string): void {
+    for (const session of this.get(userId, id).sessions) this.sessions.remove(session.id);
+    this.agents.delete(id);
+  }
+
+  /** A session through which the agent takes part in a room. */
+  assign(userId: string, id: string, intentId: string): Session {
+    const known = this.sessions.get(this.assigned.get(intentId) ?? '');
+    if (known) return known;
+    const agent = this.owned(userId, id);
+    const session = this.sessions.add({
+      userId,
+      agentIdentityId: id,
+      machineId: agent.machineId,
+      agentType: agent.runtimeAdapter,
+      workDir: agent.workDir,
+      modelId: agent.modelId,
+      modelSource: 'agent',
+      agentDefaultModelId: agent.modelId,
+      agentSystemPrompt: agent.systemPrompt,
+      title: agent.displayName,
+    });
+    this.assigned.set(intentId, session.id);
+    return session;
+  }
+
+  private owned(userId: string, id: string): StoredAgent {
+    const agent = this.agents.get(id);
+    if (agent?.userId !== userId) throw new HttpError(404, 'agent_not_found');
+    return agent;
+  }
+
+  private describe({ userId, ...agent }: StoredAgent): Agent {
+    const sessions = this.sessions
+      .all(userId)
+      .filter((session) => session.agentIdentityId === agent.id)
+      .map(({ id, machineId, lastActivityAt, title }) => {
+        const bound = this.rooms.bindingOf(id);
+        if (!bound) return { id, machineId, lastActivityAt, title };
+        const { room, binding } = bound;
+        const { status, activationMode } = binding;
+        const link = { roomId: room.id, roomName: room.name, status, activationMode };
+        return { id, machineId, lastActivityAt, title, room: link };
+      });
+    const machineName = this.machines.find(agent.machineId)?.record.name;
+    return { ...agent, ...(machineName && { machineName }), sessions };
+  }
+}

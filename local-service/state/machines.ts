@@ -1,0 +1,217 @@
+import { randomUUID } from 'node:crypto';
+import type { Machine } from '@/model/machine';
+import type { Daemon } from '../daemon/daemon';
+import { HttpError } from '../errors';
+import type { Outbox } from '../outbox';
+import {
+  DATA_EPOCH,
+  PROTOCOL_VERSION,
+  REPLICA_CAPABILITIES,
+  REQUIRED_CAPABILITIES,
+} from '../protocol';
+import type { Accounts } from './accounts';
+
+export interface OwnedMachine {
+  ownerId: string;
+  record: Machine;
+  daemon: Daemon;
+}
+
+/** A machine shared with somebody: an invitation until it is accepted. */
+interface Grant {
+  id: string;
+  machineId: string;
+  token: string;
+  granteeId: string | null;
+  granteeName: string | null;
+  permission: 'use';
+  expiresAt: string | null;
+  revokedAt: string | null;
+  createdAt: string;
+  redeemed: boolean;
+}
+
+export class Machines {
+  /** Codes that a new machine shows, and the machine that joins with each. */
+  readonly pairing = new Map<string, () => Omit<OwnedMachine, 'ownerId'>>();
+  private readonly machines = new Map<string, OwnedMachine>();
+  private grants: Grant[] = [];
+
+  constructor(
+    private readonly accounts: Accounts,
+    private readonly outbox: Outbox,
+  ) {}
+
+  add(ownerId: string, record: Partial<Machine> & { id: string }, daemon: Daemon): OwnedMachine {
+    const machine: OwnedMachine = {
+      ownerId,
+      daemon,
+      record: {
+        name: record.id,
+        os: 'macOS 15.5',
+        agentList: [],
+        paired: true,
+        online: true,
+        lastSeen: new Date().toISOString(),
+        cliVersion: '0.3.70',
+        autoUpgrade: 'patch',
+        remoteAccessDisabledAt: null,
+        sessionSyncProtocolVersion: PROTOCOL_VERSION,
+        sessionSyncDataEpoch: DATA_EPOCH,
+        sessionSyncCapabilities: [...REQUIRED_CAPABILITIES, ...REPLICA_CAPABILITIES],
+        ...record,
+      },
+    };
+    this.machines.set(record.id, machine);
+    return machine;
+  }
+
+  get(id: string): OwnedMachine {
+    const machine = this.machines.get(id);
+    if (!machine) throw new HttpError(404, 'machine_not_found');
+    return machine;
+  }
+
+  find(id: string): OwnedMachine | undefined {
+    return this.machines.get(id);
+  }
+
+  all(): OwnedMachine[] {
+    return [...this.machines.values()];
+  }
+
+  owned(accountId: string, id: string): OwnedMachine {
+    const machine = this.get(id);
+    if (machine.ownerId !== accountId) throw new HttpError(403, 'machine_forbidden');
+    return machine;
+  }
+
+  /** The machines of an account and those shared with it, as it sees them. */
+  visibleTo(accountId: string): Machine[] {
+    return this.all().flatMap(({ ownerId, record, daemon }): Machine[] => {
+      const machine = { ...record, daemonInstallationId: daemon.installationId };
+      if (ownerId === accountId) return [{ ...machine, role: 'owner' }];
+      if (!this.accepted(record.id).some((grant) => grant.granteeId === accountId)) return [];
+      const ownerName = this.accounts.byId(ownerId)?.user.name ?? '';
+      return [{ ...machine, role: 'granted', permission: 'use', ownerName }];
+    });
+  }
+
+  setOnline(id: string, online: boolean): void {
+    const machine = this.get(id);
+    const lastSeen = new Date().toISOString();
+    machine.record = { ...machine.record, online, lastSeen };
+    if (!online) machine.daemon.dropStreams();
+    this.announceStatus(id);
+    if (online) machine.daemon.reconnected();
+  }
+
+  announceStatus(id: string): void {
+    const { record, daemon } = this.get(id);
+    for (const accountId of this.audience(id)) {
+      this.outbox.toAccount(accountId, 'machine.status', {
+        machineId: id,
+        online: record.online,
+        lastSeen: Date.parse(record.lastSeen),
+        cliVersion: record.cliVersion,
+        region: record.region,
+        autoUpgrade: record.autoUpgrade,
+        sessionSyncProtocolVersion: record.sessionSyncProtocolVersion,
+        sessionSyncDataEpoch: record.sessionSyncDataEpoch,
+        sessionSyncCapabilities: record.sessionSyncCapabilities,
+        daemonInstallationId: daemon.installationId,
+        remoteAccessDisabledAt: record.remoteAccessDisabledAt,
+      });
+    }
+  }
+
+  remove(id: string): void {
+    const audience = this.audience(id);
+    this.get(id).daemon.close();
+    this.machines.delete(id);
+    for (const accountId of audience) {
+      this.outbox.toAccount(accountId, 'machine.removed', { machineId: id });
+    }
+  }
+
+  /** Adds the machine that shows this code to the account. */
+  claim(accountId: string, pairToken: string): OwnedMachine {
+    const pair = this.pairing.get(pairToken);
+    if (!pair) throw new HttpError(404, 'pair_token_invalid');
+    this.pairing.delete(pairToken);
+    const { record, daemon } = pair();
+    return this.add(accountId, record, daemon);
+  }
+
+  grantsOf(machineId: string): Omit<Grant, 'token' | 'machineId'>[] {
+    return this.grants
+      .filter((grant) => grant.machineId === machineId)
+      .map(({ token, machineId: _, ...grant }) => grant);
+  }
+
+  share(machineId: string, expiresAt: string | null): Grant {
+    const grant: Grant = {
+      id: `grant_${randomUUID()}`,
+      machineId,
+      token: randomUUID(),
+      granteeId: null,
+      granteeName: null,
+      permission: 'use',
+      expiresAt,
+      revokedAt: null,
+      createdAt: new Date().toISOString(),
+      redeemed: false,
+    };
+    this.grants.push(grant);
+    return grant;
+  }
+
+  revoke(machineId: string, grantId: string): void {
+    const grant = this.grants.find(({ id }) => id === grantId);
+    if (grant?.machineId !== machineId) throw new HttpError(404, 'grant_not_found');
+    grant.revokedAt = new Date().toISOString();
+    if (grant.granteeId) this.outbox.toAccount(grant.granteeId, 'machine.removed', { machineId });
+  }
+
+  preview(token: string) {
+    const { machineId, expiresAt } = this.invitation(token);
+    const { ownerId, record } = this.get(machineId);
+    const ownerName = this.accounts.byId(ownerId)?.user.name ?? '';
+    return { ownerName, machineName: record.name, expiresAt };
+  }
+
+  redeem(accountId: string, token: string): string {
+    const grant = this.invitation(token);
+    if (this.get(grant.machineId).ownerId === accountId) throw new HttpError(409, 'own_machine');
+    grant.redeemed = true;
+    grant.granteeId = accountId;
+    grant.granteeName = this.accounts.byId(accountId)?.user.name ?? '';
+    return grant.machineId;
+  }
+
+  private invitation(token: string): Grant {
+    const grant = this.grants.find((candidate) => candidate.token === token);
+    if (!grant) throw new HttpError(404, 'machine_invite_not_found');
+    if (grant.revokedAt) throw new HttpError(410, 'machine_invite_cancelled');
+    if (grant.redeemed) throw new HttpError(409, 'machine_invite_used');
+    if (isPast(grant.expiresAt)) throw new HttpError(410, 'machine_invite_expired');
+    return grant;
+  }
+
+  private accepted(machineId: string): Grant[] {
+    return this.grants.filter(
+      (grant) =>
+        grant.machineId === machineId &&
+        grant.redeemed &&
+        !grant.revokedAt &&
+        !isPast(grant.expiresAt),
+    );
+  }
+
+  private audience(machineId: string): string[] {
+    const grantees = this.accepted(machineId).flatMap(({ granteeId }) => granteeId ?? []);
+    return [this.get(machineId).ownerId, ...grantees];
+  }
+}
+
+const isPast = (time: string | null) => time !== null && Date.parse(time) <= Date.now();

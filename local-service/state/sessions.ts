@@ -1,0 +1,177 @@
+import { randomUUID } from 'node:crypto';
+import type { Session, SessionActivity, SessionPatch, SessionUserState } from '@/model/session';
+import type { Clock } from '../clock';
+import { HttpError } from '../errors';
+import type { Outbox } from '../outbox';
+
+export type NewSession = SessionPatch & Pick<Session, 'userId' | 'machineId' | 'workDir'>;
+
+export interface UserStateChange {
+  pinned?: boolean;
+  manualUnread?: boolean;
+  lastReadAt?: string | null;
+  readWatermark?: {
+    bodyRevision: number;
+    visibleMessageCount: number;
+    lastVisibleMessageId: string | null;
+    attentionCount: number;
+    lastAttentionId: string | null;
+  };
+}
+
+/** The session index. Every change of a record raises its `indexRevision` by one. */
+export class Sessions {
+  private readonly sessions = new Map<string, Session>();
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly outbox: Outbox,
+  ) {}
+
+  get(id: string): Session | undefined {
+    return this.sessions.get(id);
+  }
+
+  /** The session of the person who asks; a deleted one is gone. */
+  owned(userId: string, id: string): Session {
+    const session = this.sessions.get(id);
+    if (!session || session.deletedAt) throw new HttpError(404, 'session_not_found');
+    if (session.userId !== userId) throw new HttpError(403, 'session_forbidden');
+    return session;
+  }
+
+  all(userId: string): Session[] {
+    return [...this.sessions.values()].filter(
+      (session) => session.userId === userId && !session.deletedAt,
+    );
+  }
+
+  /** Changes since a time, oldest first, deletions included. */
+  changedAfter(userId: string, time: number, limit: number): Session[] {
+    return [...this.sessions.values()]
+      .filter((session) => session.userId === userId && Date.parse(session.updatedAt) > time)
+      .sort((a, b) => Date.parse(a.updatedAt) - Date.parse(b.updatedAt))
+      .slice(0, limit);
+  }
+
+  add(input: NewSession): Session {
+    const now = this.clock.next();
+    const session: Session = {
+      id: `sess_${randomUUID()}`,
+      agentType: 'claude',
+      agentSessionId: null,
+      modelId: null,
+      modelSource: 'session',
+      title: '',
+      status: 'active',
+      lastMessagePreview: null,
+      lastMessagePreviewMessageId: null,
+      lastMessagePreviewAt: null,
+      lastVisibleEventAt: null,
+      lastUserMessageAt: null,
+      lastActivityAt: now,
+      deletedAt: null,
+      createdAt: now,
+      updatedAt: now,
+      userState: null,
+      activity: null,
+      externalChannel: null,
+      bodyStorageMode: 'machine_local',
+      localReady: false,
+      bodyRevision: 0,
+      indexRevision: 1,
+      titleSource: 'first_user_fallback',
+      visibleMessageCount: 0,
+      lastVisibleMessageId: null,
+      attentionCount: 0,
+      lastAttentionId: null,
+      deletionRevision: 0,
+      sessionMode: 'standard',
+      canManage: true,
+      ...input,
+    };
+    this.sessions.set(session.id, session);
+    this.announce(session);
+    return session;
+  }
+
+  change(id: string, patch: SessionPatch): Session {
+    const session = this.replace(id, {
+      ...patch,
+      indexRevision: (this.known(id).indexRevision ?? 0) + 1,
+      updatedAt: this.clock.next(),
+    });
+    this.announce(session);
+    return session;
+  }
+
+  changeUserState(id: string, change: UserStateChange): void {
+    const { userId, userState } = this.known(id);
+    const now = this.clock.next();
+    const { pinned, manualUnread, lastReadAt, readWatermark: read } = change;
+    const next: SessionUserState = {
+      ...userState,
+      sessionId: id,
+      userId,
+      ...(pinned !== undefined && { pinnedAt: pinned ? now : null }),
+      ...(manualUnread !== undefined && { manualUnread }),
+      ...(lastReadAt !== undefined && { lastReadAt }),
+      ...(read && {
+        lastReadBodyRevision: read.bodyRevision,
+        lastReadVisibleMessageCount: read.visibleMessageCount,
+        lastReadVisibleMessageId: read.lastVisibleMessageId,
+        lastReadAttentionCount: read.attentionCount,
+        lastReadAttentionId: read.lastAttentionId,
+      }),
+      updatedAt: now,
+    };
+    this.replace(id, { userState: next, updatedAt: now });
+    const payload = { sessionId: id, userState: next };
+    this.outbox.toAccount(userId, 'session.user-state', payload);
+  }
+
+  setActivity(id: string, activity: SessionActivity | null): void {
+    const { userId } = this.replace(id, { activity });
+    this.outbox.toAccount(userId, 'session.activity', { sessionId: id, activity });
+  }
+
+  remove(id: string): Session {
+    const now = this.clock.next();
+    const held = this.known(id);
+    const session = this.replace(id, {
+      deletedAt: now,
+      deletionRevision: (held.deletionRevision ?? 0) + 1,
+      indexRevision: (held.indexRevision ?? 0) + 1,
+      updatedAt: now,
+      activity: null,
+    });
+    const { userId, deletedAt, deletionRevision } = session;
+    const payload = { sessionId: id, deletedAt, deletionRevision };
+    this.outbox.toAccount(userId, 'session.delete', payload);
+    return session;
+  }
+
+  private known(id: string): Session {
+    const session = this.sessions.get(id);
+    if (!session) throw new HttpError(404, 'session_not_found');
+    return session;
+  }
+
+  private replace(id: string, patch: SessionPatch): Session {
+    const session = { ...this.known(id), ...patch };
+    this.sessions.set(id, session);
+    return session;
+  }
+
+  private announce(session: Session): void {
+    this.outbox.toAccount(session.userId, 'session.update', { session });
+  }
+}
+
+/** One page of a list, newest activity first, below a time when one is given. */
+export function newestPage(sessions: Session[], limit: number, before?: number): Session[] {
+  return sessions
+    .filter(({ lastActivityAt }) => !before || Date.parse(lastActivityAt) < before)
+    .sort((a, b) => Date.parse(b.lastActivityAt) - Date.parse(a.lastActivityAt))
+    .slice(0, limit);
+}

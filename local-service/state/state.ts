@@ -1,0 +1,105 @@
+import { randomUUID } from 'node:crypto';
+import { resolve } from 'node:path';
+import type { Machine } from '@/model/machine';
+import type { Session } from '@/model/session';
+import { Clock } from '../clock';
+import { Daemon, type SeedMessage } from '../daemon/daemon';
+import { HttpError } from '../errors';
+import type { Outbox } from '../outbox';
+import { type Account, Accounts } from './accounts';
+import { Agents } from './agents';
+import { Machines, type OwnedMachine } from './machines';
+import { Pictures } from './pictures';
+import { Projects } from './projects';
+import { Rooms } from './rooms';
+import { type NewSession, Sessions } from './sessions';
+import { SignIns } from './signIns';
+
+export interface StateOptions {
+  outbox: Outbox;
+  /** The folder whose files the machines serve. */
+  folder: string;
+  /** Milliseconds between two pieces of an agent's answer. */
+  beat: number;
+}
+
+/** Everything the service knows, in memory. */
+export class ServiceState {
+  readonly clock = new Clock();
+  readonly accounts = new Accounts();
+  readonly signIns = new SignIns();
+  readonly pictures = new Pictures();
+  readonly outbox: Outbox;
+  readonly sessions: Sessions;
+  readonly machines: Machines;
+  readonly projects: Projects;
+  readonly rooms: Rooms;
+  readonly agents: Agents;
+  /** While set, a text message is sent only to those who solved the captcha. */
+  captchaAppId: string | null = null;
+  private readonly closing = new AbortController();
+
+  constructor(private readonly options: StateOptions) {
+    const { outbox, beat } = options;
+    this.outbox = outbox;
+    this.sessions = new Sessions(this.clock, outbox);
+    this.machines = new Machines(this.accounts, outbox);
+    this.projects = new Projects(this.clock, this.machines, this.sessions);
+    this.rooms = new Rooms(this.clock, outbox, beat, this.closing.signal);
+    this.agents = new Agents(this.clock, this.sessions, this.machines, this.rooms);
+  }
+
+  addMachine(account: Account, record: Partial<Machine> & { id: string }): OwnedMachine {
+    return this.machines.add(account.user.id, record, this.newDaemon(record.id));
+  }
+
+  newDaemon(machineId: string): Daemon {
+    const { sessions, options } = this;
+    return new Daemon(
+      {
+        online: () => this.machines.find(machineId)?.record.online ?? false,
+        session: (id) => {
+          const session = sessions.get(id);
+          return session?.machineId === machineId ? session : undefined;
+        },
+        updateSession: (id, patch) => void sessions.change(id, patch),
+        setActivity: (id, activity) => sessions.setActivity(id, activity),
+        announce: (event, payload) => options.outbox.toFollowers(machineId, event, payload),
+        bindRoomAgent: (request) => {
+          const session = sessions.get(request.kivoSessionId);
+          const owner = session && this.accounts.byId(session.userId);
+          if (!owner) throw new HttpError(404, 'session_not_found');
+          const agent = this.agents.get(owner.user.id, request.agentIdentityId);
+          return this.rooms.bindAgent(owner.user, agent, request);
+        },
+      },
+      options.folder,
+      options.beat,
+    );
+  }
+
+  /** A session with the conversation that it has had so far. */
+  addSession(input: NewSession, messages: SeedMessage[] = []): Session {
+    const id = input.id ?? `sess_${randomUUID()}`;
+    const workDir = resolve(this.options.folder, input.workDir);
+    const { daemon } = this.machines.get(input.machineId);
+    this.projects.ensure(input.userId, input.machineId, workDir);
+    if (messages.length === 0) return this.sessions.add({ ...input, id, workDir });
+    daemon.seed(id, messages);
+    const summary = daemon.desk(id).conversation.summary();
+    return this.sessions.add({
+      ...summary,
+      localReady: true,
+      lastBodyCommittedAt: summary.lastVisibleEventAt,
+      lastActivityAt: summary.lastVisibleEventAt ?? new Date().toISOString(),
+      ...input,
+      id,
+      workDir,
+    });
+  }
+
+  close(): void {
+    this.closing.abort();
+    for (const { daemon } of this.machines.all()) daemon.close();
+  }
+}
