@@ -1,0 +1,113 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { clear, getItem } from '@/platform/keyValue';
+import {
+  clearAllChatOutboundMessages,
+  clearChatOutboundAccount,
+  flushChatOutboundStorage,
+  getChatOutboundMessages,
+  getLatestSendingChatOutboundPreview,
+  markChatOutboundSessionDeleted,
+  type OutboundChatMessageInput,
+  removeChatOutboundMessage,
+  removeConfirmedChatOutboundMessages,
+  saveChatOutboundAck,
+  saveChatOutboundMessage,
+  subscribeChatOutboundMessages,
+} from '@/storage/chatOutbound';
+
+const KEY = 'vantorel:chatOutboundMessages:v2';
+const DAY = 24 * 60 * 60 * 1000;
+
+const message = (id: string, fields: Partial<OutboundChatMessageInput> = {}) =>
+  ({ id, role: 'user', ts: Date.now(), content: `text of ${id}`, ...fields }) as const;
+const saved = (id = 'a') => getChatOutboundMessages('u', 's').find((entry) => entry.id === id);
+
+beforeEach(async () => {
+  vi.useRealTimers();
+  await clear();
+  await clearAllChatOutboundMessages();
+});
+
+test.each([
+  [{ status: 'uncertain' }, { status: 'uncertain', deliveryState: 'unconfirmed' }],
+  [{ status: 'error' }, { status: 'error', deliveryState: 'failed' }],
+  [{ status: 'paused' }, { status: 'sending', deliveryState: 'sending' }],
+  [
+    { bodyRevision: 1.5, messageId: 3 },
+    { bodyRevision: null, messageId: null },
+  ],
+  [{ attachments: [{ path: '/a', name: 'a', mimeType: 'x', kind: 'file' }] }, { attachments: [] }],
+])('a stored entry with %j reads as %j', async (fields, expected) => {
+  vi.resetModules();
+  const keyValue = await import('@/platform/keyValue');
+  const entry = { ...message('a'), ...fields };
+  await keyValue.setItem(KEY, JSON.stringify({ u: { s: [entry, { id: 'broken' }], t: [] } }));
+  const fresh = await import('@/storage/chatOutbound');
+  await fresh.hydrateChatOutboundStorage();
+  expect(fresh.getChatOutboundMessages('u', 's')).toMatchObject([{ id: 'a', ...expected }]);
+  expect(fresh.getChatOutboundSessionIds('u')).toEqual(['s']);
+});
+
+test('a message of exactly seven days is kept, an older one is not', () => {
+  vi.useFakeTimers({ now: 100 * DAY });
+  saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }));
+  saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }));
+  expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['a']);
+});
+
+test('a later save keeps what it does not tell, and the order of the messages', () => {
+  saveChatOutboundMessage('u', 's', message('b', { ts: Date.now() + 1 }));
+  saveChatOutboundMessage('u', 's', message('a'), { deliveryState: 'queued', messageId: 'm' });
+  saveChatOutboundMessage('u', 's', message('a', { content: 'new', status: 'sent' }));
+  expect(getChatOutboundMessages('u', 's')).toMatchObject([
+    { id: 'a', content: 'new', status: 'sent', deliveryState: 'queued', messageId: 'm' },
+    { id: 'b', deliveryState: 'sending', clientMessageId: 'b', messageId: null },
+  ]);
+});
+
+describe('acknowledgements', () => {
+  const ack = (bodyRevision: number) =>
+    ({ clientMessageId: 'a', messageId: 'm', deliveryState: 'committed', bodyRevision }) as const;
+
+  test('an older one changes nothing, an equal one does', () => {
+    saveChatOutboundMessage('u', 's', message('a'), { bodyRevision: 5 });
+    saveChatOutboundAck('u', 's', message('a'), ack(3));
+    expect(saved()?.deliveryState).toBe('sending');
+    saveChatOutboundAck('u', 's', message('a'), ack(5));
+    expect(saved()).toMatchObject({ deliveryState: 'committed', messageId: 'm' });
+  });
+
+  test('one for a message or session that is gone brings nothing back', () => {
+    saveChatOutboundAck('u', 's', message('a'), ack(1));
+    expect(saved()).toBeUndefined();
+    markChatOutboundSessionDeleted('s');
+    saveChatOutboundMessage('u', 's', message('a'));
+    expect(saved()).toBeUndefined();
+  });
+});
+
+test('messages leave by any of their ids, and take an emptied account with them', async () => {
+  saveChatOutboundMessage('u', 's', message('a'), { messageId: 'machine-a' });
+  saveChatOutboundMessage('u', 's', message('b'), { clientMessageId: 'client-b' });
+  saveChatOutboundMessage('v', 's', message('c'));
+  const listener = vi.fn();
+  const unsubscribe = subscribeChatOutboundMessages(listener);
+  removeConfirmedChatOutboundMessages('u', 's', []);
+  removeChatOutboundMessage('u', 's', 'machine-a');
+  clearChatOutboundAccount('w');
+  expect(listener).not.toHaveBeenCalled();
+  removeConfirmedChatOutboundMessages('u', 's', ['machine-a', 'client-b']);
+  unsubscribe();
+  await flushChatOutboundStorage();
+  expect(Object.keys(JSON.parse((await getItem(KEY)) ?? ''))).toEqual(['v']);
+});
+
+test("a session's row shows the newest text that is still on its way", () => {
+  const ts = Date.now();
+  saveChatOutboundMessage('u', 's', message('a', { ts, content: ' waiting ' }), {
+    deliveryState: 'local_pending',
+  });
+  saveChatOutboundMessage('u', 's', message('b', { ts: ts + 1 }), { deliveryState: 'queued' });
+  expect(getLatestSendingChatOutboundPreview('u', 's')).toBe('waiting');
+  expect(getLatestSendingChatOutboundPreview('u', 'other')).toBe('');
+});
