@@ -132,7 +132,16 @@ describe('counts and values', () => {
     );
   });
 
+  test('the compiler refuses what would look broken on screen', () => {
+    // @ts-expect-error no catalog has this key
+    expect(inChinese('no_such_key')).toBe('no_such_key');
+    // @ts-expect-error the text needs its number of seconds
+    expect(inChinese('resend_code')).toBe('{{seconds}}秒后重发');
+  });
+
   test('an empty text stays empty', () => {
-    expect(inChinese('login_subtitle')).toBe('');
+    // Only Chinese has this key, so `t` does not offer it to screens.
+    const lookUp = inChinese as (key: string) => string;
+    expect(lookUp('login_subtitle')).toBe('');
   });
 });

@@ -1,3 +1,4 @@
+import type { en } from './en';
 import type { zh } from './zh';
 import type { zhShared } from './zh/zhShared';
 
@@ -13,7 +14,8 @@ type Form<Text, Marks extends string = ''> = Text extends `${string}{{${infer Na
     ? string
     : Marks;
 
-type Forms = { [Key in keyof Catalog]: Form<Catalog[Key]> };
+/** Only what both languages say, so that no English screen falls back to Chinese. */
+type Forms = { [Key in keyof Catalog & keyof typeof en]: Form<Catalog[Key]> };
 
 /** Every key a screen can ask for. */
 export type MessageKey = keyof Forms;

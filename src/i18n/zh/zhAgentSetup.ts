@@ -5,7 +5,7 @@ export const zhAgentSetup = {
   desktop_client_missing_title: '安装独立 Vantorel Client',
   desktop_client_missing_body:
     'Desktop 仍可使用账号、群聊和远端机器。本机运行 AI 前，需要为当前用户单独安装并配对 Client。Desktop 不会自动安装 Client、Node.js 或第三方 AI。',
-  desktop_client_copy_for_ai: '复制要求给 AI',
+  desktop_client_copy_for_ai: '复制安装要求给 AI',
   desktop_client_manual_install: '查看手动安装步骤',
   desktop_client_recheck: '重新检查',
   desktop_client_action_failed: `操作未完成，请重试，或直接打开安装说明：${PUBLIC_SITE_URL}/install.md`,

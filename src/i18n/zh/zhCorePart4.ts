@@ -187,8 +187,8 @@ export const zhCorePart4 = {
   device_name_android: 'Android 客户端',
   device_name_mobile_browser: '手机浏览器',
   device_name_desktop_browser: '电脑浏览器',
-  device_name_mac_desktop: 'Mac 桌面端',
-  device_name_windows_desktop: 'Windows 桌面端',
+  device_name_mac_desktop: 'Mac 桌面客户端',
+  device_name_windows_desktop: 'Windows 桌面客户端',
   device_name_desktop_app: '桌面客户端',
   device_current: '当前设备',
   device_revoke: '退出登录',
@@ -367,7 +367,7 @@ export const zhCorePart4 = {
   gs_version_meta: '{{date}} · {{size}}',
   custom_agent_eyebrow: '开发者',
   custom_agent_title: '接入自己的 Agent',
-  custom_agent_desc: '实现两个本地命令，就能在手机上使用你的 Agent。',
+  custom_agent_desc: '实现一个本地命令，就能在手机上使用你的 Agent。',
   custom_agent_action: '查看接入说明',
   dl_title: '下载Vantorel',
   dl_sub: '选择你的设备。',
@@ -445,7 +445,7 @@ export const zhCorePart4 = {
   machine_upgrade_manual: '手动升级',
   machine_upgrade_manual_description:
     '日常升级请在目标机器上运行以下命令；npm 只用于首次安装或修复：',
-  machine_upgrade_confirm_major: '确认升级到 {{version}} 大版本',
+  machine_upgrade_confirm_major: '确认升级到大版本 {{version}}',
   machine_upgrade_now: '立即升级到 {{version}}',
   machine_upgrade_failed: '升级失败',
   machine_upgrade_tasks_interrupted:
@@ -498,7 +498,7 @@ export const zhCorePart4 = {
   acp_external_takeover_body:
     '请先确认该会话没有在其他客户端运行。继续后，Vantorel将加载历史并接管后续对话。',
   acp_external_takeover_action: '加载并继续',
-  acp_permission_response_failed: '操作决定未能送达，请检查机器后重试。',
+  acp_permission_response_failed: '你的选择未能送达，请检查机器后重试。',
   pair_token_placeholder: '输入 vt- 开头的配对码',
   pair_failed: '配对失败，请检查配对码是否正确。',
   pair_auth_expired: '登录状态已失效，请退出后重新登录，再扫描最新配对码。',

@@ -19,7 +19,7 @@ export const zhDocsPart1 = {
   docs_nav_wechat: 'Agent使用微信',
   docs_nav_support: '故障排查与支持',
   docs_nav_advanced: '进阶',
-  docs_overview_badge: '普通用户优先',
+  docs_overview_badge: '写给普通用户',
   docs_overview_title: '连接你的第一台电脑',
   docs_overview_intro:
     '安装桌面版并登录，Vantorel会检查并准备好本机服务。之后，你可以从手机、浏览器或桌面端选择这台电脑，让上面的 Agent 开始工作。',
@@ -27,7 +27,7 @@ export const zhDocsPart1 = {
   docs_desktop_image_alt: 'Vantorel桌面版的机器页面，显示当前电脑在线',
   docs_desktop_install_title: '安装桌面版',
   docs_desktop_install_intro: `日常使用的 Mac 和 Windows 电脑，建议安装桌面版。安装包可从 ${PUBLIC_SITE_URL} 下载。`,
-  docs_desktop_title: '把这台电脑加入账号',
+  docs_desktop_title: '安装桌面版，连接电脑',
   docs_desktop_intro:
     '登录后，桌面版会把当前电脑加入你的账号，并检查本机 Client、后台连接、运行环境和常用的 Agent 命令行工具。',
   docs_method_desktop_title: '桌面版',
@@ -58,7 +58,7 @@ export const zhDocsPart1 = {
   docs_login_pairing_step_online_desc: '打开机器列表，看到目标机器显示“在线”后即可使用。',
   docs_login_pairing_tip:
     '只有在移除机器、Token 失效或更换账号后，才需要再次运行 vantorel pair。遇到连接问题，请先运行 vantorel status，并查看日志。',
-  docs_mobile_app_title: '手机 App 与网页接管',
+  docs_mobile_app_title: '手机 App / 网页接管',
   docs_mobile_app_desc:
     'Agent 在电脑上继续运行，你可以从手机、浏览器或桌面端操作同一个会话。会话、状态、文件和操作记录都会跟随账号。',
   docs_mobile_app_image_alt: '在手机上查看 Agent 会话',
@@ -90,7 +90,7 @@ export const zhDocsPart1 = {
   docs_codex_title: '使用 Codex',
   docs_codex_desc: 'Codex 适合阅读代码、修改功能、运行测试和排查问题。',
   docs_codex_step_install_title: '在目标电脑准备 Codex',
-  docs_codex_step_install_desc: '安装并登录 Codex，确认它的命令可以在终端中单独运行。',
+  docs_codex_step_install_desc: '在目标电脑安装并登录 Codex，确认可以在终端中运行 codex。',
   docs_codex_step_machine_title: '选择机器和目录',
   docs_codex_step_machine_desc: '选择安装了 Codex 的在线机器，再确认项目的工作目录。',
   docs_codex_step_run_title: '发送工程任务',
@@ -100,7 +100,8 @@ export const zhDocsPart1 = {
   docs_claude_code_desc:
     '从手机、网页或桌面端使用目标电脑上的 Claude Code，在任意设备继续同一会话。',
   docs_claude_code_step_install_title: '在目标电脑准备 Claude Code',
-  docs_claude_code_step_install_desc: '安装并登录 Claude Code，确认它的命令可以在终端中运行。',
+  docs_claude_code_step_install_desc:
+    '在目标电脑安装并登录 Claude Code，确认可以在终端中运行 claude。',
   docs_claude_code_step_machine_title: '选择机器和目录',
   docs_claude_code_step_machine_desc: '选择安装了 Claude Code 的在线机器，再确认工作目录。',
   docs_claude_code_step_run_title: '发送任务并继续对话',
@@ -286,7 +287,8 @@ export const zhDocsPart1 = {
   docs_fix_repair_title: '是否需要重新配对',
   docs_fix_repair_desc: '只有在移除机器、Token 过期或更换账号后，才需要重新配对。',
   docs_fix_upgrade_title: '升级失败',
-  docs_fix_upgrade_desc: '先移除全局安装的 CLI，再安装最新版本。',
+  docs_fix_upgrade_desc:
+    '先运行 npm uninstall -g vantorel，再运行 npm install -g vantorel@latest。',
   docs_fix_wechat_title: 'Agent使用微信时出错',
   docs_fix_wechat_desc: '运行 vantorel wechat doctor，或在机器的微信页面查看原因。',
   docs_customer_support_title: '人工支持',
@@ -319,9 +321,10 @@ export const zhDocsPart1 = {
     '建议先返回一段回复，例如：{"state":"delta","text":"正在检查项目。\\n"}',
   docs_custom_agent_resume_title: '继续同一会话',
   docs_custom_agent_resume_desc:
-    '如果声明了支持续接，就在 final 中返回自己的会话 ID。下一轮会通过 --resume 把它传回来，由你的 Agent 恢复上下文。',
+    '如果声明了支持续接，就在 final 的 agentSessionId 中返回自己的会话 ID。下一轮会通过 --resume 把它传回来，由你的 Agent 恢复上下文。',
   docs_custom_agent_attachments_title: '附件与工作目录',
-  docs_custom_agent_attachments_desc: '附件以本机绝对路径传入，工作目录通过 --workdir 传入。',
+  docs_custom_agent_attachments_desc:
+    '项目目录通过 --workdir 传入，附件通过 --attachment 以本机绝对路径传入。',
   docs_custom_agent_boundaries_title: '接入边界',
   docs_custom_agent_boundary_start: 'start 和 init 是内部事件，不要用它们表示执行成功。',
   docs_custom_agent_boundary_notify: 'notify 为以后的主动消息预留，目前不要输出。',
@@ -364,7 +367,7 @@ export const zhDocsPart1 = {
   docs_cmd_start: '启动后台服务，并开启开机自启',
   docs_cmd_stop: '停止后台服务，并关闭远程访问',
   docs_cmd_status: '查看是否在线，以及日志保存位置',
-  docs_cmd_logs: '查看最近的后台日志',
+  docs_cmd_logs: '查看最近 100 行后台日志',
   docs_cmd_config: '查看本机配置',
   docs_cmd_config_server: '切换国内或海外线路，然后停止并重新启动服务',
   docs_cmd_upgrade: '升级到最新发布的 CLI',
@@ -382,12 +385,14 @@ export const zhDocsPart1 = {
   docs_troubleshooting_step4_title: '检查 Agent 命令',
   docs_troubleshooting_step4_desc: '安装缺少的 Agent CLI，并确认命令可以在终端中运行。',
   docs_restart_warning: '重启时，App 会短暂断开，正在运行的 Agent 会话也可能中断。',
-  docs_custom_agent_intro: '一个最小的 Agent 只需处理两个调用：/caps 和 /run。',
+  docs_custom_agent_intro: '实现 /caps 和 /run 两个调用，再到机器上注册，就能开始使用。',
   docs_custom_agent_proto_title: '最小协议',
-  docs_custom_agent_proto_caps: '/caps：输出 Agent 的名称、模型和支持的能力。',
-  docs_custom_agent_proto_run: '/run：从标准输入接收用户消息，从命令参数接收工作目录和模型等信息。',
+  docs_custom_agent_proto_caps:
+    '/caps：输出一个 JSON 对象，包含 name、models、defaultModel、mode 和 resume；mode 固定为 spawn。',
+  docs_custom_agent_proto_run:
+    '/run：从标准输入读取用户消息，并可从参数收到 --workdir、--session、--model、--resume 和 --attachment。',
   docs_custom_agent_proto_events:
-    '输出 delta、tool-call、tool-result、final 或 error 事件；notify 为预留事件。',
+    '回复由 delta、tool-call 和 tool-result 组成，最后以 final 或 error 结束；notify 为预留事件。',
   docs_custom_agent_register_title: '用 vantorel agent add 注册',
   docs_custom_agent_tip: '建议先复制一个示例，确认能运行后再加入自己的逻辑。',
   docs_custom_agent_node_demo: 'Node.js 示例',

@@ -38,14 +38,14 @@ export const zhSetup = {
   setup_desktop_title: '在电脑上安装Vantorel',
   setup_desktop_instructions:
     '在要运行 AI 的 Mac / Windows 电脑上打开下载地址，选择对应的安装包。不需要把电脑安装包下载到手机。',
-  setup_copy_computer_address: '复制下载地址，到电脑上打开',
+  setup_copy_computer_address: '复制下载地址',
   setup_desktop_sign_in:
     '安装并打开Vantorel，登录与手机相同的账号。桌面版已包含连接机器所需组件，无需另装Vantorel Client。正常登录后，本机会自动关联。',
   setup_desktop_trouble:
     '没有看到机器？请检查登录账号、网络，以及Vantorel是否正在运行。如果你主动暂停过这台机器，请在那台电脑上恢复，无需重装。',
   setup_server_intro:
     '适用于服务器、SSH 环境，或没有安装Vantorel桌面版的电脑。请在目标机器上完成所有步骤；已安装桌面版时，直接使用它自带的命令。',
-  setup_manual_install: '1. 自己安装',
+  setup_manual_install: '1. 手动安装',
   setup_terminal_hint:
     'Mac / Linux 打开终端；Windows 打开 PowerShell。先按安装指南准备 Node.js 18 或更新版本，再运行下面命令。已有 WSL 的用户在需要运行 AI 的环境里安装。',
   setup_environment_guide: '查看完整安装说明',
