@@ -1,0 +1,164 @@
+import type { Attachment } from '@/model/attachment';
+import type { ChatMessageStatus, ChatToolCall } from '@/model/chatMessage';
+import type { ChannelDeliveryStatusPayload } from '@/model/messagePayload';
+import type { RunPhase, WeChatRpaPendingReply } from '@/model/session';
+import type { ThemeColors } from '@/ui/theme';
+
+/**
+ * What the app and the conversation page say to each other: JSON texts, in order, both ways. The
+ * page holds its own copy of the conversation; the app sends it whole once and then only changes.
+ */
+
+/** How far the details that a tool call left on its machine have been fetched. */
+export type ToolDetailStatus =
+  | 'loading'
+  | 'loaded'
+  | 'offline'
+  | 'unsupported'
+  | 'unavailable'
+  | 'error';
+
+/** A tool call with the details that were fetched for it from the running machine. */
+export interface ChatWebViewToolCall extends ChatToolCall {
+  command?: string;
+  argsSummary?: unknown;
+  detailStatus?: ToolDetailStatus;
+  detailMessage?: string;
+}
+
+export interface ChatWebViewMessage {
+  id: string;
+  role: 'user' | 'agent';
+  /** Epoch milliseconds. */
+  ts: number;
+  /** Markdown. */
+  content: string;
+  /** Without inline previews; the page asks for the ones that come near the screen. */
+  attachments?: Attachment[];
+  thinking?: string;
+  toolCalls?: ChatWebViewToolCall[];
+  status?: ChatMessageStatus;
+  ephemeralFailure: boolean;
+  /** Present while the message waits in the machine's queue. */
+  queueMessageId?: string;
+  channelDelivery?: ChannelDeliveryStatusPayload;
+  wechatRpaDelivery?: WeChatRpaPendingReply;
+}
+
+export interface ChatWebViewTheme {
+  isDark: boolean;
+  colors?: Partial<ThemeColors>;
+}
+
+/** Where a conversation opens: at its newest message, or where the reader left off (page pixels). */
+export type ChatWebViewInitialScroll =
+  | { kind: 'bottom' }
+  | { kind: 'position'; scrollTop: number; distanceFromBottom: number };
+
+/** From the app to the page. */
+export type ChatWebViewCommand =
+  | {
+      type: 'init';
+      theme: ChatWebViewTheme;
+      messages: ChatWebViewMessage[];
+      runPhase: RunPhase;
+      activeToolCallCount?: number;
+      initialScroll: ChatWebViewInitialScroll;
+    }
+  | { type: 'clear' }
+  | { type: 'prependMessages'; messages: ChatWebViewMessage[] }
+  | { type: 'addMessage'; message: ChatWebViewMessage }
+  | { type: 'addMessages'; messages: ChatWebViewMessage[] }
+  | { type: 'updateTimestamp'; msgId: string; ts: number }
+  /** `token` is only what was added to the end of the message's text. */
+  | { type: 'streamToken'; msgId: string; token: string }
+  | { type: 'streamEnd'; msgId: string }
+  | { type: 'updateContent'; msgId: string; content: string }
+  | {
+      type: 'updateStatus';
+      msgId: string;
+      status: ChatMessageStatus | null;
+      ephemeralFailure: boolean;
+    }
+  | { type: 'updateThinking'; msgId: string; thinking: string }
+  | { type: 'updateToolCall'; msgId: string; toolCalls: ChatWebViewToolCall[] }
+  | ({ type: 'updateToolDetail'; msgId: string; toolIndex?: number } & Partial<
+      Pick<
+        ChatWebViewToolCall,
+        | 'name'
+        | 'status'
+        | 'command'
+        | 'argsSummary'
+        | 'result'
+        | 'resultOmitted'
+        | 'detailStatus'
+        | 'detailMessage'
+      >
+    >)
+  | { type: 'updateAttachments'; msgId: string; attachments: Attachment[] }
+  | {
+      type: 'updateAttachmentPreview';
+      msgId: string;
+      path: string;
+      name: string;
+      mimeType: string;
+      previewUrl: string | null;
+    }
+  | { type: 'setRunPhase'; runPhase: RunPhase; activeToolCallCount?: number }
+  | { type: 'setTheme'; theme: ChatWebViewTheme }
+  | { type: 'scrollToBottom'; animated?: boolean }
+  | { type: 'scrollToTop'; animated?: boolean }
+  | { type: 'scrollToMessage'; messageId: string; animated?: boolean }
+  | {
+      type: 'captureLongScreenshot';
+      requestId: string;
+      brandUrl: string;
+      brandLogoDataUrl: string;
+      brandQrSvg: string;
+    }
+  /** Answered with "messagesPresented" once everything sent before it is on the screen. */
+  | { type: 'ackPresentation'; presentationToken: string }
+  | { type: 'viewportChanged' };
+
+export interface PageMetric {
+  count: number;
+  totalMs: number;
+  maxMs: number;
+}
+
+/** From the page to the app. */
+export type ChatWebViewEvent =
+  | { type: 'ready' }
+  | { type: 'messagesPresented'; presentationToken: string }
+  | { type: 'linkPress'; url: string }
+  /** `imagePaths` names all images of the pressed one's message, for a gallery. */
+  | { type: 'resourcePress'; path: string; imagePaths?: string[] }
+  | { type: 'imageLongPress'; path: string }
+  | { type: 'resend' }
+  | { type: 'editQueued'; queueMessageId: string }
+  | { type: 'deleteQueued'; queueMessageId: string }
+  | { type: 'copyCode'; code: string }
+  | { type: 'copyMessage'; text: string }
+  | {
+      type: 'toolDetailRequest';
+      messageId: string;
+      toolIndex: number;
+      name: string;
+      detailRef?: string;
+    }
+  | {
+      type: 'attachmentPreviewRequest';
+      messageId: string;
+      path: string;
+      name: string;
+      mimeType: string;
+    }
+  | {
+      type: 'scrollState';
+      distanceFromBottom: number;
+      distanceFromTop: number;
+      scrollTop: number;
+    }
+  | { type: 'perfSnapshot'; metrics: Record<string, PageMetric> }
+  | { type: 'longScreenshot'; requestId: string; dataUrl: string; width: number; height: number }
+  | { type: 'longScreenshotError'; requestId: string; error: string };
