@@ -204,4 +204,6 @@ export const enCorePart4 = {
   delete: 'Delete',
   share: 'Share',
   revoke: 'Revoke',
+  chat: 'Chat',
+  dl_coming_soon: 'Coming soon',
 } as const;

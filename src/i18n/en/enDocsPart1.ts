@@ -203,8 +203,10 @@ export const enDocsPart1 = {
     'The reply is made of delta, tool-call and tool-result events and ends with final or error.',
   docs_custom_agent_register_title: 'Register the Agent',
   docs_custom_agent_tip: 'Start from the sample below and replace its reply with your own.',
-  docs_custom_agent_node_demo: 'Sample Agent',
-  docs_custom_agent_node_intro: 'A complete Agent without dependencies. It repeats what you send.',
+  docs_custom_agent_node_demo: 'Node.js sample',
+  docs_custom_agent_node_intro: 'A complete Agent in JavaScript, ready to run.',
+  docs_custom_agent_python_demo: 'Python sample',
+  docs_custom_agent_python_intro: 'A complete Agent in Python, ready to run.',
   docs_custom_agent_arch_tip: 'Longer samples will get a page of their own.',
 
   // Documentation: files
