@@ -1,6 +1,11 @@
 import { getDb } from '@/storage/database';
 import { MobileSQLiteStore } from '@/storage/mobileSQLiteStore';
 import { createRoomAgentStore } from '@/storage/roomAgentStore';
+import { createSessionChanges } from '@/storage/sessionChanges';
 
 /** The phone's index of sessions, machines and projects, and its replica of rooms and agents. */
-export const db = Object.assign(new MobileSQLiteStore(), createRoomAgentStore(getDb));
+export const db = Object.assign(
+  new MobileSQLiteStore(),
+  createSessionChanges(getDb),
+  createRoomAgentStore(getDb),
+);

@@ -4,15 +4,10 @@ import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
 import type { Session } from '@/model/session';
 import { getDb, withWrite, withWriteTransaction } from '@/storage/database';
 import { type MachineRow, machineFromRow, machineToRow } from '@/storage/machineRow';
-import { publishReadySessions } from '@/storage/personalSessionBodySchema';
-import { machineColumns, projectColumns, sessionColumns } from '@/storage/sessionIndexSchema';
+import { writeSessions } from '@/storage/sessionChanges';
+import { machineColumns, projectColumns } from '@/storage/sessionIndexSchema';
 import { publishedSessions, sessionSyncTargets } from '@/storage/sessionQueries';
-import {
-  missingSessionValue,
-  type SessionRow,
-  sessionFromRow,
-  sessionToRow,
-} from '@/storage/sessionRow';
+import { missingSessionValue, type SessionRow, sessionFromRow } from '@/storage/sessionRow';
 import { selectJsonRow } from '@/storage/tableColumns';
 
 export interface SessionDeletion {
@@ -41,23 +36,6 @@ type MetaKey =
   'sessionSyncCursor' | 'sessionBackfillComplete' | 'sessionBackfillCursor' | 'syncCacheVersion';
 
 const names = (columns: Readonly<Record<string, string>>) => Object.keys(columns).join(', ');
-
-/** A session that was internal once stays so, whatever is written later. */
-const UPSERT_SESSIONS = `
-  INSERT INTO sessions (${names(sessionColumns)})
-  SELECT ${selectJsonRow(sessionColumns)} FROM json_each(?) WHERE TRUE
-  ON CONFLICT (id) DO UPDATE SET
-    ${Object.keys(sessionColumns)
-      .filter((column) => column !== 'nativeSessionVisibility')
-      .map((column) => `${column} = excluded.${column}`)
-      .join(', ')},
-    nativeSessionVisibility = iif(
-      sessions.nativeSessionVisibility = 'internal', 'internal', excluded.nativeSessionVisibility)`;
-
-/** With a cursor of 0 the next sync would start over and drop the draft that was just made. */
-const START_SYNC_CURSOR = `
-  INSERT INTO meta (key, value) VALUES ('sessionSyncCursor', '1')
-  ON CONFLICT (key) DO UPDATE SET value = '1' WHERE CAST(value AS INTEGER) = 0`;
 
 const PERSONAL_TABLES = [
   'sessions',
@@ -138,20 +116,7 @@ export class MobileSQLiteStore {
   }
 
   private async writeSessions(sessions: readonly Session[]): Promise<void> {
-    const connection = await getDb();
-    if (sessions.some((session) => missingSessionValue(session) >= 0)) {
-      throw new Error('A session needs an id, a machine and a user.');
-    }
-    await withWriteTransaction(connection, async (statements) => {
-      await statements.run(UPSERT_SESSIONS, [JSON.stringify(sessions.map(sessionToRow))]);
-      if (sessions.some((session) => session.localCreationState === 'draft')) {
-        await statements.run(START_SYNC_CURSOR);
-      }
-      await publishReadySessions(
-        statements,
-        sessions.map((session) => session.id),
-      );
-    });
+    await withWriteTransaction(await getDb(), (statements) => writeSessions(statements, sessions));
   }
 
   /** The conversation's body stays. */

@@ -32,6 +32,13 @@ import {
 } from '@/storage/personalSessionBodyRows';
 import { publishSessionIndexIfBodyReady } from '@/storage/personalSessionBodySchema';
 
+const BODY_TABLES = [
+  'personal_session_messages',
+  'personal_session_message_tombstones',
+  'personal_session_body_state',
+  'personal_session_published_index',
+];
+
 type StateListener = (state: PersonalSessionBodyState) => void;
 
 /** The machine may say that there is more while the phone already holds the oldest it has. */
@@ -317,15 +324,24 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
       });
     },
 
+    /** Forgets what is here without a mark: the conversations may be fetched again. */
+    async removeSessions(accountId: string, sessionIds: readonly string[]): Promise<void> {
+      if (!accountId || sessionIds.length === 0) return;
+      await change(async (statements) => {
+        for (const table of BODY_TABLES) {
+          await statements.run(
+            `DELETE FROM ${table}
+             WHERE accountId = ? AND sessionId IN (SELECT value FROM json_each(?))`,
+            [accountId, JSON.stringify(sessionIds)],
+          );
+        }
+      });
+    },
+
     async removeAccount(accountId: string): Promise<void> {
       if (!accountId) return;
       await change(async (statements) => {
-        for (const table of [
-          'personal_session_messages',
-          'personal_session_message_tombstones',
-          'personal_session_body_state',
-          'personal_session_published_index',
-        ]) {
+        for (const table of BODY_TABLES) {
           await statements.run(`DELETE FROM ${table} WHERE accountId = ?`, [accountId]);
         }
       });
