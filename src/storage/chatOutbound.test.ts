@@ -17,9 +17,10 @@ import {
 
 const KEY = 'vantorel:chatOutboundMessages:v2';
 const DAY = 24 * 60 * 60 * 1000;
+const START = Date.now();
 
 const message = (id: string, fields: Partial<OutboundChatMessageInput> = {}) =>
-  ({ id, role: 'user', ts: Date.now(), content: `text of ${id}`, ...fields }) as const;
+  ({ id, role: 'user', ts: START, content: `text of ${id}`, ...fields }) as const;
 const saved = (id = 'a') => getChatOutboundMessages('u', 's').find((entry) => entry.id === id);
 
 beforeEach(async () => {
@@ -56,7 +57,7 @@ test('a message of exactly seven days is kept, an older one is not', () => {
 });
 
 test('a later save keeps what it does not tell, and the order of the messages', () => {
-  saveChatOutboundMessage('u', 's', message('b', { ts: Date.now() + 1 }));
+  saveChatOutboundMessage('u', 's', message('b', { ts: START + 1 }));
   saveChatOutboundMessage('u', 's', message('a'), { deliveryState: 'queued', messageId: 'm' });
   saveChatOutboundMessage('u', 's', message('a', { content: 'new', status: 'sent' }));
   expect(getChatOutboundMessages('u', 's')).toMatchObject([
@@ -103,11 +104,10 @@ test('messages leave by any of their ids, and take an emptied account with them'
 });
 
 test("a session's row shows the newest text that is still on its way", () => {
-  const ts = Date.now();
-  saveChatOutboundMessage('u', 's', message('a', { ts, content: ' waiting ' }), {
+  saveChatOutboundMessage('u', 's', message('a', { content: ' waiting ' }), {
     deliveryState: 'local_pending',
   });
-  saveChatOutboundMessage('u', 's', message('b', { ts: ts + 1 }), { deliveryState: 'queued' });
+  saveChatOutboundMessage('u', 's', message('b', { ts: START + 1 }), { deliveryState: 'queued' });
   expect(getLatestSendingChatOutboundPreview('u', 's')).toBe('waiting');
   expect(getLatestSendingChatOutboundPreview('u', 'other')).toBe('');
 });

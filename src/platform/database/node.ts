@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { createDatabase } from './createDatabase';
 import type { Database, SqlValue } from './types';
@@ -35,9 +36,10 @@ function openFile(path: string): { connection: () => Sqlite.Database; close: () 
   return { connection: () => connection, close: () => connection.close() };
 }
 
-/** For Node: a path opens that file, a bare name a database in memory. */
+/** For Node: a file in the directory that `DATABASE_DIRECTORY` names, otherwise in memory. */
 export async function openDatabase(name: string): Promise<Database> {
-  const { connection, close } = /[\\/]/.test(name) ? openFile(name) : openMemory(name);
+  const directory = process.env.DATABASE_DIRECTORY;
+  const { connection, close } = directory ? openFile(join(directory, name)) : openMemory(name);
   return createDatabase({
     exec: async (script) => void connection().exec(script),
     run: async (sql, parameters) =>
