@@ -7,7 +7,14 @@ import {
   useImperativeHandle,
   useRef,
 } from 'react';
-import { KeyboardAvoidingView, Modal, ScrollView, StyleSheet, View } from 'react-native';
+import {
+  KeyboardAvoidingView,
+  Modal,
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import {
   SafeAreaProvider,
   SafeAreaView,
@@ -16,8 +23,11 @@ import {
 } from 'react-native-safe-area-context';
 import { os } from '@/platform/os';
 import { focusForScreenReader } from '@/platform/screenReader';
+import { surface } from '@/platform/surface';
+import { DesktopDialog } from './desktop/DesktopDialog';
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
 import { useTheme } from './theme';
+import { useRequestClose } from './useModalFocus';
 import { usePresence } from './usePresence';
 
 export interface BottomSheetHandle {
@@ -42,7 +52,28 @@ export interface BottomSheetProps extends SheetHeaderProps {
   returnFocusRef?: RefObject<object | null>;
 }
 
-export function BottomSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
+export function BottomSheet(props: BottomSheetProps) {
+  const { width } = useWindowDimensions();
+  const isDialog = surface === 'desktop' && props.preferDialogOnWeb && width >= 768;
+  return isDialog ? <SheetDialog {...props} /> : <FullScreenSheet {...props} />;
+}
+
+function SheetDialog({ ref, isOpen, onClose, title, returnFocusRef, children }: BottomSheetProps) {
+  useImperativeHandle(ref, () => ({
+    close: (then) => {
+      onClose();
+      if (then) setTimeout(then);
+    },
+  }));
+  if (!isOpen) return null;
+  return (
+    <DesktopDialog title={title ?? ''} onClose={onClose} returnFocusRef={returnFocusRef}>
+      {children}
+    </DesktopDialog>
+  );
+}
+
+function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
   const { isOpen, onClose, title } = sheet;
   const nextStep = useRef<(() => void) | undefined>(undefined);
   const runNextStep = () => {
@@ -59,6 +90,7 @@ export function BottomSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps)
     onClose();
   };
   useImperativeHandle(ref, () => ({ close }));
+  const requestClose = useRequestClose(isOpen, () => close());
   // An owner may let go of the whole sheet in place of closing it.
   useEffect(() => () => void setTimeout(runNextStep), []);
 
@@ -68,7 +100,7 @@ export function BottomSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps)
     <Modal
       visible={isOpen}
       animationType="slide"
-      onRequestClose={() => close()}
+      onRequestClose={requestClose}
       onDismiss={onDismiss}
       statusBarTranslucent
       navigationBarTranslucent

@@ -22,10 +22,14 @@ import type { DialogButton } from '@/platform/dialogs/types';
 import { focusForScreenReader } from '@/platform/screenReader';
 import { type ThemeColors, useTheme } from './theme';
 import { mobileTypography } from './typography';
+import { useRequestClose } from './useModalFocus';
 
 /** Draws the alerts and action sheets that the system leaves to the app. One stands at the root. */
 export function DialogHost() {
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
+  const requestClose = useRequestClose(!!dialog, () => {
+    if (dialog) dismissDialog(dialog);
+  });
   if (!dialog) return null;
   return (
     <Modal
@@ -33,7 +37,7 @@ export function DialogHost() {
       visible
       transparent
       animationType="none"
-      onRequestClose={() => dismissDialog(dialog)}
+      onRequestClose={requestClose}
       statusBarTranslucent
       navigationBarTranslucent
       aria-label={dialog.title}

@@ -1,29 +1,16 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { alert } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
+import { surface } from '@/platform/surface';
+import { DesktopListItemActions } from './desktop/DesktopListItemActions';
+import type { ListItemActionsProps } from './listItemActionsProps';
 
-export interface ListItemActionsProps {
-  visible: boolean;
-  /** "actions" offers the list first, "delete" goes straight to the confirmation. */
-  mode: 'actions' | 'delete';
-  /** The row's name. */
-  title: string;
-  /** The pin action is offered when it has both a label and a handler. */
-  pinLabel?: string;
-  deleteLabel: string;
-  deleteConfirmTitle?: string;
-  deleteMessage: string;
-  cancelLabel: string;
-  /** The caller sets `visible` to false. */
-  onClose: () => void;
-  onTogglePin?: () => void;
-  onDelete: () => void;
-  /** Where the desktop surface anchors its menu. */
-  anchorRef?: RefObject<object | null>;
-}
+/** The few actions that a row of a list offers on itself. */
+export const ListItemActionsModal =
+  surface === 'desktop' ? DesktopListItemActions : SystemListItemActions;
 
-/** The actions of a row, in the system's own dialogs. */
-export function ListItemActionsModal(props: ListItemActionsProps) {
+/** In the system's own dialogs; it draws nothing itself. */
+function SystemListItemActions(props: ListItemActionsProps) {
   const { visible, mode, title } = props;
   const shown = useRef<{ mode: string; title: string } | null>(null);
 

@@ -26,7 +26,13 @@ function answerEscape(event: KeyboardEvent): void {
   const binding = escapeBindings.at(-1);
   if (!binding || (!binding.includeEditable && isEditable(event.target))) return;
   event.preventDefault();
+  window.addEventListener('keyup', swallowEscape, { capture: true, once: true });
   binding.handler();
+}
+
+/** A modal beneath would take the release of the same press for its own. */
+function swallowEscape(event: KeyboardEvent): void {
+  if (event.key === 'Escape') event.stopPropagation();
 }
 
 /** Calls the handler for Escape while `active`; with `includeEditable` also out of a text field. */
@@ -47,6 +53,12 @@ export function useEscapeKey(
       if (!escapeBindings.length) document.removeEventListener('keydown', answerEscape);
     };
   }, [active, includeEditable]);
+}
+
+/** What a modal's `onRequestClose` gets: the system's back on the phone, elsewhere Escape does it. */
+export function useRequestClose(active: boolean, handler: () => void): (() => void) | undefined {
+  useEscapeKey(active, handler, { includeEditable: true });
+  return hasKeyboard ? undefined : handler;
 }
 
 export interface WebModalFocusOptions {

@@ -1,0 +1,143 @@
+import { type Ref, useEffect, useRef, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import type { ListItemActionsProps } from '@/ui/listItemActionsProps';
+import { useTheme } from '@/ui/theme';
+import { restoreWebModalFocus } from '@/ui/webModalFocus';
+import { DesktopDialog } from './DesktopDialog';
+import { DesktopMenu } from './DesktopMenu';
+import { desktopControlMetrics, desktopTypography } from './desktopTokens';
+import { focusRing } from './focusRing';
+import { desktopListMenuPosition } from './menuRules';
+
+/** The actions of a row: a small menu at the row, then a dialog before anything is deleted. */
+export function DesktopListItemActions({ visible, ...props }: ListItemActionsProps) {
+  const { anchorRef, mode } = props;
+  useEffect(() => {
+    if (!visible) return;
+    return () => {
+      requestAnimationFrame(() => restoreWebModalFocus(anchorRef?.current));
+    };
+  }, [visible]);
+  return visible ? <OpenActions key={mode} {...props} /> : null;
+}
+
+function OpenActions(props: Omit<ListItemActionsProps, 'visible'>) {
+  const { mode, title, pinLabel, deleteLabel, anchorRef, onClose, onTogglePin } = props;
+  const { colors } = useTheme();
+  const [confirming, setConfirming] = useState(mode === 'delete');
+  if (confirming) return <Confirmation {...props} />;
+
+  const pin =
+    pinLabel && onTogglePin
+      ? [
+          {
+            label: pinLabel,
+            onSelect: () => {
+              onClose();
+              onTogglePin();
+            },
+          },
+        ]
+      : [];
+  return (
+    <DesktopMenu
+      label={title}
+      heading={
+        <Text numberOfLines={2} style={[styles.heading, { color: colors.textSecondary }]}>
+          {title}
+        </Text>
+      }
+      items={[
+        ...pin,
+        { label: deleteLabel, destructive: true, onSelect: () => setConfirming(true) },
+      ]}
+      estimatedSize={{ width: menuWidth, height: 128 }}
+      place={(viewport, menu) => {
+        const anchor = anchorRef?.current;
+        return anchor instanceof HTMLElement
+          ? desktopListMenuPosition(anchor.getBoundingClientRect(), viewport, menu)
+          : { left: 8, top: 48 };
+      }}
+      style={styles.menu}
+      showsFocusRing
+      onClose={onClose}
+    />
+  );
+}
+
+function Confirmation({
+  deleteConfirmTitle,
+  deleteLabel,
+  deleteMessage,
+  cancelLabel,
+  anchorRef,
+  onClose,
+  onDelete,
+}: Omit<ListItemActionsProps, 'visible'>) {
+  const { colors } = useTheme();
+  const cancelButton = useRef<View>(null);
+  return (
+    <DesktopDialog
+      title={deleteConfirmTitle ?? deleteLabel}
+      onClose={onClose}
+      initialFocusRef={cancelButton}
+      returnFocusRef={anchorRef}
+    >
+      <Text style={[desktopTypography.body, { color: colors.text }]}>{deleteMessage}</Text>
+      <View style={styles.buttons}>
+        <DialogButton ref={cancelButton} label={cancelLabel} onPress={onClose} />
+        <DialogButton
+          label={deleteLabel}
+          destructive
+          onPress={() => {
+            onClose();
+            onDelete();
+          }}
+        />
+      </View>
+    </DesktopDialog>
+  );
+}
+
+interface DialogButtonProps {
+  ref?: Ref<View>;
+  label: string;
+  destructive?: boolean;
+  onPress: () => void;
+}
+
+function DialogButton({ ref, label, destructive = false, onPress }: DialogButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      ref={ref}
+      role="button"
+      onPress={onPress}
+      style={(state) => [
+        styles.button,
+        { backgroundColor: colors.surfaceHover },
+        focusRing(state, colors.brand),
+      ]}
+    >
+      <Text
+        style={[desktopTypography.control, { color: destructive ? colors.errorText : colors.text }]}
+      >
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const menuWidth = 240;
+
+const styles = StyleSheet.create({
+  menu: { width: menuWidth },
+  heading: { ...desktopTypography.metadata, paddingHorizontal: 10, paddingVertical: 6 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8, marginTop: 20 },
+  button: {
+    minHeight: desktopControlMetrics.standardControlHeight,
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderRadius: desktopControlMetrics.radiusControl,
+  },
+});

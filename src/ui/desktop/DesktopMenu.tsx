@@ -1,0 +1,176 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  Modal,
+  Pressable,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { useTheme } from '@/ui/theme';
+import { useEscapeKey } from '@/ui/useModalFocus';
+import { desktopControlMetrics, desktopTypography } from './desktopTokens';
+import { focusRing, isLit } from './focusRing';
+import { nextMenuIndex } from './menuRules';
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+export interface DesktopMenuItem {
+  label: string;
+  onSelect: () => void;
+  destructive?: boolean;
+  disabled?: boolean;
+}
+
+export interface DesktopMenuProps {
+  /** Read out for the menu as a whole. */
+  label: string;
+  heading?: ReactNode;
+  items: DesktopMenuItem[];
+  /** What the menu counts as before it has been laid out. */
+  estimatedSize: Size;
+  place: (viewport: Size, menu: Size) => { left: number; top: number };
+  style?: ViewStyle;
+  closesOnTab?: boolean;
+  showsFocusRing?: boolean;
+  onClose: () => void;
+}
+
+const isElement = (view: unknown): view is HTMLElement =>
+  typeof HTMLElement !== 'undefined' && view instanceof HTMLElement;
+
+const enabledItems = (card: unknown): HTMLElement[] =>
+  isElement(card)
+    ? [...card.querySelectorAll<HTMLElement>('[role=menuitem]:not([aria-disabled=true])')]
+    : [];
+
+/** The card that row menus and context menus share. It is open for as long as it is mounted. */
+export function DesktopMenu({
+  label,
+  heading,
+  items,
+  estimatedSize,
+  place,
+  style,
+  closesOnTab = false,
+  showsFocusRing = false,
+  onClose,
+}: DesktopMenuProps) {
+  const { colors } = useTheme();
+  const viewport = useWindowDimensions();
+  const card = useRef<View>(null);
+  const [size, setSize] = useState<Size | null>(null);
+  const latestClose = useRef(onClose);
+  latestClose.current = onClose;
+  useEscapeKey(true, onClose, { includeEditable: true });
+
+  useEffect(() => {
+    const frame = requestAnimationFrame(() =>
+      enabledItems(card.current)[0]?.focus({ preventScroll: true }),
+    );
+    const moveFocus = (event: KeyboardEvent) => {
+      if (closesOnTab && event.key === 'Tab') {
+        event.preventDefault();
+        latestClose.current();
+        return;
+      }
+      const choices = enabledItems(card.current);
+      const current = choices.indexOf(document.activeElement as HTMLElement);
+      const next = nextMenuIndex(event.key, current, choices.length);
+      if (next === null) return;
+      event.preventDefault();
+      choices[next]?.focus({ preventScroll: true });
+    };
+    const leave = (event: Event) => {
+      const isInside =
+        isElement(card.current) &&
+        event.target instanceof Node &&
+        card.current.contains(event.target);
+      // The system's own menu stays away from ours.
+      if (event.type === 'contextmenu') event.preventDefault();
+      if (!isInside) latestClose.current();
+    };
+    document.addEventListener('keydown', moveFocus);
+    document.addEventListener('pointerdown', leave);
+    document.addEventListener('contextmenu', leave);
+    return () => {
+      cancelAnimationFrame(frame);
+      document.removeEventListener('keydown', moveFocus);
+      document.removeEventListener('pointerdown', leave);
+      document.removeEventListener('contextmenu', leave);
+    };
+  }, [closesOnTab]);
+
+  return (
+    <Modal transparent animationType="none">
+      <View
+        ref={card}
+        role="menu"
+        aria-label={label}
+        onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}
+        style={[
+          styles.card,
+          { backgroundColor: colors.bg, borderColor: colors.border },
+          { maxWidth: viewport.width - 16 },
+          place(viewport, size ?? estimatedSize),
+          style,
+        ]}
+      >
+        {heading}
+        {items.map((item, index) => (
+          <Item key={index} {...item} ringColor={showsFocusRing ? colors.brand : 'transparent'} />
+        ))}
+      </View>
+    </Modal>
+  );
+}
+
+function Item({
+  label,
+  onSelect,
+  destructive,
+  disabled,
+  ringColor,
+}: DesktopMenuItem & { ringColor: string }) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="menuitem"
+      disabled={disabled}
+      onPress={onSelect}
+      style={(state) => [
+        styles.item,
+        isLit(state) && { backgroundColor: colors.surfaceHover },
+        focusRing(state, ringColor),
+        disabled && styles.disabled,
+      ]}
+    >
+      <Text
+        style={[desktopTypography.control, { color: destructive ? colors.errorText : colors.text }]}
+      >
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    position: 'absolute',
+    padding: 4,
+    borderWidth: 1,
+    borderRadius: desktopControlMetrics.radiusContainer,
+    boxShadow: '0px 8px 28px rgba(0, 0, 0, 0.16)',
+  },
+  item: {
+    minHeight: desktopControlMetrics.compactControlHeight,
+    justifyContent: 'center',
+    paddingHorizontal: 10,
+    borderRadius: desktopControlMetrics.radiusSmall,
+  },
+  disabled: { opacity: 0.5 },
+});

@@ -1,0 +1,52 @@
+interface Size {
+  width: number;
+  height: number;
+}
+
+const gap = 4;
+const margin = 8;
+
+/** Keeps a menu inside the window; where it is too large, its upper left corner stays visible. */
+const inside = (start: number, length: number, available: number): number =>
+  Math.max(margin, Math.min(start, available - length - margin));
+
+/** Below its anchor, or above it where there is no room, with the right edges in line. */
+export function desktopListMenuPosition(
+  anchor: { x: number; y: number } & Size,
+  viewport: Size,
+  menu: Size,
+): { left: number; top: number } {
+  const below = anchor.y + anchor.height + gap;
+  const fitsBelow = below + menu.height <= viewport.height - margin;
+  return {
+    left: inside(anchor.x + anchor.width - menu.width, menu.width, viewport.width),
+    top: inside(fitsBelow ? below : anchor.y - menu.height - gap, menu.height, viewport.height),
+  };
+}
+
+/** At the pointer. */
+export const contextMenuPosition = (
+  pointer: { x: number; y: number },
+  viewport: Size,
+  menu: Size,
+): { left: number; top: number } => ({
+  left: inside(pointer.x, menu.width, viewport.width),
+  top: inside(pointer.y, menu.height, viewport.height),
+});
+
+/** The item that a key moves the focus to (`current` is -1 for none); null for every other key. */
+export function nextMenuIndex(key: string, current: number, count: number): number | null {
+  if (count === 0) return null;
+  switch (key) {
+    case 'ArrowDown':
+      return (current + 1) % count;
+    case 'ArrowUp':
+      return current <= 0 ? count - 1 : current - 1;
+    case 'Home':
+      return 0;
+    case 'End':
+      return count - 1;
+    default:
+      return null;
+  }
+}

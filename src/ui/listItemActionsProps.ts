@@ -1,0 +1,21 @@
+import type { RefObject } from 'react';
+
+export interface ListItemActionsProps {
+  visible: boolean;
+  /** "actions" offers the list first, "delete" goes straight to the confirmation. */
+  mode: 'actions' | 'delete';
+  /** The row's name. */
+  title: string;
+  /** The pin action is offered when it has both a label and a handler. */
+  pinLabel?: string;
+  deleteLabel: string;
+  deleteConfirmTitle?: string;
+  deleteMessage: string;
+  cancelLabel: string;
+  /** The caller sets `visible` to false. */
+  onClose: () => void;
+  onTogglePin?: () => void;
+  onDelete: () => void;
+  /** Where the desktop surface anchors its menu. */
+  anchorRef?: RefObject<object | null>;
+}
