@@ -1,0 +1,50 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
+import { holdMachine } from '@/sync/relay/holdMachine';
+import type { MachineEventHandler } from '@/sync/relay/machineChannels';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import type { RelayManager } from '@/sync/relay/relayManager';
+
+export interface MachineRelay {
+  state: RelayConnectionState;
+  /** Waits for the connection; fails with "Not connected" without a machine or a sign-in. */
+  send(frame: RelayRequestFrame): Promise<RelayResponseFrame>;
+}
+
+/** Gives the hook through which a screen holds a machine as long as it is mounted. */
+export function createUseRelay(getManager: () => RelayManager | null) {
+  // biome-ignore lint/correctness/noComponentHookFactories: called once, when a module loads
+  return function useRelay(
+    machineId: string | null | undefined,
+    onEvent?: MachineEventHandler,
+  ): MachineRelay {
+    const [state, setState] = useState<RelayConnectionState>('disconnected');
+    const latestOnEvent = useRef(onEvent);
+    useEffect(() => {
+      latestOnEvent.current = onEvent;
+    });
+
+    useEffect(() => {
+      if (!machineId) {
+        setState('disconnected');
+        return;
+      }
+      return holdMachine(machineId, {
+        onState: setState,
+        onEvent: (frame) => latestOnEvent.current?.(frame),
+        getManager,
+      });
+    }, [machineId]);
+
+    const send = useCallback(
+      async (frame: RelayRequestFrame) => {
+        const manager = getManager();
+        if (!machineId || !manager) throw new Error('Not connected');
+        return manager.sendWhenReady(machineId, frame);
+      },
+      [machineId],
+    );
+
+    return { state, send };
+  };
+}

@@ -1,0 +1,49 @@
+import type { MachineEventHandler } from '@/sync/relay/machineChannels';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import type { RelayManager } from '@/sync/relay/relayManager';
+import { getRelayManager, subscribeRelayManager } from '@/sync/relay/relayRegistry';
+
+export interface MachineHoldOptions {
+  onState(state: RelayConnectionState): void;
+  onEvent?: MachineEventHandler;
+  getManager?(): RelayManager | null;
+}
+
+/**
+ * Holds a machine until the returned function is called, on whichever manager is the current one:
+ * when another takes over, the machine is released on the old and acquired on the new one.
+ */
+export function holdMachine(
+  machineId: string,
+  { onState, onEvent, getManager = getRelayManager }: MachineHoldOptions,
+): () => void {
+  const handler: MachineEventHandler = (frame) => onEvent?.(frame);
+  let manager: RelayManager | null | undefined;
+  let letGo: (() => void) | undefined;
+
+  const follow = () => {
+    const current = getManager();
+    if (current === manager) return;
+    letGo?.();
+    manager = current;
+    letGo = current ? hold(current) : undefined;
+    if (!letGo) onState('disconnected');
+  };
+  const hold = (current: RelayManager) => {
+    const handle = current.acquire(machineId, handler);
+    if (!handle) return undefined;
+    onState(handle.getState());
+    const unlisten = current.onStateChange(machineId, onState);
+    return () => {
+      unlisten();
+      current.release(machineId, handler);
+    };
+  };
+
+  const unsubscribe = subscribeRelayManager(follow);
+  follow();
+  return () => {
+    unsubscribe();
+    letGo?.();
+  };
+}

@@ -1,0 +1,435 @@
+import {
+  DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
+  type RelayConnectivityEvent,
+  type RelayConnectivitySnapshot,
+} from '@/model/relayConnectivity';
+import type { RelayEventFrame, RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
+import {
+  incrementRuntimeMetric,
+  recordRuntimeDuration,
+  setRuntimeGauge,
+} from '@/model/runtimeMetrics';
+import { callAll } from '@/sync/relay/callAll';
+import {
+  MachineChannels,
+  type MachineEventHandler,
+  type RelayStateListener,
+} from '@/sync/relay/machineChannels';
+import { RelayClient } from '@/sync/relay/machineRelayClient';
+import { MultiplexRelayClient, type RelayConnectionState } from '@/sync/relay/relayClient';
+import { type RelayEnvironment, relayEnvironment } from '@/sync/relay/relaySocket';
+
+const RECONNECT_DEBOUNCE_MS = 500;
+const CONNECT_WAIT_MS = 10_000;
+const STUCK_CONNECTING_MS = 12_000;
+const STUCK_RECOVERING_MS = 10_000;
+const RETRY_GRACE_MS = 1000;
+
+/** A channel to one machine. It holds nothing: whoever acquired the machine releases it. */
+export interface RelayMachineHandle {
+  getState(): RelayConnectionState;
+  send(frame: RelayRequestFrame, timeoutMs?: number): Promise<RelayResponseFrame>;
+  sendEvent(frame: RelayEventFrame): void;
+}
+
+/** The request never left, because no connection came about. */
+export class RelayConnectionError extends Error {
+  override readonly name = 'RelayConnectionError';
+
+  constructor(readonly snapshot: RelayConnectivitySnapshot) {
+    super(`Relay unavailable: ${snapshot.reason}`);
+  }
+}
+
+export interface RelayManagerOptions {
+  /** The address of a machine's own socket; only used when there is none of a shared one. */
+  buildUrl(machineId: string): string;
+  buildClientUrl?(): string;
+  getToken(): string | null | undefined;
+  onConnectivityEvent?(event: RelayConnectivityEvent): void;
+  /** The relay refused the access token: somebody has to renew it, or to sign out. */
+  onAuthRequired?(): void;
+}
+
+/**
+ * Owns the relay connection of one sign-in. Who wants to reach a machine acquires it, and releases
+ * it on the same manager; the socket's subscriptions follow the holds.
+ */
+export class RelayManager {
+  private readonly machines = new MachineChannels();
+  private readonly userStateListeners = new Set<RelayStateListener>();
+  private readonly connectivityListeners = new Set<(snapshot: RelayConnectivitySnapshot) => void>();
+  private lastUserState: RelayConnectionState = 'disconnected';
+  private eventHandler: ((machineId: string, frame: RelayEventFrame) => void) | undefined;
+  private onReconnect: (() => void) | undefined;
+  private client: MultiplexRelayClient | null = null;
+  private wasConnected = false;
+  private isSuspended = false;
+  private isOnline = true;
+  private reconnectDebounce: ReturnType<typeof setTimeout> | undefined;
+  private watchdog: ReturnType<typeof setTimeout> | undefined;
+  /** One socket for each machine, and those that have been up: both empty with a shared socket. */
+  private readonly machineClients = new Map<string, RelayClient>();
+  private readonly machinesConnectedOnce = new Set<string>();
+
+  constructor(
+    private readonly options: RelayManagerOptions,
+    private readonly environment: RelayEnvironment = relayEnvironment,
+  ) {}
+
+  /** Called after a connection came back, once for a burst. */
+  setOnReconnect(callback: () => void): void {
+    this.onReconnect = callback;
+  }
+
+  /** Gets every event; the machine id is empty for those that concern none. */
+  setEventHandler(handler: (machineId: string, frame: RelayEventFrame) => void): void {
+    this.eventHandler = handler;
+  }
+
+  connectUserEvents(): boolean {
+    const token = this.options.getToken();
+    if (!token || this.isSuspended) return false;
+    return this.openClient(token) !== null;
+  }
+
+  getUserConnectionState(): RelayConnectionState {
+    return this.client?.getState() ?? 'disconnected';
+  }
+
+  getUserConnectivitySnapshot(): RelayConnectivitySnapshot {
+    if (this.client) return this.client.getConnectivitySnapshot();
+    const snapshot = { ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT };
+    return this.isOnline ? snapshot : { ...snapshot, phase: 'offline', reason: 'network_offline' };
+  }
+
+  onUserConnectionStateChange(listener: RelayStateListener): () => void {
+    return listen(this.userStateListeners, listener);
+  }
+
+  onUserConnectivityChange(listener: (snapshot: RelayConnectivitySnapshot) => void): () => void {
+    return listen(this.connectivityListeners, listener);
+  }
+
+  /** A report of "online" is also a reason to try again, even if nothing was known to be wrong. */
+  setNetworkOnline(online: boolean): void {
+    this.isOnline = online;
+    this.client?.setNetworkOnline(online);
+    if (online) this.reconnectNow('network-restored');
+  }
+
+  /** Replaces a client that is down by a new one. False when no connection can be made now. */
+  reconnectNow(reason = 'manual'): boolean {
+    const token = this.options.getToken();
+    if (this.isSuspended || !this.isOnline || !this.options.buildClientUrl || !token) return false;
+    const state = this.getUserConnectionState();
+    if (state === 'connected' || (state === 'connecting' && reason !== 'watchdog')) return true;
+
+    clearTimeout(this.watchdog);
+    if (reason === 'manual' || reason === 'watchdog') {
+      callAll([this.options.onConnectivityEvent], {
+        name: reason === 'manual' ? 'relay_manual_retry' : 'relay_watchdog_rebuild',
+        snapshot: this.getUserConnectivitySnapshot(),
+        at: this.environment.now(),
+      });
+    }
+    this.dropClient();
+    incrementRuntimeMetric(`relay.main.rebuild.${reason}`);
+    return this.openSubscribedClient(token);
+  }
+
+  /** Null when nobody is signed in; then nothing is held. */
+  acquire(machineId: string, handler?: MachineEventHandler): RelayMachineHandle | null {
+    const token = this.options.getToken();
+    if (!token) return null;
+    this.machines.hold(machineId, handler);
+    if (!this.options.buildClientUrl) return this.openMachineClient(machineId, token);
+    if (!this.isSuspended) {
+      const client = this.openClient(token);
+      client?.subscribe(machineId);
+      if (client?.getState() === 'connected') this.machines.tellState(machineId, 'connected');
+    }
+    return this.handle(machineId);
+  }
+
+  /** The last release of a machine also lets go of everybody who still listens to it. */
+  release(machineId: string, handler?: MachineEventHandler): void {
+    if (!this.machines.letGo(machineId, handler)) return;
+    this.client?.unsubscribe(machineId);
+    this.machineClients.get(machineId)?.disconnect();
+    this.machineClients.delete(machineId);
+    this.machinesConnectedOnce.delete(machineId);
+  }
+
+  getClient(machineId: string): RelayMachineHandle | null {
+    if (this.options.buildClientUrl && this.machines.isHeld(machineId))
+      return this.handle(machineId);
+    return this.machineClients.get(machineId) ?? null;
+  }
+
+  getState(machineId: string): RelayConnectionState {
+    if (this.options.buildClientUrl && this.machines.isHeld(machineId))
+      return this.getUserConnectionState();
+    return this.machineClients.get(machineId)?.getState() ?? 'disconnected';
+  }
+
+  /** The listener is told while the machine is held; the same state may come several times. */
+  onStateChange(machineId: string, listener: RelayStateListener): () => void {
+    return this.machines.onState(machineId, listener);
+  }
+
+  /** Needs no hold, and fails at once without a connection. */
+  async send(
+    machineId: string,
+    frame: RelayRequestFrame,
+    timeoutMs?: number,
+  ): Promise<RelayResponseFrame> {
+    if (this.client) return this.client.send(machineId, frame, timeoutMs);
+    const client = this.machineClients.get(machineId);
+    if (!client) throw new Error('No connection for machine');
+    return client.send(frame, timeoutMs);
+  }
+
+  /** Waits for the connection first; the time for the answer counts from the sending. */
+  async sendWhenReady(
+    machineId: string,
+    frame: RelayRequestFrame,
+    connectTimeoutMs = CONNECT_WAIT_MS,
+    responseTimeoutMs?: number,
+  ): Promise<RelayResponseFrame> {
+    const state = this.client?.getState() ?? this.machineClients.get(machineId)?.getState();
+    if (state === 'connected') return this.send(machineId, frame, responseTimeoutMs);
+    const handle = this.acquire(machineId);
+    if (!handle) throw new Error('Not authenticated');
+    try {
+      await this.connected(machineId, handle, connectTimeoutMs);
+      return await handle.send(frame, responseTimeoutMs);
+    } finally {
+      this.release(machineId);
+    }
+  }
+
+  /** The end of the sign-in. Listeners are let go without a word. */
+  disconnectAll(): void {
+    incrementRuntimeMetric('relay.manager.disconnect_all');
+    clearTimeout(this.reconnectDebounce);
+    this.closeSockets();
+    this.machines.clear();
+    this.userStateListeners.clear();
+    this.connectivityListeners.clear();
+    this.machinesConnectedOnce.clear();
+    this.wasConnected = false;
+    this.lastUserState = 'disconnected';
+    this.isSuspended = false;
+  }
+
+  /** For the time in the background: holds and listeners stay, the sockets go. */
+  suspend(): void {
+    if (this.isSuspended) return;
+    incrementRuntimeMetric('relay.manager.suspend');
+    this.isSuspended = true;
+    this.machines.tellStateToAll('disconnected');
+    this.closeSockets();
+  }
+
+  /** Also right when nothing was suspended: a client that is down is then replaced at once. */
+  resume(): boolean {
+    incrementRuntimeMetric('relay.manager.resume');
+    const wasSuspended = this.isSuspended;
+    this.isSuspended = false;
+    const token = this.options.getToken();
+    if (!token) return false;
+    if (!this.options.buildClientUrl) {
+      for (const machineId of this.machines.held()) this.openMachineClient(machineId, token);
+      return this.machineClients.size > 0;
+    }
+    if (!wasSuspended && this.client?.getState() === 'disconnected') {
+      return this.reconnectNow('foreground');
+    }
+    return this.openSubscribedClient(token);
+  }
+
+  private connected(
+    machineId: string,
+    handle: RelayMachineHandle,
+    timeoutMs: number,
+  ): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const settle = (failedWith?: RelayConnectivitySnapshot) => {
+        clearTimeout(timer);
+        unlistenState();
+        unlistenConnectivity();
+        if (failedWith) reject(new RelayConnectionError(failedWith));
+        else resolve();
+      };
+      const look = (snapshot: RelayConnectivitySnapshot) => {
+        if (handle.getState() === 'connected') settle();
+        else if (snapshot.phase === 'blocked' || snapshot.phase === 'offline') settle(snapshot);
+      };
+      const timer = setTimeout(() => settle(this.getUserConnectivitySnapshot()), timeoutMs);
+      const unlistenState = this.onStateChange(machineId, (state) => {
+        if (state === 'connected') settle();
+      });
+      const unlistenConnectivity = this.onUserConnectivityChange(look);
+      look(this.getUserConnectivitySnapshot());
+    });
+  }
+
+  private openSubscribedClient(token: string): boolean {
+    const client = this.openClient(token);
+    for (const machineId of this.machines.held()) client?.subscribe(machineId);
+    return client !== null;
+  }
+
+  private openClient(token: string): MultiplexRelayClient | null {
+    if (this.client) {
+      // A refused client stays down until `reconnectNow`: being asked for a machine changes nothing.
+      if (this.client.getConnectivitySnapshot().phase !== 'blocked') this.client.connect();
+      return this.client;
+    }
+    if (!this.options.buildClientUrl) return null;
+    const client = this.createClient(this.options.buildClientUrl(), token);
+    this.client = client;
+    incrementRuntimeMetric('relay.main.socket_created');
+    if (this.isOnline) this.notifyUserState('connecting');
+    else client.setNetworkOnline(false);
+    client.connect();
+    return client;
+  }
+
+  private createClient(url: string, token: string): MultiplexRelayClient {
+    return new MultiplexRelayClient(
+      {
+        url,
+        token,
+        onEvent: (machineId, frame) => this.passEvent(machineId, frame),
+        onUserEvent: (frame) => {
+          incrementRuntimeMetric(`relay.inbound.${frame.event}`);
+          const machineId = frame.payload?.machineId;
+          callAll([this.eventHandler], typeof machineId === 'string' ? machineId : '', frame);
+        },
+        onConnected: () => {
+          setRuntimeGauge('relay.main.open', 1);
+          this.notifyUserState('connected');
+          this.machines.tellStateToAll('connected');
+          if (this.wasConnected) {
+            incrementRuntimeMetric('relay.main.reconnected');
+            this.announceReconnect();
+          }
+          this.wasConnected = true;
+        },
+        onDisconnected: () => {
+          setRuntimeGauge('relay.main.open', 0);
+          incrementRuntimeMetric('relay.main.disconnected');
+          this.notifyUserState('disconnected');
+          this.machines.tellStateToAll('disconnected');
+        },
+        onConnectivityChange: (snapshot) => {
+          for (const listener of this.connectivityListeners) callAll([listener], { ...snapshot });
+          const { phase } = snapshot;
+          const state = phase === 'connected' || phase === 'connecting' ? phase : 'disconnected';
+          this.notifyUserState(state);
+          this.machines.tellStateToAll(state);
+          this.updateWatchdog(snapshot);
+        },
+        onConnectivityEvent: (event) => {
+          incrementRuntimeMetric(event.name);
+          if (event.durationMs !== undefined) recordRuntimeDuration(event.name, event.durationMs);
+          callAll([this.options.onConnectivityEvent], event);
+          if (event.name === 'relay_recovery_failed' && event.snapshot.reason === 'auth_required') {
+            callAll([this.options.onAuthRequired]);
+          }
+        },
+      },
+      this.environment,
+    );
+  }
+
+  private openMachineClient(machineId: string, token: string): RelayClient {
+    const existing = this.machineClients.get(machineId);
+    if (existing) return existing;
+    const client = new RelayClient(
+      {
+        url: this.options.buildUrl(machineId),
+        token,
+        onEvent: (frame) => this.passEvent(machineId, frame),
+        onConnected: () => {
+          this.machines.tellState(machineId, 'connected');
+          if (this.machinesConnectedOnce.has(machineId)) this.announceReconnect();
+          this.machinesConnectedOnce.add(machineId);
+        },
+        onDisconnected: () => this.machines.tellState(machineId, 'disconnected'),
+      },
+      this.environment,
+    );
+    this.machineClients.set(machineId, client);
+    incrementRuntimeMetric('relay.legacy.socket_created');
+    client.connect();
+    return client;
+  }
+
+  private passEvent(machineId: string, frame: RelayEventFrame): void {
+    incrementRuntimeMetric(`relay.inbound.${frame.event}`);
+    this.machines.tellEvent(machineId, frame);
+    callAll([this.eventHandler], machineId, frame);
+  }
+
+  private announceReconnect(): void {
+    if (!this.onReconnect) return;
+    clearTimeout(this.reconnectDebounce);
+    this.reconnectDebounce = setTimeout(() => this.onReconnect?.(), RECONNECT_DEBOUNCE_MS);
+  }
+
+  private notifyUserState(state: RelayConnectionState): void {
+    if (state === this.lastUserState) return;
+    this.lastUserState = state;
+    callAll(this.userStateListeners, state);
+  }
+
+  /** Rebuilds a client that makes no progress though nothing keeps it from trying. */
+  private updateWatchdog({ phase, nextRetryAt }: RelayConnectivitySnapshot): void {
+    clearTimeout(this.watchdog);
+    if (this.isSuspended || !this.isOnline) return;
+    if (phase !== 'connecting' && phase !== 'recovering') return;
+    const patience = phase === 'connecting' ? STUCK_CONNECTING_MS : STUCK_RECOVERING_MS;
+    const untilRetry = nextRetryAt ? nextRetryAt + RETRY_GRACE_MS - this.environment.now() : 0;
+    this.watchdog = setTimeout(
+      () => {
+        const current = this.getUserConnectivitySnapshot();
+        const isDown = current.phase === 'connecting' || current.phase === 'recovering';
+        const retryIsDue = (current.nextRetryAt ?? 0) <= this.environment.now();
+        if (isDown && retryIsDue) this.reconnectNow('watchdog');
+      },
+      Math.max(patience, untilRetry),
+    );
+  }
+
+  private closeSockets(): void {
+    clearTimeout(this.watchdog);
+    for (const client of this.machineClients.values()) client.disconnect();
+    this.machineClients.clear();
+    this.dropClient();
+    setRuntimeGauge('relay.main.open', 0);
+  }
+
+  private dropClient(): void {
+    const { client } = this;
+    this.client = null;
+    client?.disconnect();
+  }
+
+  private handle(machineId: string): RelayMachineHandle {
+    return {
+      getState: () => this.getState(machineId),
+      send: (frame, timeoutMs) => this.send(machineId, frame, timeoutMs),
+      sendEvent: (frame) => this.client?.sendEvent(machineId, frame),
+    };
+  }
+}
+
+function listen<T>(listeners: Set<T>, listener: T): () => void {
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}

@@ -1,0 +1,50 @@
+import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import { callAll } from '@/sync/relay/callAll';
+import type { RelayManager } from '@/sync/relay/relayManager';
+
+let registered: RelayManager | null = null;
+let unfollow: (() => void) | undefined;
+const connectivityListeners = new Set<(snapshot: RelayConnectivitySnapshot | null) => void>();
+const managerListeners = new Set<(manager: RelayManager | null) => void>();
+
+/** The relay manager of the current sign-in. */
+export function getRelayManager(): RelayManager | null {
+  return registered;
+}
+
+export function setRelayManager(manager: RelayManager | null): void {
+  if (manager === registered) return;
+  unfollow?.();
+  registered = manager;
+  unfollow = manager?.onUserConnectivityChange(publish);
+  publish(manager?.getUserConnectivitySnapshot() ?? null);
+  callAll(managerListeners, manager);
+}
+
+/** Calls the listener at once and at every change, across replacements of the manager. */
+export function subscribeRelayConnectivity(
+  listener: (snapshot: RelayConnectivitySnapshot | null) => void,
+): () => void {
+  connectivityListeners.add(listener);
+  listener(registered?.getUserConnectivitySnapshot() ?? null);
+  return () => {
+    connectivityListeners.delete(listener);
+  };
+}
+
+/**
+ * Tells when another manager takes over, as after each renewal of the access token. Holds on the old
+ * one are then worth nothing: release them there, and acquire again on the new one.
+ */
+export function subscribeRelayManager(
+  listener: (manager: RelayManager | null) => void,
+): () => void {
+  managerListeners.add(listener);
+  return () => {
+    managerListeners.delete(listener);
+  };
+}
+
+function publish(snapshot: RelayConnectivitySnapshot | null): void {
+  callAll(connectivityListeners, snapshot);
+}
