@@ -12,7 +12,7 @@ import type { Relay } from './relay';
 import type { LoggedRequest, RequestLog } from './requestLog';
 import type { SignedIn } from './state/accounts';
 import type { NewSession } from './state/sessions';
-import type { ServiceState } from './state/state';
+import type { MachineSeed, ServiceState } from './state/state';
 
 export const DEMO_PHONE = '+8613800138000';
 
@@ -81,10 +81,14 @@ export function createControl({ state, relay, faults, log }: Parts) {
       else relay.toFollowers(to.machineId, event, payload);
     },
 
-    addMachine: (accountId: string, record: Partial<Machine> & { id: string }): Machine => {
+    addMachine: (accountId: string, record: MachineSeed): Machine => {
       const account = accounts.byId(accountId);
       if (!account) throw new HttpError(404, 'account_not_found');
       return state.addMachine(account, record).record;
+    },
+    /** A machine that joins the account which claims this code. */
+    addUnpairedMachine: (code: string, record: MachineSeed): void => {
+      state.unpaired.set(code, record);
     },
     removeMachine: (id: string): void => machines.remove(id),
     setMachineOnline: (id: string, online: boolean): void => machines.setOnline(id, online),
@@ -103,7 +107,7 @@ export function createControl({ state, relay, faults, log }: Parts) {
     scriptReply: (machineId: string, steps: AgentStep[]): void => {
       machines.get(machineId).daemon.scripts.push(steps);
     },
-    failStreams: (machineId: string): void => machines.get(machineId).daemon.failStreams(),
+    failStreams: (machineId: string): void => machines.get(machineId).daemon.streams.fail(),
 
     /** `workDir` is relative to the folder that the machines serve. */
     addSession: (session: NewSession, messages?: SeedMessage[]): Session =>

@@ -203,7 +203,14 @@ export async function addDemoData(
   }
   addRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
   state.signIns.addComputer('demo-computer');
+  state.unpaired.set('demo-pairing', { id: 'machine_studio', name: 'Studio PC', os: 'Windows 11' });
+  const browser = { platform: 'web', deviceName: 'Browser', installationId: 'demo-browser' };
+  state.accounts.signIn(account.user.phone ?? '', browser);
 }
+
+const ago = (minutes: number) => ({
+  createdAt: new Date(Date.now() - minutes * 60_000).toISOString(),
+});
 
 function addRooms(
   { accounts, agents, rooms }: ServiceState,
@@ -250,18 +257,19 @@ function addRooms(
   const [first = inProduct[0], second = first] = inProduct;
   const bot = product.members.find(({ agentIdentityId }) => agentIdentityId === helper.id);
   if (first && second && bot) {
-    rooms.post(product, first, '新的登录页今天可以上线吗？');
-    rooms.post(product, second, '测试都过了，就差文案确认。');
-    rooms.post(product, bot, '文案已经更新到 `src/login.ts`，共 3 处改动。');
-    rooms.post(product, first, '好，下午三点发布。');
+    rooms.post(product, first, '新的登录页今天可以上线吗？', ago(64));
+    rooms.post(product, second, '测试都过了，就差文案确认。', ago(61));
+    rooms.post(product, bot, '文案已经更新到 `src/login.ts`，共 3 处改动。', ago(58));
+    rooms.post(product, first, '好，下午三点发布。', ago(40));
+    rooms.markRead(me.id, product, product.lastSequence);
   }
 
   const hike = rooms.create(maya, { name: 'Sunday hike' });
   rooms.addPerson(hike, me);
   const [guide] = hike.members;
   if (guide) {
-    rooms.post(hike, guide, 'Nine Creeks this time? The train leaves at 8:10.');
-    rooms.post(hike, guide, 'Bring water, there is no shop on the way.');
+    rooms.post(hike, guide, 'Nine Creeks this time? The train leaves at 8:10.', ago(25));
+    rooms.post(hike, guide, 'Bring water, there is no shop on the way.', ago(24));
   }
 
   const review = rooms.create(me, { name: '发布评审', joinPolicy: 'approval' });

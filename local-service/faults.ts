@@ -21,7 +21,7 @@ interface PlannedFault {
 
 /**
  * The faults that tests have ordered. A target is a name of the request log, "GET /rooms/*"
- * or "chat.enqueue", in which a star stands for anything.
+ * or "chat.enqueue", in which a star stands for anything. One without a star comes first.
  */
 export class Faults {
   private planned: PlannedFault[] = [];
@@ -31,7 +31,9 @@ export class Faults {
   }
 
   take(name: string): Fault | undefined {
-    const next = this.planned.find(({ target }) => matchesName(target, name));
+    const next =
+      this.planned.find(({ target }) => target === name) ??
+      this.planned.find(({ target }) => matchesName(target, name));
     if (!next) return undefined;
     next.times -= 1;
     if (next.times <= 0) this.planned = this.planned.filter((planned) => planned !== next);

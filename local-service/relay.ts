@@ -3,7 +3,7 @@ import type { Duplex } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { RelayFrame, RelayRequestFrame } from '@/model/relayFrame';
-import type { Caller } from './daemon/daemon';
+import type { Caller } from './daemon/streams';
 import { MachineError } from './errors';
 import type { Faults } from './faults';
 import { isLocalRequest } from './localOnly';
@@ -61,10 +61,16 @@ export class Relay implements Outbox {
     }
   }
 
-  toFollowers(machineId: string, event: string, payload: Record<string, unknown>): void {
+  toFollowers(
+    machineId: string,
+    event: string,
+    payload: Record<string, unknown>,
+    accountId?: string,
+  ): void {
     if (!this.state?.machines.find(machineId)?.record.online) return;
-    for (const { socket, followed } of this.connections) {
+    for (const { socket, followed, credential } of this.connections) {
       if (!followed.has(machineId)) continue;
+      if (accountId && credential.account.user.id !== accountId) continue;
       send(socket, { type: 'relay', machineId, frame: { type: 'event', event, payload } });
     }
   }
@@ -132,7 +138,7 @@ export class Relay implements Outbox {
   private forget(connection: Connection): void {
     this.connections.delete(connection);
     for (const [machineId, caller] of connection.callers) {
-      this.state?.machines.find(machineId)?.daemon.disconnected(caller);
+      this.state?.machines.find(machineId)?.daemon.streams.closeAll(caller);
     }
   }
 

@@ -324,10 +324,16 @@ it('disturbs machines and sockets as ordered', async () => {
 
   control.closeSockets(4004, 'machine gone');
   expect(await client.closed()).toEqual({ code: 4004, reason: 'machine gone' });
+
+  const muted = await connect(service, token);
+  await muted.established();
+  control.silenceSockets();
+  control.sendEvent({ accountId: HOME.userId }, 'room.updated', {});
   control.withholdTicks();
   const silent = await connect(service, token);
-  await silent.until(() => control.requests('relay.open').length === 2);
+  await silent.until(() => control.requests('relay.open').length === 3);
   expect(silent.frames).toEqual([]);
+  expect(muted.frames).toHaveLength(1);
   control.expireAccessTokens();
   const unknown = await connect(service, token);
   expect((await unknown.closed()).code).toBe(4001);

@@ -43,7 +43,7 @@ const DEMO_BEAT_MS = 60;
  */
 export async function startLocalService(options: LocalServiceOptions = {}): Promise<LocalService> {
   const { port = 0, host = '127.0.0.1', demo = false } = options;
-  const temporary = join(tmpdir(), `vantorel-${randomUUID()}`);
+  const temporary = join(tmpdir(), `vantorel-${randomUUID().slice(0, 8)}`);
   const folder = options.folder ? resolve(options.folder) : temporary;
 
   const log = new RequestLog();

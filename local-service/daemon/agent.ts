@@ -11,7 +11,14 @@ export type AgentStep =
   | { do: 'think'; beats?: number }
   | { do: 'say'; text: string }
   | { do: 'tool'; name: string; command?: string; args?: unknown; result: string }
-  | { do: 'ask'; title: string; content: string; allowed?: AgentStep[]; refused?: AgentStep[] }
+  | {
+      do: 'ask';
+      title: string;
+      content: string;
+      choices?: [allow: string, refuse: string];
+      allowed?: AgentStep[];
+      refused?: AgentStep[];
+    }
   | { do: 'fail'; text: string };
 
 /** A message that a person sent, from its arrival to the end of its turn. */
@@ -47,12 +54,7 @@ interface Run {
   toolCalls: number;
 }
 
-const PERMISSION_OPTIONS: ApprovalOption[] = [
-  { id: 'allow_once', name: '允许一次', kind: 'allow_once' },
-  { id: 'reject_once', name: '拒绝', kind: 'reject_once' },
-];
-
-const PIECE_LENGTH = 28;
+const PIECE_LENGTH = 16;
 const ACTIVITY_REFRESH_MS = 60_000;
 
 /**
@@ -244,21 +246,31 @@ export class Agent {
       detailAvailable: true,
       resultOmitted: true,
     };
-    this.writeAgentMessage(id, JSON.stringify({ ...payload, status: 'running' }), ts);
-    await this.beats(run, 6);
+    const show = (status: string, durationMs?: number) =>
+      this.writeAgentMessage(id, JSON.stringify({ ...payload, status, durationMs }), ts);
+    show('running');
+    try {
+      await this.beats(run, 6);
+    } catch (stopped) {
+      show('cancelled');
+      throw stopped;
+    }
     this.host.conversation.toolDetails.set(id, {
       status: 'completed',
       ...(step.command && { command: step.command }),
       argsSummary: step.args,
       result: step.result,
     });
-    const finished = { ...payload, status: 'completed', durationMs: Math.max(0, Date.now() - ts) };
-    this.writeAgentMessage(id, JSON.stringify(finished), ts);
+    show('completed', Math.max(0, Date.now() - ts));
   }
 
   private async ask(run: Run, step: Extract<AgentStep, { do: 'ask' }>): Promise<boolean> {
-    const permission = { id: randomUUID(), options: PERMISSION_OPTIONS };
-    const { title, content } = step;
+    const { title, content, choices: [allow, refuse] = ['Allow', 'Decline'] } = step;
+    const options: ApprovalOption[] = [
+      { id: 'allow_once', name: allow, kind: 'allow_once' },
+      { id: 'reject_once', name: refuse, kind: 'reject_once' },
+    ];
+    const permission = { id: randomUUID(), options };
     const payload = { v: 1, type: 'approval_pending', title, content, source: 'agent', permission };
     this.writeAgentMessage(randomUUID(), JSON.stringify(payload));
     this.host.report(permission.id);

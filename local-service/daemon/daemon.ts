@@ -9,13 +9,8 @@ import { Agent, type AgentStep, type Delivery } from './agent';
 import { type BodyChange, Conversation, type DeliveryState, type ToolDetail } from './conversation';
 import { Files } from './files';
 import { demoReply } from './replies';
+import { BodyStreams, type Caller, type StreamRequest, toMutations } from './streams';
 import { type TransferStart, Transfers } from './transfers';
-
-/** The client connection that a request came through. */
-export interface Caller {
-  accountId: string;
-  sendEvent(event: string, payload: Record<string, unknown>): void;
-}
 
 /** What the machine's daemon needs of the service. */
 export interface DaemonService {
@@ -23,8 +18,7 @@ export interface DaemonService {
   session(id: string): Session | undefined;
   updateSession(id: string, patch: SessionPatch): void;
   setActivity(id: string, activity: SessionActivity | null): void;
-  /** Sends an event to every client that follows this machine. */
-  announce(event: string, payload: Record<string, unknown>): void;
+  queueChanged(sessionId: string, queue: Record<string, unknown>): void;
   bindRoomAgent(request: RoomAgentBinding): Record<string, unknown>;
 }
 
@@ -52,13 +46,6 @@ interface Desk {
   agent: Agent;
 }
 
-interface Stream {
-  caller: Caller;
-  streamId: string;
-  appInstallationId: string;
-  generation: number;
-}
-
 interface SessionRequest {
   sessionId: string;
 }
@@ -72,17 +59,17 @@ export class Daemon {
   /** Whether a sent message enters the conversation under the client's id or one of the machine's. */
   messageIds: 'client' | 'machine' = 'client';
   readonly files: Files;
+  readonly streams = new BodyStreams();
   /** Answers for the next messages, in place of the demo agent's. */
   readonly scripts: AgentStep[][] = [];
   private readonly transfers: Transfers;
   private readonly desks = new Map<string, Desk>();
-  private readonly streams = new Map<string, Stream>();
   private readonly unreported = new Map<string, string | undefined>();
   private readonly closing = new AbortController();
 
   constructor(
     private readonly service: DaemonService,
-    readonly folder: string,
+    folder: string,
     private readonly beat: number,
   ) {
     this.files = new Files(folder);
@@ -139,14 +126,11 @@ export class Daemon {
       conversation,
       beat: this.beat,
       closed: this.closing.signal,
-      respond: async (text) =>
-        this.scripts.shift() ??
-        demoReply(text, this.service.session(sessionId)?.workDir ?? this.folder),
+      respond: async (text) => this.scripts.shift() ?? (await this.demoReply(sessionId, text)),
       committed: (change) => this.committed(sessionId, change),
       report: (attention) => this.report(sessionId, attention),
       activityChanged: (activity) => this.service.setActivity(sessionId, activity),
-      queueChanged: () =>
-        this.service.announce('session.queue.update', { queue: this.queueOf(sessionId) }),
+      queueChanged: () => this.service.queueChanged(sessionId, this.queueOf(sessionId)),
     });
     const desk = { conversation, agent };
     this.desks.set(sessionId, desk);
@@ -161,11 +145,7 @@ export class Daemon {
   /** As after a fresh installation on the same computer: every stream ends. */
   reinstall(): void {
     this.installationId = newInstallationId();
-    this.dropStreams();
-  }
-
-  dropStreams(): void {
-    this.streams.clear();
+    this.streams.closeAll();
   }
 
   /** Back on the network: tells the service what happened meanwhile. */
@@ -173,46 +153,11 @@ export class Daemon {
     for (const [sessionId, attention] of this.unreported) this.report(sessionId, attention);
   }
 
-  disconnected(caller: Caller): void {
-    for (const [streamId, stream] of this.streams) {
-      if (stream.caller === caller) this.streams.delete(streamId);
-    }
-  }
-
-  failStreams(): void {
-    for (const stream of this.streams.values()) {
-      stream.caller.sendEvent('session.body.replica.error', { streamId: stream.streamId });
-    }
-    this.streams.clear();
-  }
-
-  /** Sends revisions to every stream. `overrides` replace members of the event. */
-  sendDelta(
-    sessionId: string,
-    changes: BodyChange[],
-    overrides: Record<string, unknown> = {},
-  ): void {
-    const [first] = changes;
-    const last = changes.at(-1);
-    if (!first || !last || !this.service.online()) return;
-    const owner = this.service.session(sessionId)?.userId;
-    for (const { caller, streamId, appInstallationId, generation } of this.streams.values()) {
-      if (caller.accountId !== owner) continue;
-      const batch = {
-        sessionId,
-        fromRevision: first.revision - 1,
-        toRevision: last.revision,
-        mutations: changes.map((change) => this.mutation(sessionId, streamId, change)),
-      };
-      caller.sendEvent('session.body.replica.delta', {
-        streamId,
-        appInstallationId,
-        generation,
-        ...this.identity,
-        batches: [batch],
-        ...overrides,
-      });
-    }
+  /** Sends revisions to the open streams. `overrides` replace members of the event. */
+  sendDelta(sessionId: string, changes: BodyChange[], overrides?: Record<string, unknown>): void {
+    const session = this.service.session(sessionId);
+    if (!session || session.deletedAt || !this.service.online()) return;
+    this.streams.send(this.identity, session, changes, overrides);
   }
 
   close(): void {
@@ -242,13 +187,13 @@ export class Daemon {
         toRevision,
         targetRevision,
         hasMore: toRevision < targetRevision,
-        mutations: changes.map((change) => this.mutation(sessionId, syncId, change)),
+        mutations: toMutations(this.identity, sessionId, syncId, changes),
       };
     },
 
-    'session.body.replica.subscribe': (request: Omit<Stream, 'caller'>, caller) => {
+    'session.body.replica.subscribe': (request: StreamRequest, caller) => {
+      this.streams.open(request, caller);
       const { streamId, appInstallationId, generation } = request;
-      this.streams.set(streamId, { caller, streamId, appInstallationId, generation });
       const highWatermarks = [...this.desks.values()]
         .filter(({ conversation }) => {
           const session = this.service.session(conversation.sessionId);
@@ -261,9 +206,8 @@ export class Daemon {
       return { appInstallationId, streamId, generation, highWatermarks };
     },
 
-    'session.body.replica.unsubscribe': (request: { streamId: string; generation: number }) => {
-      const stream = this.streams.get(request.streamId);
-      if (stream?.generation === request.generation) this.streams.delete(request.streamId);
+    'session.body.replica.unsubscribe': (request: StreamRequest) => {
+      this.streams.close(request);
       return {};
     },
 
@@ -386,6 +330,14 @@ export class Daemon {
       this.transfers.abort(transferId),
   };
 
+  private async demoReply(sessionId: string, text: string): Promise<AgentStep[]> {
+    const workDir = this.service.session(sessionId)?.workDir ?? '~';
+    const { path, entries } = await this.files
+      .list(workDir)
+      .catch(() => ({ path: workDir, entries: [] }));
+    return demoReply(text, path, entries.map(({ name }) => name).sort());
+  }
+
   private requireSession(sessionId: string, caller: Caller): void {
     const session = this.service.session(sessionId);
     if (!session || session.deletedAt || session.userId !== caller.accountId) {
@@ -437,10 +389,6 @@ export class Daemon {
       visiblePending: pending,
       controllablePending: pending,
     };
-  }
-
-  private mutation(sessionId: string, subscriptionId: string, change: BodyChange) {
-    return { sessionId, subscriptionId, ...this.identity, ...change };
   }
 }
 

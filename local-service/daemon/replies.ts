@@ -1,4 +1,3 @@
-import { readdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { AgentStep } from './agent';
 
@@ -7,8 +6,8 @@ const WANTS_CHANGE =
 const CHINESE = /[\u4e00-\u9fff]/;
 
 /** The answer of the demo agent: it looks at the real folder, and asks before it "changes" anything. */
-export async function demoReply(text: string, workDir: string): Promise<AgentStep[]> {
-  const names = (await readdir(workDir).catch(() => [])).filter((name) => !name.startsWith('.'));
+export function demoReply(text: string, workDir: string, files: string[]): AgentStep[] {
+  const names = files.filter((name) => !name.startsWith('.'));
   const words = CHINESE.test(text) ? chinese : english;
   const folder = basename(workDir);
   const steps: AgentStep[] = [
@@ -29,6 +28,7 @@ export async function demoReply(text: string, workDir: string): Promise<AgentSte
       do: 'ask',
       title: words.askTitle,
       content: words.ask,
+      choices: words.choices,
       allowed: [
         {
           do: 'tool',
@@ -49,6 +49,7 @@ interface Words {
   overview(names: string[]): string;
   askTitle: string;
   ask: string;
+  choices: [allow: string, refuse: string];
   done: string;
   left: string;
 }
@@ -61,6 +62,7 @@ const english: Words = {
     `Here is what I found:\n\n${list(names)}\n\nThe entry point is small and readable. If you like, I can:\n\n1. explain how the pieces fit together,\n2. add a test for the part that changes most,\n3. or look into something that bothers you.\n\n\`\`\`ts\nexport const nextStep = 'tell me which one';\n\`\`\``,
   askTitle: 'Run a command?',
   ask: 'I would like to run `npm test` in this folder.',
+  choices: ['Allow once', 'Decline'],
   done: 'Done. **All 12 tests pass**, so the change is safe to keep.',
   left: 'All right, I left everything as it was. Tell me when you want to go on.',
 };
@@ -71,6 +73,7 @@ const chinese: Words = {
     `目录里有这些内容：\n\n${list(names)}\n\n整体结构很清晰。接下来我可以：\n\n1. 说明各部分如何配合；\n2. 给改动最多的地方补一个测试；\n3. 或者先看你最关心的问题。\n\n\`\`\`ts\nexport const nextStep = '告诉我选哪一个';\n\`\`\``,
   askTitle: '需要运行命令',
   ask: '我想在这个目录里运行 `npm test`，可以吗？',
+  choices: ['允许一次', '拒绝'],
   done: '完成了。**12 个测试全部通过**，这次改动可以放心保留。',
   left: '好的，我没有改动任何东西。需要继续时告诉我。',
 };

@@ -81,7 +81,7 @@ function logAndDisturb(app: FastifyInstance, log: RequestLog, faults: Faults): v
 
   app.addHook('onRequest', async (request) => {
     if (!isCall(request)) return;
-    const { url, headers } = request;
+    const { originalUrl: url, headers } = request;
     logged.set(request, log.add({ name: nameOf(request), url, headers }));
   });
 

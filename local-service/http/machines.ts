@@ -17,13 +17,16 @@ export function machineRoutes(app: FastifyInstance, state: ServiceState): void {
   app.get('/public/acp-agents', () => ({ agents: [] }));
 
   app.post<{ Body: { pairToken: string } }>('/machines/pair/claim', ({ headers, body }) => {
-    const userId = userOf(headers.authorization);
+    const { account } = accounts.authenticate(headers.authorization);
     const waiting = signIns.computerOf(body.pairToken);
     if (waiting) {
       waiting.approved = true;
       return {};
     }
-    return { machine: machines.claim(userId, body.pairToken).record };
+    const machine = state.unpaired.get(body.pairToken);
+    if (!machine) throw new HttpError(404, 'pair_token_invalid');
+    state.unpaired.delete(body.pairToken);
+    return { machine: state.addMachine(account, machine).record };
   });
 
   app.patch<ById & { Body: { name: string } }>('/machines/:id', ({ headers, params, body }) => {

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { HttpError } from '../errors';
 import { newestPage } from '../state/sessions';
 import type { ServiceState } from '../state/state';
 
@@ -14,15 +15,13 @@ export function projectRoutes(app: FastifyInstance, state: ServiceState): void {
     projects: projects.list(userOf(headers.authorization)),
   }));
 
-  app.post<{ Body: { machineId: string; workDir: string } }>(
-    '/projects',
-    async ({ headers, body }) => {
-      const userId = userOf(headers.authorization);
-      const { daemon } = machines.get(body.machineId);
-      const workDir = await daemon.files.locate(body.workDir).catch(() => body.workDir);
-      return { project: projects.ensure(userId, body.machineId, workDir) };
-    },
-  );
+  app.post<{ Body: { machineId: string; workDir: string } }>('/projects', ({ headers, body }) => {
+    const userId = userOf(headers.authorization);
+    const machine = machines.visibleTo(userId).find(({ id }) => id === body.machineId);
+    if (!machine) throw new HttpError(403, 'machine_forbidden');
+    const id = projects.ensure(userId, body.machineId, body.workDir);
+    return { project: projects.list(userId).find((project) => project.id === id) };
+  });
 
   app.get<ById & { Querystring: { limit?: string; before?: string } }>(
     '/projects/:id/sessions',

@@ -8,8 +8,8 @@ import type {
   RoomVisibility,
 } from '@/model/room';
 import { HttpError } from '../errors';
-import type { StoredRoom } from '../state/rooms';
 import type { ServiceState } from '../state/state';
+import type { StoredRoom } from '../state/storedRoom';
 import { requireCode } from './auth';
 
 interface ById {

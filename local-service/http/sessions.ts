@@ -26,10 +26,15 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
     ({ headers, query }) => {
       const userId = userOf(headers.authorization);
       const limit = Number(query.limit ?? 50);
+      // Sessions on a machine that is no longer shared come back with it.
+      const reachable = new Set(machines.visibleTo(userId).map(({ id }) => id));
+      const isReachable = ({ machineId }: Session) => reachable.has(machineId);
       if (query.updatedAfter !== undefined) {
-        return { sessions: sessions.changedAfter(userId, Number(query.updatedAfter), limit) };
+        const changed = sessions.changedAfter(userId, Number(query.updatedAfter));
+        return { sessions: changed.filter(isReachable).slice(0, limit) };
       }
-      return { sessions: newestPage(sessions.all(userId), limit, Number(query.before)) };
+      const all = sessions.all(userId).filter(isReachable);
+      return { sessions: newestPage(all, limit, Number(query.before)) };
     },
   );
 

@@ -32,8 +32,6 @@ interface Grant {
 }
 
 export class Machines {
-  /** Codes that a new machine shows, and the machine that joins with each. */
-  readonly pairing = new Map<string, () => Omit<OwnedMachine, 'ownerId'>>();
   private readonly machines = new Map<string, OwnedMachine>();
   private grants: Grant[] = [];
 
@@ -101,7 +99,7 @@ export class Machines {
     const machine = this.get(id);
     const lastSeen = new Date().toISOString();
     machine.record = { ...machine.record, online, lastSeen };
-    if (!online) machine.daemon.dropStreams();
+    if (!online) machine.daemon.streams.closeAll();
     this.announceStatus(id);
     if (online) machine.daemon.reconnected();
   }
@@ -132,15 +130,6 @@ export class Machines {
     for (const accountId of audience) {
       this.outbox.toAccount(accountId, 'machine.removed', { machineId: id });
     }
-  }
-
-  /** Adds the machine that shows this code to the account. */
-  claim(accountId: string, pairToken: string): OwnedMachine {
-    const pair = this.pairing.get(pairToken);
-    if (!pair) throw new HttpError(404, 'pair_token_invalid');
-    this.pairing.delete(pairToken);
-    const { record, daemon } = pair();
-    return this.add(accountId, record, daemon);
   }
 
   grantsOf(machineId: string): Omit<Grant, 'token' | 'machineId'>[] {

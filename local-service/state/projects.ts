@@ -25,17 +25,16 @@ export class Projects {
     private readonly sessions: Sessions,
   ) {}
 
-  ensure(userId: string, machineId: string, workDir: string, id?: string): Project {
-    let project = this.projects.find(
-      (known) =>
-        known.userId === userId && known.machineId === machineId && known.workDir === workDir,
+  /** Gives the id of the project, which is made when there is none yet. */
+  ensure(userId: string, machineId: string, workDir: string): string {
+    const known = this.projects.find(
+      (project) =>
+        project.userId === userId && project.machineId === machineId && project.workDir === workDir,
     );
-    if (!project) {
-      const createdAt = this.clock.next();
-      project = { id: id ?? `project_${randomUUID()}`, userId, machineId, workDir, createdAt };
-      this.projects.push(project);
-    }
-    return this.describe(project);
+    if (known) return known.id;
+    const id = `project_${randomUUID()}`;
+    this.projects.push({ id, userId, machineId, workDir, createdAt: this.clock.next() });
+    return id;
   }
 
   list(userId: string): Project[] {
@@ -59,10 +58,16 @@ export class Projects {
     return deleted.map((session) => session.id);
   }
 
+  /** The sessions of named agents belong to their agent. */
   private sessionsIn({ userId, machineId, workDir }: StoredProject): Session[] {
     return this.sessions
       .all(userId)
-      .filter((session) => session.machineId === machineId && session.workDir === workDir);
+      .filter(
+        (session) =>
+          session.machineId === machineId &&
+          session.workDir === workDir &&
+          !session.agentIdentityId,
+      );
   }
 
   private describe(project: StoredProject): Project {

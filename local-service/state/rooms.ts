@@ -3,66 +3,16 @@ import type { AuthUser } from '@/model/authUser';
 import type {
   Room,
   RoomActivationMode,
-  RoomBrowserSession,
-  RoomJoinApplication,
-  RoomJoinPolicy,
   RoomListItem,
   RoomMember,
-  RoomMembershipStatus,
   RoomMessage,
-  RoomMessageAttachment,
   RoomMessageDraft,
   RoomMessagePage,
-  RoomOwnBinding,
 } from '@/model/room';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
 import type { Outbox } from '../outbox';
-
-/** What one person's account keeps about a room. */
-interface RoomView {
-  membershipStatus: RoomMembershipStatus;
-  pinnedAt: string | null;
-  lastRead: bigint;
-  historyFrom: bigint;
-  muteRegularNotifications: boolean;
-  muteMentionNotifications: boolean;
-}
-
-/** The id is the secret of the link. */
-interface Invitation {
-  id: string;
-  version: number;
-}
-
-type StoredMember = RoomMember & { binding?: RoomOwnBinding & { id: string } };
-
-export interface StoredRoom {
-  id: string;
-  name: string;
-  description: string;
-  status: Room['status'];
-  visibility: Room['visibility'];
-  joinPolicy: RoomJoinPolicy;
-  maxAgentsPerMember: number;
-  updatedAt: string;
-  lastSequence: bigint;
-  members: StoredMember[];
-  messages: RoomMessage[];
-  /** Sent messages by author and client id: a repeated send gives the message of the first. */
-  sent: Map<string, RoomMessage>;
-  views: Map<string, RoomView>;
-  joinRequests: Array<RoomJoinApplication & { status: 'pending' | 'approved' | 'rejected' }>;
-  invite: Invitation;
-  browserSessions: RoomBrowserSession[];
-}
-
-export interface RoomAttachmentFile {
-  roomId: string;
-  attachment: RoomMessageAttachment;
-  sha256: string;
-  bytes?: Buffer;
-}
+import type { RoomAttachmentFile, RoomView, StoredMember, StoredRoom } from './storedRoom';
 
 /** Group conversations of people and their agents. */
 export class Rooms {
@@ -287,7 +237,7 @@ export class Rooms {
     text: string,
     extra: Partial<RoomMessage> = {},
   ): RoomMessage {
-    const createdAt = this.clock.next();
+    const { createdAt = this.clock.next() } = extra;
     room.lastSequence += 1n;
     room.updatedAt = createdAt;
     const message: RoomMessage = {

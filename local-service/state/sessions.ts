@@ -47,11 +47,10 @@ export class Sessions {
   }
 
   /** Changes since a time, oldest first, deletions included. */
-  changedAfter(userId: string, time: number, limit: number): Session[] {
+  changedAfter(userId: string, time: number): Session[] {
     return [...this.sessions.values()]
       .filter((session) => session.userId === userId && Date.parse(session.updatedAt) > time)
-      .sort((a, b) => Date.parse(a.updatedAt) - Date.parse(b.updatedAt))
-      .slice(0, limit);
+      .sort((a, b) => (a.updatedAt < b.updatedAt ? -1 : 1));
   }
 
   add(input: NewSession): Session {
@@ -131,6 +130,7 @@ export class Sessions {
   }
 
   setActivity(id: string, activity: SessionActivity | null): void {
+    if (this.known(id).deletedAt) return;
     const { userId } = this.replace(id, { activity });
     this.outbox.toAccount(userId, 'session.activity', { sessionId: id, activity });
   }
@@ -172,6 +172,6 @@ export class Sessions {
 export function newestPage(sessions: Session[], limit: number, before?: number): Session[] {
   return sessions
     .filter(({ lastActivityAt }) => !before || Date.parse(lastActivityAt) < before)
-    .sort((a, b) => Date.parse(b.lastActivityAt) - Date.parse(a.lastActivityAt))
+    .sort((a, b) => (a.lastActivityAt > b.lastActivityAt ? -1 : 1))
     .slice(0, limit);
 }

@@ -15,6 +15,8 @@ import { Rooms } from './rooms';
 import { type NewSession, Sessions } from './sessions';
 import { SignIns } from './signIns';
 
+export type MachineSeed = Partial<Machine> & { id: string };
+
 export interface StateOptions {
   outbox: Outbox;
   /** The folder whose files the machines serve. */
@@ -35,6 +37,8 @@ export class ServiceState {
   readonly projects: Projects;
   readonly rooms: Rooms;
   readonly agents: Agents;
+  /** Machines that wait to be paired, by the code that they show. */
+  readonly unpaired = new Map<string, MachineSeed>();
   /** While set, a text message is sent only to those who solved the captcha. */
   captchaAppId: string | null = null;
   private readonly closing = new AbortController();
@@ -49,11 +53,11 @@ export class ServiceState {
     this.agents = new Agents(this.clock, this.sessions, this.machines, this.rooms);
   }
 
-  addMachine(account: Account, record: Partial<Machine> & { id: string }): OwnedMachine {
+  addMachine(account: Account, record: MachineSeed): OwnedMachine {
     return this.machines.add(account.user.id, record, this.newDaemon(record.id));
   }
 
-  newDaemon(machineId: string): Daemon {
+  private newDaemon(machineId: string): Daemon {
     const { sessions, options } = this;
     return new Daemon(
       {
@@ -64,7 +68,10 @@ export class ServiceState {
         },
         updateSession: (id, patch) => void sessions.change(id, patch),
         setActivity: (id, activity) => sessions.setActivity(id, activity),
-        announce: (event, payload) => options.outbox.toFollowers(machineId, event, payload),
+        queueChanged: (id, queue) => {
+          const owner = sessions.get(id)?.userId;
+          options.outbox.toFollowers(machineId, 'session.queue.update', { queue }, owner);
+        },
         bindRoomAgent: (request) => {
           const session = sessions.get(request.kivoSessionId);
           const owner = session && this.accounts.byId(session.userId);
@@ -82,13 +89,16 @@ export class ServiceState {
   addSession(input: NewSession, messages: SeedMessage[] = []): Session {
     const id = input.id ?? `sess_${randomUUID()}`;
     const workDir = resolve(this.options.folder, input.workDir);
-    const { daemon } = this.machines.get(input.machineId);
+    const { daemon, record } = this.machines.get(input.machineId);
     this.projects.ensure(input.userId, input.machineId, workDir);
-    if (messages.length === 0) return this.sessions.add({ ...input, id, workDir });
+    if (messages.length === 0) {
+      return this.sessions.add({ machineName: record.name, ...input, id, workDir });
+    }
     daemon.seed(id, messages);
     const summary = daemon.desk(id).conversation.summary();
     return this.sessions.add({
       ...summary,
+      machineName: record.name,
       localReady: true,
       lastBodyCommittedAt: summary.lastVisibleEventAt,
       lastActivityAt: summary.lastVisibleEventAt ?? new Date().toISOString(),

@@ -1,0 +1,84 @@
+import type { PersonalSyncIdentity } from '@/model/sessionSync';
+import type { BodyChange } from './conversation';
+
+/** The client connection that a request came through. */
+export interface Caller {
+  accountId: string;
+  sendEvent(event: string, payload: Record<string, unknown>): void;
+}
+
+export interface StreamRequest {
+  streamId: string;
+  appInstallationId: string;
+  generation: number;
+}
+
+interface Stream extends StreamRequest {
+  caller: Caller;
+}
+
+/** The clients that are told of every new revision as it is written. */
+export class BodyStreams {
+  private readonly streams = new Map<string, Stream>();
+
+  open({ streamId, appInstallationId, generation }: StreamRequest, caller: Caller): void {
+    this.streams.set(streamId, { streamId, appInstallationId, generation, caller });
+  }
+
+  /** A late goodbye of an earlier generation leaves the present one alone. */
+  close({ streamId, generation }: StreamRequest): void {
+    if (this.streams.get(streamId)?.generation === generation) this.streams.delete(streamId);
+  }
+
+  closeAll(caller?: Caller): void {
+    for (const [streamId, stream] of this.streams) {
+      if (!caller || stream.caller === caller) this.streams.delete(streamId);
+    }
+  }
+
+  fail(): void {
+    for (const { caller, streamId } of this.streams.values()) {
+      caller.sendEvent('session.body.replica.error', { streamId });
+    }
+    this.streams.clear();
+  }
+
+  /** `overrides` replace members of the event. */
+  send(
+    identity: PersonalSyncIdentity,
+    session: { id: string; userId: string },
+    changes: BodyChange[],
+    overrides: Record<string, unknown> = {},
+  ): void {
+    const [first] = changes;
+    const last = changes.at(-1);
+    if (!first || !last) return;
+    for (const { caller, streamId, appInstallationId, generation } of this.streams.values()) {
+      if (caller.accountId !== session.userId) continue;
+      const batch = {
+        sessionId: session.id,
+        fromRevision: first.revision - 1,
+        toRevision: last.revision,
+        mutations: toMutations(identity, session.id, streamId, changes),
+      };
+      caller.sendEvent('session.body.replica.delta', {
+        streamId,
+        appInstallationId,
+        generation,
+        ...identity,
+        batches: [batch],
+        ...overrides,
+      });
+    }
+  }
+}
+
+/** Changes as they travel, in a stream or in a page of history. */
+export function toMutations(
+  identity: PersonalSyncIdentity,
+  sessionId: string,
+  subscriptionId: string,
+  changes: BodyChange[],
+) {
+  return changes.map((change) => ({ sessionId, subscriptionId, ...identity, ...change }));
+}

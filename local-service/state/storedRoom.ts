@@ -1,0 +1,56 @@
+import type {
+  Room,
+  RoomBrowserSession,
+  RoomJoinApplication,
+  RoomJoinPolicy,
+  RoomMember,
+  RoomMembershipStatus,
+  RoomMessage,
+  RoomMessageAttachment,
+  RoomOwnBinding,
+} from '@/model/room';
+
+/** What one person's account keeps about a room. */
+export interface RoomView {
+  membershipStatus: RoomMembershipStatus;
+  pinnedAt: string | null;
+  lastRead: bigint;
+  historyFrom: bigint;
+  muteRegularNotifications: boolean;
+  muteMentionNotifications: boolean;
+}
+
+/** The id is the secret of the link. */
+interface Invitation {
+  id: string;
+  version: number;
+}
+
+export type StoredMember = RoomMember & { binding?: RoomOwnBinding & { id: string } };
+
+export interface StoredRoom {
+  id: string;
+  name: string;
+  description: string;
+  status: Room['status'];
+  visibility: Room['visibility'];
+  joinPolicy: RoomJoinPolicy;
+  maxAgentsPerMember: number;
+  updatedAt: string;
+  lastSequence: bigint;
+  members: StoredMember[];
+  messages: RoomMessage[];
+  /** Sent messages by author and client id: a repeated send gives the message of the first. */
+  sent: Map<string, RoomMessage>;
+  views: Map<string, RoomView>;
+  joinRequests: Array<RoomJoinApplication & { status: 'pending' | 'approved' | 'rejected' }>;
+  invite: Invitation;
+  browserSessions: RoomBrowserSession[];
+}
+
+export interface RoomAttachmentFile {
+  roomId: string;
+  attachment: RoomMessageAttachment;
+  sha256: string;
+  bytes?: Buffer;
+}
