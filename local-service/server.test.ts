@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { afterEach, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Machine } from '@/model/machine';
@@ -351,6 +352,44 @@ it('keeps files inside the served folder', async () => {
       ok: false,
     });
     expect(await client.request('fs.write', { path, content: '' })).toMatchObject({ ok: false });
+  }
+});
+
+it('goes on with an upload where it stopped, and keeps two files of one name apart', async () => {
+  const service = await start();
+  const { client, identity } = await signedIn(service);
+  const upload = async (transferId: string, content: string) => {
+    const transfer = { ...identity, transferId, rootPath: 'project' };
+    const request = (step: string, params = {}) =>
+      client.request<{ path: string; reused: boolean; offsets: Record<string, number> }>(
+        `fs.transfer.${step}`,
+        { ...transfer, ...params },
+      );
+    const description = {
+      name: 'image.png',
+      totalSize: content.length,
+      sha256: createHash('sha256').update(content).digest('hex'),
+      mimeType: 'image/png',
+      kind: 'file',
+    };
+    const started = await request('start', description);
+    if (started.payload.reused) return started.payload;
+    const data = Buffer.from(content).toString('base64');
+    await request('chunk', { offset: 0, data: data.slice(0, 4) });
+    const resumed = await request('start', description);
+    expect(resumed.payload.offsets).toEqual({ __file__: 3 });
+    await request('chunk', { offset: 0, data });
+    return (await request('finish')).payload;
+  };
+  const first = await upload('one', 'first picture');
+  const second = await upload('two', 'second picture');
+  expect(await upload('three', 'first picture')).toMatchObject({ reused: true, path: first.path });
+  for (const [{ path }, content] of [
+    [first, 'first picture'],
+    [second, 'second picture'],
+  ] as const) {
+    const read = await client.request('fs.read', { path, encoding: 'auto' });
+    expect(read.payload).toEqual({ content });
   }
 });
 
