@@ -8,14 +8,19 @@ import {
 import { initializeRoomAgentSchema } from '@/storage/roomAgentSchema';
 import { initializeSessionIndexSchema } from '@/storage/sessionIndexSchema';
 
+/** Brings a file of any earlier version, or an empty one, to the form that the stores expect. */
+export async function prepareDatabase(database: Database): Promise<void> {
+  await database.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL;');
+  await initializeSessionIndexSchema(database);
+  await initializeRoomAgentSchema(database);
+  await initializePersonalSessionBodySchema(database);
+  await publishEveryReadySession(database);
+}
+
 async function initializeDb(): Promise<Database> {
   const database = await openDatabase('vantorel.db');
   try {
-    await database.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL;');
-    await initializeSessionIndexSchema(database);
-    await initializeRoomAgentSchema(database);
-    await initializePersonalSessionBodySchema(database);
-    await publishEveryReadySession(database);
+    await prepareDatabase(database);
     return database;
   } catch (error) {
     await database.close().catch(() => {});

@@ -5,7 +5,7 @@ import { createSessionChanges } from '@/storage/sessionChanges';
 
 /** The phone's index of sessions, machines and projects, and its replica of rooms and agents. */
 export const db = Object.assign(
-  new MobileSQLiteStore(),
+  new MobileSQLiteStore(getDb),
   createSessionChanges(getDb),
   createRoomAgentStore(getDb),
 );

@@ -2,7 +2,8 @@ import type { Machine, MachineAgentInfo } from '@/model/machine';
 import type { Project } from '@/model/project';
 import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
 import type { Session } from '@/model/session';
-import { getDb, withWrite, withWriteTransaction } from '@/storage/database';
+import type { Database } from '@/platform/database/types';
+import { withWrite, withWriteTransaction } from '@/storage/database';
 import { type MachineRow, machineFromRow, machineToRow } from '@/storage/machineRow';
 import { writeSessions } from '@/storage/sessionChanges';
 import { machineColumns, projectColumns } from '@/storage/sessionIndexSchema';
@@ -62,15 +63,17 @@ const emptyTables = (tables: string[]) => tables.map((table) => `DELETE FROM ${t
 
 /** Sessions, machines, projects, deletions and the positions of their sync. */
 export class MobileSQLiteStore {
+  constructor(private readonly opener: () => Promise<Database>) {}
+
   /** The sessions that lists show, in the order in which they show them. */
   async getSessions(): Promise<Session[]> {
-    const rows = await (await getDb()).all<SessionRow>(publishedSessions());
+    const rows = await (await this.opener()).all<SessionRow>(publishedSessions());
     incrementRuntimeMetric('sqlite.read_queries');
     return rows.map(sessionFromRow);
   }
 
   async getSession(sessionId: string): Promise<Session | undefined> {
-    const row = await (await getDb()).get<SessionRow>(publishedSessions('sessions.id = ?'), [
+    const row = await (await this.opener()).get<SessionRow>(publishedSessions('sessions.id = ?'), [
       sessionId,
     ]);
     incrementRuntimeMetric('sqlite.read_queries');
@@ -79,13 +82,17 @@ export class MobileSQLiteStore {
 
   /** Every known session as it was stored, shown or not. */
   async getSessionSyncTargets(): Promise<Session[]> {
-    const rows = await (await getDb()).all<SessionRow>(sessionSyncTargets('deletedAt IS NULL'));
+    const rows = await (await this.opener()).all<SessionRow>(
+      sessionSyncTargets('deletedAt IS NULL'),
+    );
     incrementRuntimeMetric('sqlite.read_queries');
     return rows.map(sessionFromRow);
   }
 
   async getSessionSyncTarget(sessionId: string): Promise<Session | undefined> {
-    const row = await (await getDb()).get<SessionRow>(sessionSyncTargets('id = ?'), [sessionId]);
+    const row = await (await this.opener()).get<SessionRow>(sessionSyncTargets('id = ?'), [
+      sessionId,
+    ]);
     incrementRuntimeMetric('sqlite.read_queries');
     return row ? sessionFromRow(row) : undefined;
   }
@@ -116,12 +123,14 @@ export class MobileSQLiteStore {
   }
 
   private async writeSessions(sessions: readonly Session[]): Promise<void> {
-    await withWriteTransaction(await getDb(), (statements) => writeSessions(statements, sessions));
+    await withWriteTransaction(await this.opener(), (statements) =>
+      writeSessions(statements, sessions),
+    );
   }
 
   /** The conversation's body stays. */
   async deleteSession(sessionId: string): Promise<void> {
-    await withWriteTransaction(await getDb(), async (statements) => {
+    await withWriteTransaction(await this.opener(), async (statements) => {
       await statements.run('DELETE FROM sessions WHERE id = ?', [sessionId]);
       await statements.run('DELETE FROM personal_session_published_index WHERE sessionId = ?', [
         sessionId,
@@ -130,7 +139,7 @@ export class MobileSQLiteStore {
   }
 
   async getSessionDeletion(sessionId: string): Promise<SessionDeletion | undefined> {
-    const row = await (await getDb()).get<SessionDeletion>(
+    const row = await (await this.opener()).get<SessionDeletion>(
       `SELECT sessionId, deletedAt, state, nativeCleanupPolicy FROM session_deletions
        WHERE sessionId = ?`,
       [sessionId],
@@ -139,7 +148,7 @@ export class MobileSQLiteStore {
   }
 
   async getPendingSessionDeletions(): Promise<SessionDeletion[]> {
-    return (await getDb()).all<SessionDeletion>(
+    return (await this.opener()).all<SessionDeletion>(
       `SELECT sessionId, deletedAt, state, nativeCleanupPolicy FROM session_deletions
        WHERE state = 'pending' ORDER BY deletedAt`,
     );
@@ -194,7 +203,7 @@ export class MobileSQLiteStore {
 
   /** Forgets sessions, projects and bodies; machines, rooms and agents stay. */
   async resetPersonalData(): Promise<void> {
-    await withWriteTransaction(await getDb(), (statements) =>
+    await withWriteTransaction(await this.opener(), (statements) =>
       statements.exec(`${emptyTables(PERSONAL_TABLES)}
         DELETE FROM meta WHERE key IN (
           'sessionSyncCursor', 'sessionBackfillComplete', 'sessionBackfillCursor', 'syncCacheVersion'
@@ -203,7 +212,7 @@ export class MobileSQLiteStore {
   }
 
   async getProjects(): Promise<Project[]> {
-    const rows = await (await getDb()).all<
+    const rows = await (await this.opener()).all<
       Omit<Project, 'machineOnline'> & { machineOnline: number }
     >(`SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`);
     return rows.map((row) => ({ ...row, machineOnline: row.machineOnline === 1 }));
@@ -216,7 +225,7 @@ export class MobileSQLiteStore {
         column === 'machineOnline' ? Number(Boolean(project.machineOnline)) : project[column],
       ),
     );
-    await withWriteTransaction(await getDb(), async (statements) => {
+    await withWriteTransaction(await this.opener(), async (statements) => {
       await statements.run('DELETE FROM projects');
       await statements.run(
         `INSERT INTO projects (${names(projectColumns)})
@@ -227,7 +236,7 @@ export class MobileSQLiteStore {
   }
 
   async getMachines(): Promise<Machine[]> {
-    const rows = await (await getDb()).all<MachineRow>(
+    const rows = await (await this.opener()).all<MachineRow>(
       `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`,
     );
     return rows.map(machineFromRow);
@@ -290,7 +299,7 @@ export class MobileSQLiteStore {
 
   /** The list replaces the table. */
   async putMachines(machines: readonly Machine[]): Promise<void> {
-    await withWriteTransaction(await getDb(), async (statements) => {
+    await withWriteTransaction(await this.opener(), async (statements) => {
       await statements.run('DELETE FROM machines');
       await statements.run(
         `INSERT OR REPLACE INTO machines (${names(machineColumns)})
@@ -302,18 +311,18 @@ export class MobileSQLiteStore {
 
   /** Empties every table of the database. */
   async clearAll(): Promise<void> {
-    await withWriteTransaction(await getDb(), (statements) =>
+    await withWriteTransaction(await this.opener(), (statements) =>
       statements.exec(emptyTables([...PERSONAL_TABLES, ...ACCOUNT_TABLES])),
     );
   }
 
   private async write(sql: string, ...parameters: (string | number | null)[]): Promise<void> {
-    const connection = await getDb();
+    const connection = await this.opener();
     await withWrite(() => connection.run(sql, parameters));
   }
 
   private async getMeta(key: MetaKey): Promise<string | null> {
-    const row = await (await getDb()).get<{ value: string }>(
+    const row = await (await this.opener()).get<{ value: string }>(
       'SELECT value FROM meta WHERE key = ?',
       [key],
     );

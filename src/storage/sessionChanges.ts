@@ -105,6 +105,16 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     });
   },
 
+  /** Shows the sessions again, but for those whose deletion was confirmed meanwhile. */
+  async withdrawSessionDeletions(ids: readonly string[]): Promise<void> {
+    await withWriteTransaction(await opener(), (statements) =>
+      statements.run(
+        `DELETE FROM session_deletions WHERE state = 'pending' AND sessionId ${LISTED_IDS}`,
+        [JSON.stringify(ids)],
+      ),
+    );
+  },
+
   /** Forgets the records without a trace: the sessions may come back. */
   async removeSessions(ids: readonly string[]): Promise<void> {
     if (ids.length === 0) return;
