@@ -11,12 +11,7 @@ import type { ThemeColors } from '@/ui/theme';
 
 /** How far the details that a tool call left on its machine have been fetched. */
 export type ToolDetailStatus =
-  | 'loading'
-  | 'loaded'
-  | 'offline'
-  | 'unsupported'
-  | 'unavailable'
-  | 'error';
+  'loading' | 'loaded' | 'offline' | 'unsupported' | 'unavailable' | 'error';
 
 /** A tool call with the details that were fetched for it from the running machine. */
 export interface ChatWebViewToolCall extends ChatToolCall {
@@ -52,8 +47,7 @@ export interface ChatWebViewTheme {
 
 /** Where a conversation opens: at its newest message, or where the reader left off (page pixels). */
 export type ChatWebViewInitialScroll =
-  | { kind: 'bottom' }
-  | { kind: 'position'; scrollTop: number; distanceFromBottom: number };
+  { kind: 'bottom' } | { kind: 'position'; scrollTop: number; distanceFromBottom: number };
 
 /** From the app to the page. */
 export type ChatWebViewCommand =

@@ -3,6 +3,7 @@ import {
   isLocalResourceHref,
   parseLocalResourceLocation,
 } from '@/model/localResource';
+import { maskMarkup } from '@/model/maskMarkup';
 
 const LINKED_EXTENSIONS =
   'aac avi bash bmp c cc cfg conf cpp cs css csv cts doc docx env gif go h heic heif hpp htm html ' +
@@ -22,37 +23,15 @@ const BARE_PATH = (() => {
   return new RegExp(`${opening}(${root}${rest}\\.(?:${extension})${place})${end}`, 'gi');
 })();
 
-const INLINE_MARKUP = [
-  /`[^`\n]+`/g,
-  /!?\[(?:\\.|[^\]\\\n])*\]\((?:<[^>\n]+>|[^)\n]+)\)/g,
-  /<[^>\n]+>/g,
-  /\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()]+/gi,
-];
-
-interface TextRange {
-  start: number;
-  end: number;
-}
-
 /** Turns the bare file paths of a markdown text into links; code, links, tags and URLs stay as they are. */
 export function autolinkLocalFileReferencesInMarkdown(text: string): string {
-  const untouched: string[] = [];
-  let masked = '';
-  let position = 0;
-  for (const { start, end } of protectedRanges(text)) {
-    if (start < position) continue;
-    masked += `${text.slice(position, start)}\0VTREF${untouched.length}\0`;
-    untouched.push(text.slice(start, end));
-    position = end;
-  }
-  masked += text.slice(position);
-
-  return masked
-    .replace(BARE_PATH, (match, before: string, path: string) => {
+  const { masked, restore } = maskMarkup(text);
+  return restore(
+    masked.replace(BARE_PATH, (match, before: string, path: string) => {
       const link = linkToFile(path);
       return link === null ? match : before + link;
-    })
-    .replace(/\0VTREF(\d+)\0/g, (_, index: string) => untouched[Number(index)] ?? '');
+    }),
+  );
 }
 
 /** Separates the sentence's punctuation from a path at its end. "a.ts:10:" keeps its line number's colons. */
@@ -70,36 +49,4 @@ function linkToFile(text: string): string | null {
   if (!isLocalResourceHref(path)) return null;
   const label = appendLocalResourceLineLabel(path, parseLocalResourceLocation(path));
   return `[${label.replace(/[[\]\\]/g, '\\$&')}](<${path}>)${trailing}`;
-}
-
-function protectedRanges(text: string): TextRange[] {
-  const ranges = fencedCodeBlocks(text);
-  for (const pattern of INLINE_MARKUP) {
-    for (const match of text.matchAll(pattern)) {
-      ranges.push({ start: match.index, end: match.index + match[0].length });
-    }
-  }
-  return ranges.sort((a, b) => a.start - b.start);
-}
-
-/** A fence without its closing line protects the rest of the text: the answer may still be streaming. */
-function fencedCodeBlocks(text: string): TextRange[] {
-  const blocks: TextRange[] = [];
-  let open: { start: number; fence: string } | null = null;
-  let start = 0;
-  for (const line of text.split('\n')) {
-    const end = start + line.length;
-    if (open) {
-      if (line.trimEnd() === open.fence) {
-        blocks.push({ start: open.start, end });
-        open = null;
-      }
-    } else {
-      const fence = /^ {0,3}(?:`{3,}|~{3,})/.exec(line)?.[0];
-      if (fence && end < text.length) open = { start, fence };
-    }
-    start = end + 1;
-  }
-  if (open) blocks.push({ start: open.start, end: text.length });
-  return blocks;
 }

@@ -1,0 +1,22 @@
+import type { PageTexts } from '@/chat-page/page/texts';
+
+/** What the document hands to its script. */
+export interface PageSettings {
+  texts?: Partial<PageTexts>;
+  metrics?: boolean;
+}
+
+export const SETTINGS_ELEMENT_ID = 'page-settings';
+
+let settings: PageSettings | undefined;
+
+export function pageSettings(): PageSettings {
+  settings ??= readSettings();
+  return settings;
+}
+
+function readSettings(): PageSettings {
+  if (typeof document === 'undefined') return {};
+  const text = document.getElementById(SETTINGS_ELEMENT_ID)?.textContent;
+  return text ? JSON.parse(text) : {};
+}

@@ -1,0 +1,69 @@
+const INLINE_MARKUP = [
+  /`[^`\n]+`/g,
+  /!?\[(?:\\.|[^\]\\\n])*\]\((?:<[^>\n]+>|[^)\n]+)\)/g,
+  /<[^>\n]+>/g,
+  /\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()]+/gi,
+];
+
+interface TextRange {
+  start: number;
+  end: number;
+}
+
+export interface MaskedMarkdown {
+  /** The text with a short mark in place of each part taken out. */
+  masked: string;
+  /** Puts the parts back, in the whole text or in a piece of it. */
+  restore: (text: string) => string;
+}
+
+/** Takes code, links, tags and URLs out of a markdown text, so that a search of the rest finds nothing in them. */
+export function maskMarkup(text: string): MaskedMarkdown {
+  const untouched: string[] = [];
+  let masked = '';
+  let position = 0;
+  for (const { start, end } of protectedRanges(text)) {
+    if (start < position) continue;
+    masked += `${text.slice(position, start)}\0VTREF${untouched.length}\0`;
+    untouched.push(text.slice(start, end));
+    position = end;
+  }
+  masked += text.slice(position);
+  return {
+    masked,
+    restore: (piece) =>
+      piece.replace(/\0VTREF(\d+)\0/g, (_, index: string) => untouched[Number(index)] ?? ''),
+  };
+}
+
+function protectedRanges(text: string): TextRange[] {
+  const ranges = fencedCodeBlocks(text);
+  for (const pattern of INLINE_MARKUP) {
+    for (const match of text.matchAll(pattern)) {
+      ranges.push({ start: match.index, end: match.index + match[0].length });
+    }
+  }
+  return ranges.sort((a, b) => a.start - b.start);
+}
+
+/** A fence without its closing line protects the rest of the text: the answer may still be streaming. */
+function fencedCodeBlocks(text: string): TextRange[] {
+  const blocks: TextRange[] = [];
+  let open: { start: number; fence: string } | null = null;
+  let start = 0;
+  for (const line of text.split('\n')) {
+    const end = start + line.length;
+    if (open) {
+      if (line.trimEnd() === open.fence) {
+        blocks.push({ start: open.start, end });
+        open = null;
+      }
+    } else {
+      const fence = /^ {0,3}(?:`{3,}|~{3,})/.exec(line)?.[0];
+      if (fence && end < text.length) open = { start, fence };
+    }
+    start = end + 1;
+  }
+  if (open) blocks.push({ start: open.start, end: text.length });
+  return blocks;
+}
