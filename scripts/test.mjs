@@ -22,13 +22,12 @@ try {
 
   await step('types and lint', check);
   await step('unit and client tests', () => run(bin('vitest'), ['run'], { quiet: true }));
-  for (const surface of surfaces)
-    await step(`web bundle: ${surface}`, () => bundleWeb(surface));
+  for (const surface of surfaces) await step(`web bundle: ${surface}`, () => bundleWeb(surface));
   await step('Android bundle', bundleAndroid);
 
   const chromium = await ensureChromium();
   await step('browser journeys', () =>
-    run(bin('vitest'), ['run', '--config', 'e2e/vitest.config.ts'], {
+    run(bin('vitest'), ['run', '--config', 'e2e/vitest.config.mts'], {
       env: { ...quietEnv, CHROMIUM_PATH: chromium },
       quiet: true,
     }),

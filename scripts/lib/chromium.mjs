@@ -19,10 +19,14 @@ export async function ensureChromium() {
     console.log('Installing Chromium …');
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
     const install = () =>
-      run('apt-get', ['install', '-y', '-q', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], {
-        env,
-        quiet: true,
-      });
+      run(
+        'apt-get',
+        ['install', '-y', '-q', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'],
+        {
+          env,
+          quiet: true,
+        },
+      );
     await install().catch(async () => {
       await run('apt-get', ['update', '-q'], { env, quiet: true });
       await install();

@@ -6,7 +6,9 @@ const mark = `${root}node_modules/.installed`;
 
 /** Installs the packages where they are missing or older than the lock file. */
 export async function ensurePackages() {
-  const lock = createHash('sha256').update(readFileSync(`${root}package-lock.json`)).digest('hex');
+  const lock = createHash('sha256')
+    .update(readFileSync(`${root}package-lock.json`))
+    .digest('hex');
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;
   console.log('Installing packages (a few minutes the first time) …');
   await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { env: quietEnv });

@@ -22,7 +22,10 @@ export function MainLayout() {
   if (!isAuthenticated)
     return (
       <Redirect
-        href={{ pathname: '/(auth)/login', params: { redirect: `/${group ?? '(main)'}${pathname}` } }}
+        href={{
+          pathname: '/(auth)/login',
+          params: { redirect: `/${group ?? '(main)'}${pathname}` },
+        }}
       />
     );
 

@@ -1,0 +1,16 @@
+import { useEffect } from 'react';
+import { useAuthStore } from '@/service/authStore';
+import { useNicknamePrompt } from '@/service/nicknameSetup';
+import { NicknameEditor } from '@/sign-in/NicknameEditor';
+
+/** Shows the open nickname prompt above whatever screen is there. */
+export function NicknameSetupPrompt() {
+  const prompt = useNicknamePrompt((state) => state.prompt);
+  const userId = useAuthStore((state) => state.user?.id);
+
+  useEffect(() => {
+    if (prompt?.accountId && prompt.accountId !== userId) prompt.finish();
+  }, [prompt, userId]);
+
+  return prompt ? <NicknameEditor key={prompt.id} prompt={prompt} /> : null;
+}

@@ -1,0 +1,63 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { WebFrame } from '@/platform/webFrame';
+import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/captchaPage';
+import { useTheme } from '@/ui/theme';
+import { mobileTypography } from '@/ui/typography';
+
+interface Props {
+  visible: boolean;
+  appId: string;
+  onClose: () => void;
+  onVerified: (ticket: string, randstr: string) => void;
+}
+
+/** The captcha vendor's challenge in a sheet. It goes with the sheet: each opening starts afresh. */
+export function TencentCaptchaModal({ visible, ...sheet }: Props) {
+  return visible ? <CaptchaSheet {...sheet} /> : null;
+}
+
+function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const page = useMemo(() => buildCaptchaPage(appId), [appId]);
+
+  const receive = (text: string) => {
+    const outcome = readCaptchaMessage(text);
+    if (outcome.kind === 'open') return;
+    if (outcome.kind === 'solved') onVerified(outcome.ticket, outcome.randstr);
+    onClose();
+  };
+
+  return (
+    <Modal visible transparent animationType="slide" onRequestClose={onClose}>
+      <View style={styles.overlay}>
+        <View style={[styles.sheet, { backgroundColor: colors.bg }]} testID="captcha-sheet">
+          <Pressable
+            accessibilityRole="button"
+            onPress={onClose}
+            style={styles.close}
+            testID="captcha-close"
+          >
+            <Text style={[mobileTypography.secondary, { color: colors.textTertiary }]}>
+              {t('close')}
+            </Text>
+          </Pressable>
+          <WebFrame html={page} title={t('app_name')} onMessage={receive} testID="captcha-page" />
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  overlay: { flex: 1, justifyContent: 'flex-end', backgroundColor: 'rgba(0,0,0,0.45)' },
+  sheet: {
+    height: '72%',
+    borderTopLeftRadius: 16,
+    borderTopRightRadius: 16,
+    overflow: 'hidden',
+  },
+  close: { alignSelf: 'flex-end', minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
+});

@@ -1,0 +1,53 @@
+import { CAPTCHA_SCRIPT_URL } from '@/service/settings';
+
+export type CaptchaOutcome =
+  { kind: 'solved'; ticket: string; randstr: string } | { kind: 'open' } | { kind: 'closed' };
+
+/** The vendor's code for a challenge that the person dismissed inside the page. */
+const DISMISSED_IN_PAGE = 2;
+
+/** A text as a script literal that can end neither the literal nor the script element. */
+const scriptLiteral = (text: string): string => JSON.stringify(text).replace(/</g, '\\u003c');
+
+const attribute = (text: string): string =>
+  text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;');
+
+export function buildCaptchaPage(appId: string, scriptUrl = CAPTCHA_SCRIPT_URL): string {
+  return `<!doctype html>
+<html>
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<style>body { margin: 0; background: #fff; }</style>
+<script src="${attribute(scriptUrl)}"></script>
+</head>
+<body>
+<script>
+addEventListener('load', function () {
+  function post(result) {
+    if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(JSON.stringify(result));
+  }
+  try {
+    new TencentCaptcha(${scriptLiteral(appId)}, post).show();
+  } catch (error) {
+    post({ ret: -1, err: String(error) });
+  }
+});
+</script>
+</body>
+</html>`;
+}
+
+export function readCaptchaMessage(text: string): CaptchaOutcome {
+  let result: unknown;
+  try {
+    result = JSON.parse(text);
+  } catch {
+    return { kind: 'closed' };
+  }
+  if (typeof result !== 'object' || result === null) return { kind: 'closed' };
+  const { ret, ticket, randstr } = result as Record<string, unknown>;
+  if (ret === 0 && typeof ticket === 'string' && typeof randstr === 'string' && ticket && randstr)
+    return { kind: 'solved', ticket, randstr };
+  return ret === DISMISSED_IN_PAGE ? { kind: 'open' } : { kind: 'closed' };
+}
