@@ -5,4 +5,11 @@ const config = getDefaultConfig(__dirname);
 // The browser runs SQLite as WebAssembly.
 config.resolver.assetExts.push('wasm');
 
+// Settings are written into the code as it is built: other settings need other cached files.
+config.cacheVersion = JSON.stringify(
+  Object.entries(process.env)
+    .filter(([name]) => name.startsWith('EXPO_PUBLIC_'))
+    .sort(),
+);
+
 module.exports = config;

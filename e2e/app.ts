@@ -20,7 +20,7 @@ interface Opening {
 const bundle = fileURLToPath(new URL('../dist/phone', import.meta.url));
 
 /** A browser at a phone's size with the built app, and a fresh service behind each test. */
-export function useApp() {
+export function phoneApp() {
   let browser: Browser;
   let server: Awaited<ReturnType<typeof serveFolder>>;
   const open: { context: BrowserContext; service: LocalService }[] = [];

@@ -3,10 +3,10 @@ import { bin, quietEnv, run } from './lib/run.mjs';
 /** Every surface that has screens of its own. */
 export const surfaces = ['phone'];
 
-/** The app of one surface as a folder of files for any web server. */
+/** The app of one surface as a folder of files, with the workbench that the journeys use. */
 export const bundleWeb = (surface) =>
   run(bin('expo'), ['export', '--platform', 'web', '--output-dir', `dist/${surface}`], {
-    env: { ...quietEnv, EXPO_PUBLIC_SURFACE: surface },
+    env: { ...quietEnv, EXPO_PUBLIC_SURFACE: surface, EXPO_PUBLIC_WORKBENCH: '1' },
     quiet: true,
   });
 
@@ -17,3 +17,5 @@ export const bundleAndroid = () =>
     ['export', '--platform', 'android', '--no-bytecode', '--output-dir', 'dist/android'],
     { quiet: true },
   );
+
+if (process.argv[1]?.endsWith('bundle.mjs')) await bundleWeb(process.argv[2] ?? 'phone');

@@ -54,7 +54,13 @@ start(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort)], {
   stdio: ['ignore', 'ignore', 'inherit'],
 });
 const app = start(bin('expo'), ['start', '--web', '--port', String(appPort)], {
-  env: { ...quietEnv, EXPO_PUBLIC_SERVER_URL: serviceUrl, BROWSER: 'none', CI: '' },
+  env: {
+    ...quietEnv,
+    EXPO_PUBLIC_SERVER_URL: serviceUrl,
+    EXPO_PUBLIC_WORKBENCH: '1',
+    BROWSER: 'none',
+    CI: '',
+  },
   stdio: ['ignore', 'pipe', 'inherit'],
 });
 

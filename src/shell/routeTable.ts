@@ -19,4 +19,12 @@ const phoneRoutes: RouteTable = {
   index: () => require('@/routes/index'),
 };
 
-export const ctx = createRouteContext(phoneRoutes);
+/** Pages for developers and journeys. A build without the setting carries none of their code. */
+const workbenchRoutes: RouteTable =
+  process.env.EXPO_PUBLIC_WORKBENCH === '1'
+    ? {
+        'workbench/controls': () => require('@/routes/workbench/controls'),
+      }
+    : {};
+
+export const ctx = createRouteContext({ ...phoneRoutes, ...workbenchRoutes });

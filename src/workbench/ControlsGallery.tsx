@@ -22,7 +22,7 @@ const longTitle = 'A title that is far too long for the space between the two sl
 const nothing = () => {};
 
 /** Every shared control in its states, for those who work on them. */
-export function Gallery() {
+export function ControlsGallery() {
   const { colors, isDark, setTheme } = useTheme();
   const { t } = useTranslation();
   const { toast, showToast, hideToast } = useToast();

@@ -1,0 +1,20 @@
+import { bundleWeb } from './bundle.mjs';
+import { ensureChromium } from './lib/chromium.mjs';
+import { ensurePackages } from './lib/install.mjs';
+import { bin, quietEnv, run } from './lib/run.mjs';
+
+try {
+  await ensurePackages();
+  const chromium = await ensureChromium();
+  console.log('Building the app …');
+  await bundleWeb('phone');
+  // Words after the command choose among the files: `npm run bench database`.
+  await run(
+    bin('vitest'),
+    ['run', '--config', 'bench/vitest.config.mts', ...process.argv.slice(2)],
+    { env: { ...quietEnv, CHROMIUM_PATH: chromium } },
+  );
+} catch (error) {
+  console.error(error.message);
+  process.exitCode = 1;
+}

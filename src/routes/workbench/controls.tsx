@@ -1,0 +1,1 @@
+export { ControlsGallery as default } from '@/workbench/ControlsGallery';
