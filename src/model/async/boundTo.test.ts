@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest';
+import { boundTo } from './boundTo';
+
+it('passes calls on until its owner ends, then refuses even an operation taken earlier', async () => {
+  const store = {
+    rows: [] as string[],
+    async add(row: string) {
+      return this.rows.push(row);
+    },
+  };
+  let current = true;
+  const view = boundTo(store, () => current);
+  const { add } = view;
+
+  expect(await add('early')).toBe(1);
+  current = false;
+  await expect(add('late')).rejects.toThrow('sync lifecycle expired');
+  expect(view.rows).toEqual(['early']);
+});
