@@ -1,4 +1,7 @@
 const { getDefaultConfig } = require('expo/metro-config');
+const { keepChatPageBundleFresh } = require('./scripts/lib/chatPageBundle.mjs');
+
+keepChatPageBundleFresh();
 
 const config = getDefaultConfig(__dirname);
 

@@ -1,0 +1,65 @@
+import { existsSync, readFileSync, renameSync, watch, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { buildSync } from 'esbuild';
+import { root } from './run.mjs';
+
+const bundleFile = path.join(root, 'src/chat-page/pageBundle.generated.js');
+
+/** Writes the page's script and style sheet as two texts of a module; gives the folders of its sources. */
+function buildChatPageBundle() {
+  const { outputFiles, metafile } = buildSync({
+    absWorkingDir: root,
+    entryPoints: {
+      script: 'src/chat-page/page/main.ts',
+      sheet: 'src/chat-page/page/styles/index.css',
+    },
+    outdir: 'page',
+    bundle: true,
+    minify: true,
+    // The oldest web views with MathML and mixed colours.
+    target: ['chrome111', 'safari16.4'],
+    loader: { '.woff2': 'dataurl' },
+    metafile: true,
+    write: false,
+    logLevel: 'error',
+  });
+  const text = (name) => JSON.stringify(outputFiles.find((file) => file.path.endsWith(name)).text);
+  const source = `export const script = ${text('script.js')};\nexport const sheet = ${text('sheet.css')};\n`;
+
+  if (!existsSync(bundleFile) || readFileSync(bundleFile, 'utf8') !== source) {
+    // Another tool may be reading it just now.
+    const draft = `${bundleFile}.${process.pid}`;
+    writeFileSync(draft, source);
+    renameSync(draft, bundleFile);
+  }
+  const own = Object.keys(metafile.inputs).filter((file) => file.startsWith('src/'));
+  return new Set(own.map((file) => path.join(root, path.dirname(file))));
+}
+
+/**
+ * Builds the conversation page now, and again after each edit for as long as the calling tool runs.
+ * Every tool that loads the app calls this from its configuration, so the page is never stale.
+ */
+export function keepChatPageBundleFresh() {
+  const watched = new Set();
+  let timer;
+
+  const build = () => {
+    for (const folder of buildChatPageBundle()) {
+      if (watched.has(folder)) continue;
+      watched.add(folder);
+      watch(folder, { persistent: false }, () => {
+        clearTimeout(timer);
+        timer = setTimeout(rebuild, 50).unref();
+      });
+    }
+  };
+  const rebuild = () => {
+    try {
+      build();
+    } catch {
+      // The bundler has printed what is wrong; the next edit tries again.
+    }
+  };
+  build();
+}

@@ -1,0 +1,54 @@
+import type { ChatWebViewTheme } from '@/chat-page/channel';
+import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { type PageSettings, SETTINGS_ELEMENT_ID } from '@/chat-page/page/settings';
+import { themeVariables } from '@/chat-page/page/themeVariables';
+import { script, sheet } from '@/chat-page/pageBundle.generated';
+import { darkColors, lightColors } from '@/ui/theme';
+
+const VIEWPORT =
+  'width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover';
+
+export const CHAT_CSS_NATIVE = `:root{${declarations(lightColors)}}.dark{${declarations(darkColors)}}${sheet}`;
+
+export const CHAT_JS = inlineScript(script);
+
+/** The whole conversation page as one text that needs no other file. */
+export function createChatHtml({
+  theme,
+  ...settings
+}: PageSettings & { theme?: ChatWebViewTheme } = {}): string {
+  const variables = declarations(theme?.colors);
+  const dark = theme?.isDark ? ' class="dark"' : '';
+  const style = variables ? ` style="${escapeHtml(variables)}"` : '';
+  const settingsJson = JSON.stringify(settings).replaceAll('<', '\\u003c');
+  return `<!DOCTYPE html>
+<html${dark}${style}>
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="${VIEWPORT}">
+<style>${CHAT_CSS_NATIVE}</style>
+</head>
+<body>
+<div id="scroll-root"><div id="messages"></div></div>
+<script type="application/json" id="${SETTINGS_ELEMENT_ID}">${settingsJson}</script>
+<script>${CHAT_JS}</script>
+</body>
+</html>`;
+}
+
+/**
+ * "</script" would end the element, and "<script" after a "<!--" would keep it from ending. An
+ * escaped letter means the same in a text, a pattern and a name, and nothing to the HTML parser.
+ */
+export function inlineScript(source: string): string {
+  return source.replace(
+    /(<\/?)(s)(?=cript)/gi,
+    (_, opening: string, letter: string) => `${opening}\\u00${letter.charCodeAt(0).toString(16)}`,
+  );
+}
+
+function declarations(colors: ChatWebViewTheme['colors']): string {
+  return themeVariables(colors)
+    .map(([name, value]) => `${name}:${value};`)
+    .join('');
+}

@@ -1,0 +1,48 @@
+import type { TFunction } from 'i18next';
+import type { PageTexts } from '@/chat-page/page/texts';
+
+/** The page knows the numbers and puts them in place of the marks. */
+const mark = (name: string) => `__${name}__` as unknown as number;
+
+/** The page's texts in the language of `t`. */
+export function chatPageTexts(t: TFunction): PageTexts {
+  const count = mark('COUNT');
+  return {
+    msgSending: t('msg_sending'),
+    msgStillSending: t('msg_still_sending'),
+    msgSendFailed: t('msg_send_failed'),
+    copyFullText: t('copy_full_text'),
+    copied: t('copied'),
+    timeYesterday: t('time_yesterday'),
+    arguments: t('arguments'),
+    result: t('result'),
+    command: t('command'),
+    toolCall: t('tool_call'),
+    toolCodeTruncated: t('tool_code_truncated', { count }),
+    toolGroupTools: t('tool_group_tools', { count }),
+    toolGroupMore: t('tool_group_more', { count }),
+    toolDetailLoading: t('tool_detail_loading'),
+    toolDetailCta: t('tool_detail_cta'),
+    toolDetailOffline: t('tool_detail_offline'),
+    toolDetailUnsupported: t('tool_detail_unsupported'),
+    toolDetailUnavailable: t('tool_detail_unavailable'),
+    toolDetailError: t('tool_detail_error'),
+    toolResultOmitted: t('tool_result_omitted'),
+    processMessages: t('process_messages', { count }),
+    processTools: t('process_tools', { count }),
+    processMessagesWithTools: t('process_messages_with_tools', {
+      messages: mark('MESSAGES'),
+      tools: mark('TOOLS'),
+    }),
+    wechatDeliveryKicker: t('wechat_delivery_status_kicker'),
+    wechatDeliveryFailedTitle: t('wechat_delivery_failed_title'),
+    wechatDeliveryTimeoutTitle: t('wechat_delivery_timeout_title'),
+    wechatDeliveryManualReviewTitle: t('wechat_delivery_manual_review_title'),
+    wechatDeliveryOriginalContent: t('wechat_delivery_original_content'),
+    wechatDeliveryCopyOriginal: t('wechat_delivery_copy_original'),
+    wechatDeliveryInlineQueued: t('wechat_delivery_inline_queued'),
+    wechatDeliveryInlineWaitingIdle: t('wechat_delivery_inline_waiting_idle'),
+    wechatDeliveryInlineSending: t('wechat_delivery_inline_sending'),
+    wechatDeliveryInlineConfirming: t('wechat_delivery_inline_confirming'),
+  };
+}

@@ -1,0 +1,2 @@
+/** The entry of the script inside the conversation's web view. */
+export {};

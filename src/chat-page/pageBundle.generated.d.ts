@@ -1,0 +1,3 @@
+// The module itself is built from page/ by scripts/lib/chatPageBundle.mjs whenever a tool starts.
+export const script: string;
+export const sheet: string;
