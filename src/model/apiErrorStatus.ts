@@ -3,3 +3,11 @@ export function apiErrorStatus(error: unknown): number | undefined {
   if (typeof error !== 'object' || error === null || !('status' in error)) return undefined;
   return Number.isInteger(error.status) ? (error.status as number) : undefined;
 }
+
+const STATUS_BY_CODE = { FORBIDDEN: 403, NOT_FOUND: 404 } as const;
+
+/** Errors of the desktop surface carry a code where those of the service carry a status. */
+export function isRefusal(error: unknown, code: keyof typeof STATUS_BY_CODE): boolean {
+  if (apiErrorStatus(error) === STATUS_BY_CODE[code]) return true;
+  return typeof error === 'object' && error !== null && 'code' in error && error.code === code;
+}

@@ -1,4 +1,5 @@
 import type { ProfileAvatar } from '@/model/authUser';
+import { apiPath, avatarRequest, jsonRequest } from '@/service/apiRequests';
 import { authApi } from '@/service/httpClient';
 import { getProfile, listDevices, updateProfile } from '@/service/profile';
 
@@ -8,10 +9,8 @@ export const profileAccountClient = {
   updateProfile,
   listDevices,
 
-  /** `body` is the image itself, as a rule a square JPEG. */
   async setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
-    const headers = { 'Content-Type': contentType };
-    const request = { method: 'PUT', headers, body };
+    const request = avatarRequest(body, contentType);
     return (await authApi<{ avatar: ProfileAvatar }>('/auth/me/avatar', request)).avatar;
   },
 
@@ -20,11 +19,11 @@ export const profileAccountClient = {
   },
 
   async revokeDevice(deviceId: string): Promise<void> {
-    await authApi(`/auth/devices/${encodeURIComponent(deviceId)}`, { method: 'DELETE' });
+    await authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' });
   },
 
   /** A repeated attempt brings the same `operationId`, by which the service recognises it. */
   async deleteAccount(operationId: string): Promise<void> {
-    await authApi('/auth/account', { method: 'DELETE', body: JSON.stringify({ operationId }) });
+    await authApi('/auth/account', jsonRequest('DELETE', { operationId }));
   },
 };

@@ -1,0 +1,78 @@
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import type { Machine } from '@/model/machine';
+import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/machineGrant';
+import type { Project } from '@/model/project';
+import { apiPath, jsonRequest } from '@/service/apiRequests';
+import { authApi } from '@/service/httpClient';
+
+/** Machines, their pairing and sharing, and their projects. Every failure is that of `authApi`. */
+export const machineAccountClient = {
+  async listMachines(): Promise<Machine[]> {
+    return (await authApi<{ machines: Machine[] }>('/machines')).machines;
+  },
+
+  /** The service need not name the machine: the caller then finds it in the list. */
+  async claimPair(pairToken: string): Promise<{ machineId?: string }> {
+    const answer = await authApi<{ machine?: { id?: string }; machineId?: string }>(
+      '/machines/pair/claim',
+      jsonRequest('POST', { pairToken }),
+    );
+    return { machineId: answer.machine?.id ?? answer.machineId };
+  },
+
+  async updateMachine(machineId: string, name: string): Promise<void> {
+    await authApi(apiPath`/machines/${machineId}`, jsonRequest('PATCH', { name }));
+  },
+
+  async removeMachine(machineId: string): Promise<void> {
+    await authApi(apiPath`/machines/${machineId}`, { method: 'DELETE' });
+  },
+
+  async listGrants(machineId: string): Promise<MachineGrant[]> {
+    const path = apiPath`/machines/${machineId}/grants`;
+    return (await authApi<{ grants: MachineGrant[] }>(path)).grants;
+  },
+
+  /** Without `expiresAt` the grant lasts until it is revoked. */
+  createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite> {
+    const request = jsonRequest('POST', expiresAt ? { expiresAt } : {});
+    return authApi(apiPath`/machines/${machineId}/grants`, request);
+  },
+
+  async revokeGrant(machineId: string, grantId: string): Promise<void> {
+    await authApi(apiPath`/machines/${machineId}/grants/${grantId}`, { method: 'DELETE' });
+  },
+
+  previewGrant(shareToken: string): Promise<MachineGrantPreview> {
+    return authApi(apiPath`/machines/grants/${shareToken}/preview`);
+  },
+
+  /** Gives the id of the machine that is now shared with this account. */
+  async redeemGrant(shareToken: string): Promise<string> {
+    const request = jsonRequest('POST', { shareToken });
+    return (await authApi<{ machineId: string }>('/machines/grants/redeem', request)).machineId;
+  },
+
+  /** The agents that can be installed on a machine, as the service describes them. */
+  async listAgentCatalog(): Promise<unknown[]> {
+    return (await authApi<{ agents: unknown[] }>('/public/acp-agents')).agents;
+  },
+
+  async createProject(machineId: string, workDir: string): Promise<Project> {
+    const request = jsonRequest('POST', { machineId, workDir });
+    return (await authApi<{ project: Project }>('/projects', request)).project;
+  },
+
+  /**
+   * Only takes back a session that was just made and is in no list yet: nothing local is touched.
+   * A person's deletion goes through `accountRuntime`.
+   */
+  async deleteSession(sessionId: string): Promise<void> {
+    const request = jsonRequest('DELETE', { nativeCleanupPolicy: 'none' });
+    await authApi(apiPath`/sessions/${sessionId}`, request);
+  },
+};
+
+/** Tells "sign in again" from a pairing code that is wrong. */
+export const isMachineAccountUnauthorized = (error: unknown): boolean =>
+  apiErrorStatus(error) === 401;

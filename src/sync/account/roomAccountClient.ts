@@ -1,0 +1,225 @@
+import { isRefusal } from '@/model/apiErrorStatus';
+import type {
+  Room,
+  RoomActivationMode,
+  RoomAttachmentDownload,
+  RoomAttachmentUploadRequest,
+  RoomAttachmentUploadTicket,
+  RoomBrowserSession,
+  RoomInvitation,
+  RoomJoinApplication,
+  RoomJoinPolicy,
+  RoomJoinRequest,
+  RoomListItem,
+  RoomMember,
+  RoomMessage,
+  RoomMessageDraft,
+  RoomMessagePage,
+  RoomOwnBinding,
+  RoomSequence,
+  RoomSessionBinding,
+} from '@/model/room';
+import { apiPath, jsonRequest } from '@/service/apiRequests';
+import { authApi } from '@/service/httpClient';
+import { updateProfile } from '@/service/profile';
+import { agentAccountClient } from '@/sync/account/agentAccountClient';
+
+export interface RoomNotificationPreferences {
+  muteRegularNotifications: boolean;
+  muteMentionNotifications: boolean;
+}
+
+export interface RoomChanges {
+  name?: string;
+  joinPolicy?: RoomJoinPolicy;
+  /** 0 to 5. */
+  maxAgentsPerMember?: number;
+}
+
+export interface RoomMessageQuery {
+  /** The oldest messages above this sequence. */
+  after?: RoomSequence;
+  /** The newest messages below this sequence. */
+  before?: RoomSequence;
+  limit?: number;
+}
+
+const POST = { method: 'POST' };
+const DELETE = { method: 'DELETE' };
+
+/** Rooms at the service. Every failure is that of `authApi`. */
+export const roomAccountClient = {
+  /** Null for a session that serves no room. */
+  async getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null> {
+    const path = apiPath`/rooms/session/${sessionId}/binding`;
+    return (await authApi<{ binding: RoomSessionBinding | null }>(path)).binding;
+  },
+
+  async listRooms(): Promise<RoomListItem[]> {
+    return (await authApi<{ rooms: RoomListItem[] }>('/rooms')).rooms;
+  },
+
+  async listMyJoinRequests(): Promise<RoomJoinRequest[]> {
+    const path = '/rooms/join-requests/mine';
+    return (await authApi<{ joinRequests: RoomJoinRequest[] }>(path)).joinRequests;
+  },
+
+  /** Gives the time of the pin, or null. */
+  async updatePreference(roomId: string, pinned: boolean): Promise<string | null> {
+    const path = apiPath`/rooms/${roomId}/preferences`;
+    const request = jsonRequest('PATCH', { pinned });
+    return (await authApi<{ pinnedAt: string | null }>(path, request)).pinnedAt;
+  },
+
+  async updateNotificationPreferences(
+    roomId: string,
+    preferences: Partial<RoomNotificationPreferences>,
+  ): Promise<RoomNotificationPreferences> {
+    const answer = await authApi<Partial<RoomNotificationPreferences>>(
+      apiPath`/rooms/${roomId}/preferences`,
+      jsonRequest('PATCH', preferences),
+    );
+    return {
+      muteRegularNotifications: answer.muteRegularNotifications ?? false,
+      muteMentionNotifications: answer.muteMentionNotifications ?? false,
+    };
+  },
+
+  updateCurrentUserName: updateProfile,
+
+  /** Refused with 409 "profile_name_required" while the person has no nickname. */
+  async createRoom(name: string): Promise<RoomListItem> {
+    const request = jsonRequest('POST', { name, visibility: 'private', joinPolicy: 'open' });
+    return (await authApi<{ room: RoomListItem }>('/rooms', request)).room;
+  },
+
+  getRoom(roomId: string): Promise<{ room: Room; membershipId: string | null }> {
+    return authApi(apiPath`/rooms/${roomId}`);
+  },
+
+  async listMembers(roomId: string): Promise<RoomMember[]> {
+    const path = apiPath`/rooms/${roomId}/members`;
+    return (await authApi<{ memberships: RoomMember[] }>(path)).memberships;
+  },
+
+  async updateRoom(roomId: string, changes: RoomChanges): Promise<Room> {
+    const request = jsonRequest('PATCH', changes);
+    return (await authApi<{ room: Room }>(apiPath`/rooms/${roomId}`, request)).room;
+  },
+
+  /** Dissolves the room for everybody. */
+  async deleteRoom(roomId: string): Promise<void> {
+    await authApi(apiPath`/rooms/${roomId}`, DELETE);
+  },
+
+  /** Takes the room off this person's list. A member stays one, with a new floor of its history. */
+  deleteRoomRecord(
+    roomId: string,
+  ): Promise<{ activeMembershipRetained: boolean; historyFromSequence?: RoomSequence }> {
+    return authApi(apiPath`/rooms/${roomId}/record`, DELETE);
+  },
+
+  async leaveRoom(roomId: string): Promise<void> {
+    await authApi(apiPath`/rooms/${roomId}/leave`, POST);
+  },
+
+  async removeMember(roomId: string, membershipId: string): Promise<void> {
+    await authApi(apiPath`/rooms/${roomId}/members/${membershipId}`, DELETE);
+  },
+
+  async listPendingJoinRequests(roomId: string): Promise<RoomJoinApplication[]> {
+    const path = apiPath`/rooms/${roomId}/join-requests?status=pending`;
+    return (await authApi<{ joinRequests: RoomJoinApplication[] }>(path)).joinRequests;
+  },
+
+  async reviewJoinRequest(
+    roomId: string,
+    requestId: string,
+    decision: 'approve' | 'reject',
+  ): Promise<void> {
+    const path = apiPath`/rooms/${roomId}/join-requests/${requestId}/review`;
+    await authApi(path, jsonRequest('POST', { decision }));
+  },
+
+  async cancelJoinRequest(roomId: string, requestId: string): Promise<void> {
+    await authApi(apiPath`/rooms/${roomId}/join-requests/${requestId}/cancel`, POST);
+  },
+
+  async getInviteLink(roomId: string): Promise<RoomInvitation> {
+    const path = apiPath`/rooms/${roomId}/invite-link`;
+    return (await authApi<{ invite: RoomInvitation }>(path)).invite;
+  },
+
+  async resetInviteLink(roomId: string): Promise<RoomInvitation> {
+    const path = apiPath`/rooms/${roomId}/invite-link/reset`;
+    return (await authApi<{ invite: RoomInvitation }>(path, POST)).invite;
+  },
+
+  async listBrowserSessions(roomId: string): Promise<RoomBrowserSession[]> {
+    const path = apiPath`/rooms/${roomId}/browser-sessions`;
+    return (await authApi<{ sessions: RoomBrowserSession[] }>(path)).sessions;
+  },
+
+  /** Gives the browser session's new status. */
+  async revokeBrowserSession(roomId: string, browserSessionId: string): Promise<string> {
+    const path = apiPath`/rooms/${roomId}/browser-sessions/${browserSessionId}`;
+    return (await authApi<{ status: string }>(path, DELETE)).status;
+  },
+
+  listMessages(
+    roomId: string,
+    { after, before, limit }: RoomMessageQuery = {},
+  ): Promise<RoomMessagePage> {
+    const query = Object.entries({ after, before, limit })
+      .flatMap(([name, value]) => (value == null ? [] : `${name}=${encodeURIComponent(value)}`))
+      .join('&');
+    return authApi(apiPath`/rooms/${roomId}/messages` + (query && `?${query}`));
+  },
+
+  async sendMessage(roomId: string, message: RoomMessageDraft): Promise<RoomMessage> {
+    const path = apiPath`/rooms/${roomId}/messages`;
+    return (await authApi<{ message: RoomMessage }>(path, jsonRequest('POST', message))).message;
+  },
+
+  async updateReadState(roomId: string, lastReadSequence: RoomSequence): Promise<void> {
+    await authApi(apiPath`/rooms/${roomId}/read-state`, jsonRequest('POST', { lastReadSequence }));
+  },
+
+  /** Gives the fields of the agent's binding that changed. */
+  updateAgentMode(
+    roomId: string,
+    membershipId: string,
+    { activationMode }: { activationMode: RoomActivationMode },
+  ): Promise<Partial<RoomOwnBinding> & Pick<RoomOwnBinding, 'activationMode'>> {
+    const path = apiPath`/rooms/${roomId}/members/${membershipId}/agent-mode`;
+    return authApi(path, jsonRequest('PATCH', { activationMode }));
+  },
+
+  async recoverAgent(agentId: string): Promise<void> {
+    await agentAccountClient.recoverAgent(agentId);
+  },
+
+  initializeAttachment(
+    roomId: string,
+    request: RoomAttachmentUploadRequest,
+  ): Promise<RoomAttachmentUploadTicket> {
+    return authApi(apiPath`/rooms/${roomId}/attachments/init`, jsonRequest('POST', request));
+  },
+
+  /** The status is "ready" when the upload was accepted. */
+  completeAttachment(
+    roomId: string,
+    attachmentId: string,
+  ): Promise<{ attachment: { attachmentId: string; status: string } }> {
+    return authApi(apiPath`/rooms/${roomId}/attachments/${attachmentId}/complete`, POST);
+  },
+
+  getAttachmentDownload(roomId: string, attachmentId: string): Promise<RoomAttachmentDownload> {
+    return authApi(apiPath`/rooms/${roomId}/attachments/${attachmentId}/download`);
+  },
+};
+
+/** The person may no longer see the room. */
+export const isRoomAccountForbidden = (error: unknown): boolean => isRefusal(error, 'FORBIDDEN');
+
+export const isRoomAccountNotFound = (error: unknown): boolean => isRefusal(error, 'NOT_FOUND');

@@ -1,0 +1,27 @@
+import type { Session } from '@/model/session';
+import { apiPath, jsonRequest } from '@/service/apiRequests';
+import { authApi } from '@/service/httpClient';
+
+type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir' | 'modelId'>;
+
+export type SessionUpdate =
+  | { title: string }
+  | { modelId: string | null; modelSource: 'session' }
+  /** Back to the default model of the session's agent. */
+  | { modelSource: 'agent' };
+
+/** The service's index of sessions. Every failure is that of `authApi`. */
+export const sessionAccountClient = {
+  async getSession(sessionId: string): Promise<Session> {
+    return (await authApi<{ session: Session }>(apiPath`/sessions/index/${sessionId}`)).session;
+  },
+
+  /** Made at the service at once, unlike the draft that `machineAccountClient` launches. */
+  async createSession(body: NewSession): Promise<Session> {
+    return (await authApi<{ session: Session }>('/sessions', jsonRequest('POST', body))).session;
+  },
+
+  async updateSession(sessionId: string, patch: SessionUpdate): Promise<void> {
+    await authApi(apiPath`/sessions/${sessionId}`, jsonRequest('PATCH', patch));
+  },
+};
