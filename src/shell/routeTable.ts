@@ -24,6 +24,7 @@ const workbenchRoutes: RouteTable =
   process.env.EXPO_PUBLIC_WORKBENCH === '1'
     ? {
         'workbench/controls': () => require('@/routes/workbench/controls'),
+        'workbench/database': () => require('@/routes/workbench/database'),
       }
     : {};
 

@@ -3,35 +3,33 @@ import { createDatabase } from './createDatabase';
 import { createExpoDriver } from './expoDriver';
 import { type Database, DatabaseOpenElsewhereError } from './types';
 
-/** A page that is being reloaded may still hold the file for a moment. */
+/** A page that is being reloaded may still hold the files for a moment. */
 const PATIENCE_MS = 2000;
 
+let claim: Promise<void> | null = null;
+
 /**
- * SQLite's worker takes hold of its files when it starts and never tries again, so a tab must know
- * that the files are free before it starts one. The lock lasts as long as the page.
+ * SQLite's worker takes hold of all the site's files when it starts, keeps them as long as the page
+ * lives and never tries twice. So a tab must know that they are free before it starts one.
  */
-function claimFiles(): Promise<() => void> {
-  return new Promise((resolve, reject) => {
-    const held = () => new Promise<void>((release) => resolve(release));
+function claimFiles(): Promise<void> {
+  claim ??= new Promise((resolve, reject) => {
+    const holdForGood = () => new Promise<never>(() => resolve());
     navigator.locks
-      .request('local-database', { signal: AbortSignal.timeout(PATIENCE_MS) }, held)
-      .catch(() => reject(new DatabaseOpenElsewhereError()));
+      .request('local-database', { signal: AbortSignal.timeout(PATIENCE_MS) }, holdForGood)
+      .catch(() => {
+        claim = null;
+        reject(new DatabaseOpenElsewhereError());
+      });
   });
+  return claim;
 }
 
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string): Promise<Database> {
-  const release = await claimFiles();
-  try {
-    const driver = createExpoDriver(await openDatabaseAsync(name, { useNewConnection: true }));
-    // Without shared memory, a write-ahead log works only for a connection that is alone.
-    await driver.exec('PRAGMA locking_mode = exclusive');
-    return createDatabase({
-      ...driver,
-      close: () => driver.close().finally(release),
-    });
-  } catch (error) {
-    release();
-    throw error;
-  }
+  await claimFiles();
+  const driver = createExpoDriver(await openDatabaseAsync(name, { useNewConnection: true }));
+  // Without shared memory, a write-ahead log works only for a connection that is alone.
+  await driver.exec('PRAGMA locking_mode = exclusive');
+  return createDatabase(driver);
 }

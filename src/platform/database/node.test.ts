@@ -6,13 +6,7 @@ import { openDatabase } from '@/platform/database/node';
 import { portChecks } from '@/platform/database/portChecks';
 
 function runChecks() {
-  test.each(Object.entries(portChecks))('%s', async (name, check) => {
-    await check(async () => {
-      const database = await openDatabase(name);
-      await database.exec('CREATE TABLE IF NOT EXISTS words (word TEXT)');
-      return database;
-    });
-  });
+  test.each(portChecks)('$name', ({ run }) => run(() => openDatabase('checks.db')));
 }
 
 describe('a database in memory', runChecks);

@@ -1,6 +1,7 @@
 import type { Database } from './types';
 
 type Open = () => Promise<Database>;
+type Check = (database: Database, open: Open) => Promise<void>;
 
 function expectEqual(actual: unknown, expected: unknown): void {
   const [got, wanted] = [JSON.stringify(actual), JSON.stringify(expected)];
@@ -15,13 +16,8 @@ const readWords = async (database: Pick<Database, 'all'>) =>
 const addWord = (database: Pick<Database, 'run'>, word: string) =>
   database.run('INSERT INTO words (word) VALUES (?)', [word]);
 
-/**
- * What every binding must hold to. Plain functions, so that the same checks run in Node and in a
- * page; each gets an opener of one database with an empty table `words (word)`.
- */
-export const portChecks: Record<string, (open: Open) => Promise<void>> = {
-  'values come back as they were bound': async (open) => {
-    const database = await open();
+const checks: Record<string, Check> = {
+  'values come back as they were bound': async (database) => {
     const values = [
       "'; DROP TABLE words; --",
       '密码 🔑\n',
@@ -40,16 +36,30 @@ export const portChecks: Record<string, (open: Open) => Promise<void>> = {
     expectEqual(await database.get('SELECT word FROM words'), null);
   },
 
-  'run tells how many rows changed': async (open) => {
-    const database = await open();
+  'a batch travels as one JSON text': async (database) => {
+    const rows = [
+      ['"密码" 🔑\\', 2 ** 52],
+      ['x'.repeat(300_000), null],
+    ];
+    const found = await database.all<object>('SELECT value ->> 0, value ->> 1 FROM json_each(?)', [
+      JSON.stringify(rows),
+    ]);
+    expectEqual(found.map(Object.values), rows);
+  },
+
+  'a refused statement says why': async (database) => {
+    const failure = await database.run('INSERT INTO words VALUES (?)', [null]).catch(String);
+    expectEqual(/NOT NULL constraint failed/.test(String(failure)) || failure, true);
+  },
+
+  'run tells how many rows changed': async (database) => {
     await addWord(database, 'one');
     await addWord(database, 'two');
     expectEqual(await database.run("UPDATE words SET word = 'same'"), 2);
     expectEqual(await database.run("DELETE FROM words WHERE word = 'none'"), 0);
   },
 
-  'a reader waits for the end of a transaction': async (open) => {
-    const database = await open();
+  'a reader waits for the end of a transaction': async (database) => {
     const transaction = database.transaction(async (statements) => {
       await addWord(statements, 'first');
       await new Promise((resolve) => setTimeout(resolve, 5));
@@ -59,8 +69,7 @@ export const portChecks: Record<string, (open: Open) => Promise<void>> = {
     await transaction;
   },
 
-  'a rollback takes no foreign write with it': async (open) => {
-    const database = await open();
+  'a rollback takes no foreign write with it': async (database) => {
     let foreign: Promise<unknown> = Promise.resolve();
     const failure = await database
       .transaction(async (statements) => {
@@ -74,8 +83,7 @@ export const portChecks: Record<string, (open: Open) => Promise<void>> = {
     expectEqual(await readWords(database), ['foreign']);
   },
 
-  'a statement that nobody waited for stays inside its transaction': async (open) => {
-    const database = await open();
+  'a statement that nobody waited for stays inside its transaction': async (database) => {
     await database
       .transaction(async (statements) => {
         void addWord(statements, 'late');
@@ -85,12 +93,33 @@ export const portChecks: Record<string, (open: Open) => Promise<void>> = {
     expectEqual(await readWords(database), []);
   },
 
-  'what was committed is there after closing and opening again': async (open) => {
-    const first = await open();
-    await first.transaction((statements) => addWord(statements, 'kept'));
-    await first.close();
-    const second = await open();
-    expectEqual(await readWords(second), ['kept']);
-    await second.close();
+  'what was committed is there after closing and opening again': async (database, open) => {
+    await database.transaction((statements) => addWord(statements, 'kept'));
+    await database.close();
+    const reopened = await open();
+    const words = await readWords(reopened);
+    await reopened.close();
+    expectEqual(words, ['kept']);
   },
 };
+
+/**
+ * What every binding must hold to. Plain functions, so that the same checks run in Node and in a
+ * page; each takes the opener of a file that it may overwrite.
+ */
+export const portChecks = Object.entries(checks).map(([name, check]) => ({
+  name,
+  async run(open: Open): Promise<void> {
+    const database = await open();
+    try {
+      await database.exec(`
+        PRAGMA journal_mode = WAL;
+        DROP TABLE IF EXISTS words;
+        CREATE TABLE words (word TEXT NOT NULL);
+      `);
+      await check(database, open);
+    } finally {
+      await database.close().catch(() => {});
+    }
+  },
+}));

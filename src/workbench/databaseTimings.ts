@@ -1,19 +1,16 @@
 import type { Session } from '@/model/session';
+import { openDatabase } from '@/platform/database';
 import type { Database, SqlValue } from '@/platform/database/types';
 import type { PersonalBodyDelta } from '@/storage/bodyRevision';
 import { prepareDatabase } from '@/storage/database';
 import { MobileSQLiteStore } from '@/storage/mobileSQLiteStore';
+import { publishEveryReadySession } from '@/storage/personalSessionBodySchema';
 import { createPersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 
-export type OpenDatabase = (name: string) => Promise<Database>;
-
-export interface DatabaseMeasurement {
-  what: string;
-  /** Milliseconds, ours and those of plain statements on the same binding in the same run. */
-  ms: number;
-  plainMs: number;
-  aim: string;
-  reached: boolean;
+/** Milliseconds: ours, and those of plain statements on the same binding, run by run. */
+export interface Timings {
+  ours: number[];
+  plain: number[];
 }
 
 const FILE = 'bench.db';
@@ -23,9 +20,6 @@ const SESSIONS = 1000;
 const MESSAGE_COLUMNS = 9;
 /** SQLite takes 32,766 parameters in one statement. */
 const ROWS_A_STATEMENT = 3000;
-
-const median = (values: number[]): number =>
-  values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
 async function time(task: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
@@ -79,6 +73,7 @@ async function createPlainTable(database: Database): Promise<void> {
   const schema = await database.all<{ sql: string }>(
     "SELECT sql FROM sqlite_master WHERE tbl_name = 'personal_session_messages' AND sql NOT NULL",
   );
+  await database.exec('DROP TABLE IF EXISTS plain_messages');
   for (const { sql } of schema) {
     const renamed = sql.replace('personal_session_messages', 'plain_messages');
     await database.exec(renamed.replace(/INDEX \w+/, (name) => `${name}_plain`));
@@ -111,90 +106,61 @@ async function fillSessions(database: Database): Promise<void> {
     `INSERT INTO personal_session_body_state (accountId, sessionId, cachedBodyRevision, lastAccessedAt)
      SELECT userId, id, bodyRevision, updatedAt FROM sessions`,
   );
+  await publishEveryReadySession(database);
 }
 
-/** From a closed file to the list of sessions. In a fresh page it includes the start of SQLite. */
-export async function measureReload(open: OpenDatabase): Promise<DatabaseMeasurement> {
-  let database = await open(FILE);
-  const ms = await time(async () => {
-    await database.close();
-    database = await open(FILE);
-    await prepareDatabase(database);
-    const sessions = await new MobileSQLiteStore(async () => database).getSessions();
-    if (sessions.length < 50) throw new Error('The sessions are missing.');
-  });
-  const plainMs = await time(async () => {
-    await database.close();
-    database = await open(FILE);
-    await database.all('SELECT * FROM sessions ORDER BY lastUserMessageAt DESC LIMIT 50');
-  });
-  await database.close();
-  return {
-    what: 'Reload to the first 50 sessions',
-    ms,
-    plainMs,
-    aim: '< 150 ms',
-    reached: ms < 150,
-  };
-}
-
-export async function benchDatabase(open: OpenDatabase): Promise<DatabaseMeasurement[]> {
-  const database = await open(FILE);
+/** Stores 100,000 messages and reads the newest. The file is left with 1,000 sessions in it. */
+export async function timeMessages(): Promise<{ store: Timings; read: Timings }> {
+  const database = await openDatabase(FILE);
   await prepareDatabase(database);
+  await new MobileSQLiteStore(async () => database).clearAll();
   await createPlainTable(database);
   const bodies = createPersonalSessionBodyStore(async () => database);
 
-  const stored: number[] = [];
-  const storedPlainly: number[] = [];
+  const store: Timings = { ours: [], plain: [] };
   for (let batch = 0; batch < BATCHES; batch += 1) {
     const delta = messageBatch(batch * BATCH_SIZE);
-    stored.push(await time(() => bodies.applyDelta('user', delta)));
-    storedPlainly.push(await time(() => storePlainly(database, delta)));
+    store.ours.push(await time(() => bodies.applyDelta('user', delta)));
+    store.plain.push(await time(() => storePlainly(database, delta)));
   }
 
-  const read: number[] = [];
-  const readPlainly: number[] = [];
-  for (let turn = 0; turn < 20; turn += 1) {
-    read.push(await time(() => bodies.getMessages('user', 'long', { limit: 50 })));
-    readPlainly.push(
-      await time(() =>
-        database.all(
-          `SELECT * FROM plain_messages WHERE accountId = ? AND sessionId = ?
-           ORDER BY sequence DESC LIMIT 50`,
-          ['user', 'long'],
-        ),
-      ),
+  const read: Timings = { ours: [], plain: [] };
+  const readPlainly = () =>
+    database.all(
+      `SELECT * FROM plain_messages WHERE accountId = ? AND sessionId = ?
+       ORDER BY sequence DESC LIMIT 50`,
+      ['user', 'long'],
     );
+  for (let turn = 0; turn < 50; turn += 1) {
+    read.ours.push(await time(() => bodies.getMessages('user', 'long', { limit: 50 })));
+    read.plain.push(await time(readPlainly));
   }
+
   await fillSessions(database);
   await database.close();
-
-  const [storeMs, plainStoreMs] = [median(stored), median(storedPlainly)];
-  const [readMs, plainReadMs] = [median(read), median(readPlainly)];
-  return [
-    {
-      what: '10,000 messages stored in one batch',
-      ms: storeMs,
-      plainMs: plainStoreMs,
-      aim: 'within 3 times',
-      reached: storeMs <= 3 * plainStoreMs,
-    },
-    {
-      what: 'The newest 50 of 100,000 messages',
-      ms: readMs,
-      plainMs: plainReadMs,
-      aim: '< 5 ms',
-      reached: readMs < 5,
-    },
-    await measureReload(open),
-  ];
+  return { store, read };
 }
 
-export const formatMeasurement = ({
-  what,
-  ms,
-  plainMs,
-  aim,
-  reached,
-}: DatabaseMeasurement): string =>
-  `${reached ? '✓' : '✗'} ${what}: ${ms.toFixed(1)} ms, ${(ms / plainMs).toFixed(1)} times plain SQLite (aim: ${aim})`;
+/** In a page that was just loaded this includes the start of SQLite itself. */
+async function timeFromClosedFile(read: (database: Database) => Promise<unknown[]>) {
+  const start = performance.now();
+  const database = await openDatabase(FILE);
+  try {
+    if ((await read(database)).length < 50) throw new Error('The sessions are missing.');
+    return performance.now() - start;
+  } finally {
+    await database.close();
+  }
+}
+
+/** What the app does at its start, on the file that `timeMessages` left. */
+export const timeReload = (): Promise<number> =>
+  timeFromClosedFile(async (database) => {
+    await prepareDatabase(database);
+    return new MobileSQLiteStore(async () => database).getSessions();
+  });
+
+export const timePlainReload = (): Promise<number> =>
+  timeFromClosedFile((database) =>
+    database.all('SELECT * FROM sessions ORDER BY lastUserMessageAt DESC LIMIT 50'),
+  );

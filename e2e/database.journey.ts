@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { portChecks } from '@/platform/database/portChecks';
+import { phoneApp } from './app';
+import { DATABASE_WORKBENCH, runDatabaseTask } from './databaseWorkbench';
+
+const openApp = phoneApp();
+
+test("the browser's SQLite holds to the database port", async () => {
+  const { page } = await openApp({ path: DATABASE_WORKBENCH });
+  expect(await runDatabaseTask(page, 'port-checks')).toEqual(
+    Object.fromEntries(portChecks.map(({ name }) => [name, 'holds'])),
+  );
+});
+
+test('a write survives a reload, and a second tab gets the file once the first is closed', async () => {
+  const { page: first } = await openApp({ path: DATABASE_WORKBENCH });
+  for (const count of [1, 2, 3]) {
+    await first.reload();
+    expect(await runDatabaseTask(first, 'count-up')).toBe(count);
+  }
+
+  const second = await first.context().newPage();
+  await second.goto(first.url());
+  await expect(runDatabaseTask(second, 'count-up')).rejects.toThrow('open in another tab');
+  await first.close();
+  expect(await runDatabaseTask(second, 'count-up')).toBe(4);
+});

@@ -1,0 +1,16 @@
+import type { Page } from 'playwright-core';
+import type { DatabaseTasks } from '@/workbench/DatabaseWorkbench';
+import { at } from './app';
+
+export const DATABASE_WORKBENCH = '/workbench/database';
+
+/** Starts a task of the workbench page and gives its result, or throws its error. */
+export async function runDatabaseTask<Name extends keyof DatabaseTasks>(
+  page: Page,
+  name: Name,
+): Promise<Awaited<ReturnType<DatabaseTasks[Name]>>> {
+  await at(page, name).click();
+  const { result, error } = JSON.parse(await at(page, 'outcome').innerText({ timeout: 0 }));
+  if (error) throw new Error(error);
+  return result;
+}

@@ -1,0 +1,1 @@
+export { DatabaseWorkbench as default } from '@/workbench/DatabaseWorkbench';

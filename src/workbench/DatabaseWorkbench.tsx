@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, Text } from 'react-native';
+import { openDatabase } from '@/platform/database';
+import { portChecks } from '@/platform/database/portChecks';
+import { db } from '@/storage/db';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { useTheme } from '@/ui/theme';
+import { mobileTypography } from '@/ui/typography';
+import { timeMessages, timePlainReload, timeReload } from '@/workbench/databaseTimings';
+
+async function runPortChecks(): Promise<Record<string, string>> {
+  const verdicts: Record<string, string> = {};
+  for (const { name, run } of portChecks) {
+    verdicts[name] = await run(() => openDatabase('checks.db')).then(() => 'holds', String);
+  }
+  return verdicts;
+}
+
+/** Counts up in the app's own file, which is never closed. */
+async function countUp(): Promise<number> {
+  const count = (await db.getSessionBackfillCursor()) + 1;
+  await db.setSessionBackfillCursor(count);
+  return count;
+}
+
+const tasks = {
+  'port-checks': runPortChecks,
+  'count-up': countUp,
+  'time-messages': timeMessages,
+  'time-reload': timeReload,
+  'time-plain-reload': timePlainReload,
+};
+
+export type DatabaseTasks = typeof tasks;
+
+/** Runs checks and measurements on the SQLite of this device, and shows what they give as JSON. */
+export function DatabaseWorkbench() {
+  const { colors } = useTheme();
+  const [running, setRunning] = useState(false);
+  const [outcome, setOutcome] = useState<object | null>(null);
+
+  async function start(task: () => Promise<unknown>) {
+    setOutcome(null);
+    setRunning(true);
+    setOutcome(
+      await task().then(
+        (result) => ({ result }),
+        (error) => ({ error: String(error) }),
+      ),
+    );
+    setRunning(false);
+  }
+
+  return (
+    <ScrollView contentContainerStyle={styles.content}>
+      {Object.entries(tasks).map(([name, task]) => (
+        <AccessibleButton key={name} testID={name} busy={running} onPress={() => start(task)}>
+          <Text
+            style={[mobileTypography.body, { color: running ? colors.textMuted : colors.brand }]}
+          >
+            {name}
+          </Text>
+        </AccessibleButton>
+      ))}
+      {outcome && (
+        <Text testID="outcome" style={[mobileTypography.metadata, { color: colors.text }]}>
+          {JSON.stringify(outcome, null, 2)}
+        </Text>
+      )}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({ content: { padding: 16, gap: 16 } });
