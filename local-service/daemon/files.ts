@@ -9,18 +9,12 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
+import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
 import { MachineError } from '../errors';
 
 /** The path that stands for the list of the machine's file-system roots. */
 const ROOTS = '__roots__';
 const LARGEST_WHOLE_FILE = 20 * 1024 * 1024;
-
-interface FsEntry {
-  name: string;
-  path: string;
-  isDir: boolean;
-  size?: number;
-}
 
 /** The files of one folder, which is all that a client sees of this computer. */
 export class Files {
@@ -33,7 +27,7 @@ export class Files {
     return this.opened;
   }
 
-  async list(path: string): Promise<{ path: string; entries: FsEntry[] }> {
+  async list(path: string): Promise<FsDirectoryListing> {
     if (path === ROOTS) {
       const root = await this.root;
       return { path: ROOTS, entries: [{ name: basename(root), path: root, isDir: true }] };

@@ -1,0 +1,13 @@
+export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const binary = atob(text);
+  const bytes = new Uint8Array(binary.length);
+  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
+  return bytes;
+}
+
+/** Parts join as they are only while each one but the last holds a multiple of three bytes. */
+export function joinBase64(parts: readonly string[]): string {
+  const fits = (part: string) => part.length % 4 === 0 && !part.endsWith('=');
+  if (parts.slice(0, -1).every(fits)) return parts.join('');
+  return btoa(parts.map((part) => atob(part)).join(''));
+}

@@ -1,0 +1,15 @@
+export interface FsEntry {
+  name: string;
+  /** Absolute. */
+  path: string;
+  isDir: boolean;
+  /** Bytes of a file. */
+  size?: number;
+}
+
+/** A machine's answer to "fs.ls". */
+export interface FsDirectoryListing {
+  /** The folder as the machine resolved it. */
+  path: string;
+  entries: FsEntry[];
+}

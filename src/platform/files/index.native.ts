@@ -1,0 +1,54 @@
+import { Directory, File, Paths } from 'expo-file-system';
+import type { CachedFile, CacheFolder } from './types';
+
+const describe = (file: File): CachedFile => ({
+  name: file.name,
+  size: file.size,
+  modifiedAt: file.lastModified,
+});
+
+export function cacheFolder(folderName: string): CacheFolder {
+  const directory = new Directory(Paths.cache, folderName);
+  const folder = () => {
+    directory.create({ intermediates: true, idempotent: true });
+    return directory;
+  };
+  const fileOf = (name: string) => new File(folder(), name);
+  const created = (name: string) => {
+    const file = fileOf(name);
+    if (!file.exists) file.create();
+    return file;
+  };
+
+  return {
+    uri: directory.uri,
+    async list() {
+      const entries = folder().list();
+      return entries.filter((entry) => entry instanceof File).map(describe);
+    },
+    async find(name) {
+      const file = fileOf(name);
+      return file.exists ? describe(file) : null;
+    },
+    write: async (name, content) => created(name).write(content),
+    appendBase64: async (name, data) =>
+      created(name).write(data, { encoding: 'base64', append: true }),
+    uriOf: async (name) => fileOf(name).uri,
+    async imageUriOf(name) {
+      const file = fileOf(name);
+      return `${file.uri}?v=${file.lastModified ?? 0}`;
+    },
+    async remove(name) {
+      const file = fileOf(name);
+      if (file.exists) file.delete();
+    },
+    async clear() {
+      const entries = folder().list();
+      await Promise.allSettled(entries.map(async (entry) => entry.delete()));
+    },
+  };
+}
+
+/** A file of this device: one of the cache, or one that a picker gave. */
+export const readFileBytes = (uri: string): Promise<Uint8Array<ArrayBuffer>> =>
+  new File(uri).bytes();
