@@ -45,9 +45,20 @@ export interface ChatWebViewTheme {
   colors?: Partial<ThemeColors>;
 }
 
+/** The first message on the screen. Unlike an offset it means the same in a page drawn afresh. */
+export interface ReadingPlace {
+  messageId: string;
+  /** How far the message begins below the top of the screen; negative when above. */
+  top: number;
+}
+
 /** Where a conversation opens: at its newest message, or where the reader left off (page pixels). */
 export type ChatWebViewInitialScroll =
-  { kind: 'bottom' } | { kind: 'position'; scrollTop: number; distanceFromBottom: number };
+  | { kind: 'bottom' }
+  | { kind: 'position'; scrollTop: number; distanceFromBottom: number; place?: ReadingPlace };
+
+/** Closer to the end than this, in page pixels, the reader counts as being at the newest message. */
+export const NEAR_BOTTOM_PX = 150;
 
 /** From the app to the page. */
 export type ChatWebViewCommand =
@@ -152,6 +163,7 @@ export type ChatWebViewEvent =
       distanceFromBottom: number;
       distanceFromTop: number;
       scrollTop: number;
+      place?: ReadingPlace;
     }
   | { type: 'perfSnapshot'; metrics: Record<string, PageMetric> }
   | { type: 'longScreenshot'; requestId: string; dataUrl: string; width: number; height: number }

@@ -1,0 +1,33 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import type { Attachment } from '@/model/attachment';
+import type { ChatMessage } from '@/model/chatMessage';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
+
+/** Only the address of a preview crosses the channel, never the picture itself. */
+export function isBridgeSafePreviewUrl(preview: unknown): preview is string {
+  return typeof preview === 'string' && /^(?:file|content|blob|https?):/i.test(preview);
+}
+
+export function attachmentToWeb({ previewData, ...attachment }: Attachment): Attachment {
+  return isBridgeSafePreviewUrl(previewData) ? { ...attachment, previewData } : attachment;
+}
+
+export const isEphemeralFailure = (message: ChatMessage): boolean =>
+  message.error?.message === CODEX_DESKTOP_SEND_UNAVAILABLE;
+
+export function chatMsgToWeb(message: ChatMessage): ChatWebViewMessage {
+  return {
+    id: message.id,
+    role: message.role,
+    ts: message.ts,
+    content: message.content,
+    attachments: message.attachments?.map(attachmentToWeb),
+    thinking: message.thinking,
+    toolCalls: message.toolCalls,
+    status: message.status,
+    ephemeralFailure: isEphemeralFailure(message),
+    queueMessageId: message.queueMessageId,
+    channelDelivery: message.channelDelivery,
+    wechatRpaDelivery: message.wechatRpaDelivery,
+  };
+}

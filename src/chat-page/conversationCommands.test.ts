@@ -1,0 +1,125 @@
+import { expect, it } from 'vitest';
+import { conversationCommands, type WantedConversation } from '@/chat-page/conversationCommands';
+import type { ChatMessage } from '@/model/chatMessage';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
+
+const openingScroll = { kind: 'position', scrollTop: 40, distanceFromBottom: 900 } as const;
+const wanting = (messages: ChatMessage[], more: Partial<WantedConversation> = {}) => ({
+  messages,
+  runPhase: 'idle' as const,
+  isLoading: false,
+  theme: { isDark: false },
+  openingScroll,
+  ...more,
+});
+
+const photo = { path: '/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' as const };
+const question: ChatMessage = {
+  id: 'q',
+  role: 'user',
+  ts: 10,
+  content: 'Hi',
+  attachments: [photo],
+};
+const answer: ChatMessage = { id: 'a', role: 'agent', ts: 20, content: 'Hel', thinking: 'Hm' };
+const other = (id: string, ts: number): ChatMessage => ({ id, role: 'agent', ts, content: id });
+const again = [{ type: 'init', initialScroll: { kind: 'bottom' } }];
+
+it.each<[string, ChatMessage[], object[]]>([
+  ['copies of the same', [{ ...question }, { ...answer }], []],
+  ['one more', [question, answer, other('n', 30)], [{ type: 'addMessage', message: { id: 'n' } }]],
+  [
+    'two more',
+    [question, other('m', 15), answer, other('n', 30)],
+    [{ type: 'addMessages', messages: [{ id: 'm' }, { id: 'n' }] }],
+  ],
+  [
+    'older, newer and grown at once',
+    [other('o', 1), question, { ...answer, content: 'Hello' }, other('n', 30)],
+    [
+      { type: 'prependMessages', messages: [{ id: 'o' }] },
+      { type: 'addMessage', message: { id: 'n' } },
+      { type: 'streamToken', msgId: 'a', token: 'lo' },
+    ],
+  ],
+  ['older with one in between', [other('o', 1), question, other('m', 15), answer], again],
+  ['older at the end', [question, answer, other('o', 1)], again],
+  ['one exchanged for another', [question, other('n', 30)], again],
+  ['a message that was queued', [{ ...question, queueMessageId: 'q' }, answer], again],
+  [
+    'a rewritten answer at a new time',
+    [question, { ...answer, ts: 21, content: 'He' }],
+    [
+      { type: 'updateTimestamp', ts: 21 },
+      { type: 'updateContent', content: 'He' },
+    ],
+  ],
+  ["a user's changed text", [{ ...question, content: 'Hi there' }, answer], []],
+  [
+    'another error with the same status',
+    [{ ...question, error: { type: 'send', message: CODEX_DESKTOP_SEND_UNAVAILABLE } }, answer],
+    [{ type: 'updateStatus', msgId: 'q', status: null, ephemeralFailure: true }],
+  ],
+  ['more thinking', [question, { ...answer, thinking: 'Hmm' }], [{ type: 'updateThinking' }]],
+  ['thinking that is gone', [question, { ...answer, thinking: '' }], []],
+  ['a file size', [{ ...question, attachments: [{ ...photo, byteSize: 9 }] }, answer], []],
+  [
+    'attachments that are gone',
+    [{ ...question, attachments: undefined }, answer],
+    [{ type: 'updateAttachments', attachments: [] }],
+  ],
+])('sends %s', (_name, messages, commands) => {
+  const change = conversationCommands(wanting([question, answer]), wanting(messages));
+  expect(change.commands).toMatchObject(commands);
+  expect(conversationCommands(change.shown, wanting([...messages])).commands).toEqual([]);
+});
+
+it.each([
+  ['data:image/png;base64,AAAA', undefined],
+  ['AAAA', undefined],
+  ['FILE:///cache/a.png', 'FILE:///cache/a.png'],
+])('lets the preview %s cross as %s', (previewData, crossing) => {
+  const withPreview = wanting([{ ...question, attachments: [{ ...photo, previewData }] }]);
+  for (const shown of [null, wanting([question])]) {
+    const sent = JSON.stringify(conversationCommands(shown, withPreview).commands);
+    expect(sent).toContain(photo.path);
+    expect(/"previewData":"([^"]*)"/.exec(sent)?.[1]).toBe(crossing);
+  }
+});
+
+it.each([
+  ['a finished call', {}, { result: 'ok' }, 1],
+  ['the same call read again', {}, {}, 0],
+  [
+    'the same answer to a second request',
+    { detailStatus: 'offline' },
+    { detailStatus: 'offline' },
+    1,
+  ],
+])('sends tool calls: %s', (_name, before, now, count) => {
+  const calling = (more: object) => wanting([{ ...answer, toolCalls: [{ name: 'ls', ...more }] }]);
+  expect(conversationCommands(calling(before), calling(now)).commands).toHaveLength(count);
+});
+
+it('opens, empties and opens again', () => {
+  const opening = [{ type: 'init', initialScroll: openingScroll }];
+  const steps: [WantedConversation, object[]][] = [
+    [wanting([], { isLoading: true }), []],
+    [wanting([]), [{ type: 'init', messages: [] }]],
+    [wanting([question]), opening],
+    [
+      wanting([other('o', 1), question], { runPhase: 'tool_running', activeToolCallCount: 2 }),
+      [{ type: 'prependMessages' }, { type: 'setRunPhase', activeToolCallCount: 2 }],
+    ],
+    [wanting([], { isLoading: true }), []],
+    [wanting([answer], { isLoading: true }), opening],
+    [wanting([]), [{ type: 'clear' }]],
+    [wanting([question]), opening],
+  ];
+  let shown: ReturnType<typeof conversationCommands>['shown'] = null;
+  for (const [wanted, commands] of steps) {
+    const change = conversationCommands(shown, wanted);
+    expect(change.commands).toMatchObject(commands);
+    shown = change.shown;
+  }
+});

@@ -1,0 +1,139 @@
+import type {
+  ChatWebViewCommand,
+  ChatWebViewInitialScroll,
+  ChatWebViewTheme,
+  ChatWebViewToolCall,
+} from '@/chat-page/channel';
+import { attachmentToWeb, chatMsgToWeb, isEphemeralFailure } from '@/chat-page/chatMsgToWeb';
+import type { Attachment } from '@/model/attachment';
+import type { ChatMessage } from '@/model/chatMessage';
+import { deepEqual } from '@/model/deepEqual';
+import type { RunPhase } from '@/model/session';
+
+export interface ShownConversation {
+  /** Oldest first. */
+  messages: readonly ChatMessage[];
+  runPhase: RunPhase;
+  activeToolCallCount?: number;
+}
+
+export interface WantedConversation extends ShownConversation {
+  isLoading: boolean;
+  theme: ChatWebViewTheme;
+  /** Where the conversation opens when the page gets its first messages. */
+  openingScroll: ChatWebViewInitialScroll;
+}
+
+/**
+ * The commands that bring the page from what it shows to what is wanted, and what it shows then.
+ * Null stands for a page that waits for its "init".
+ */
+export function conversationCommands(
+  shown: ShownConversation | null,
+  wanted: WantedConversation,
+): { commands: ChatWebViewCommand[]; shown: ShownConversation | null } {
+  const { messages, runPhase, activeToolCallCount, isLoading, theme } = wanted;
+  const init = (initialScroll: ChatWebViewInitialScroll) => {
+    const whole = { theme, messages: messages.map(chatMsgToWeb), runPhase, activeToolCallCount };
+    return { commands: [{ type: 'init' as const, ...whole, initialScroll }], shown: wanted };
+  };
+
+  if (!shown) {
+    return isLoading && messages.length === 0
+      ? { commands: [], shown }
+      : init(wanted.openingScroll);
+  }
+  if (messages.length === 0 && shown.messages.length > 0) {
+    return { commands: isLoading ? [] : [{ type: 'clear' }], shown: null };
+  }
+  if (messages.length > 0 && shown.messages.length === 0) return init(wanted.openingScroll);
+
+  const commands = messages === shown.messages ? [] : listChanges(shown.messages, messages);
+  if (!commands) return init({ kind: 'bottom' });
+  if (runPhase !== shown.runPhase || activeToolCallCount !== shown.activeToolCallCount) {
+    commands.push({ type: 'setRunPhase', runPhase, activeToolCallCount });
+  }
+  return { commands, shown: wanted };
+}
+
+/** Null for a change that only a new "init" can express. */
+function listChanges(
+  sent: readonly ChatMessage[],
+  messages: readonly ChatMessage[],
+): ChatWebViewCommand[] | null {
+  const [oldest] = sent;
+  if (!oldest) return [];
+  const sentById = new Map(sent.map((message) => [message.id, message]));
+  let added = messages.filter((message) => !sentById.has(message.id));
+  if (messages.length - added.length < sentById.size) return null;
+
+  const commands: ChatWebViewCommand[] = [];
+  if (added.some((message) => message.ts < oldest.ts)) {
+    const anchor = messages.findIndex((message) => message.id === oldest.id);
+    const inOnePiece = sent.every((message, index) => messages[anchor + index]?.id === message.id);
+    if (anchor === 0 || !inOnePiece) return null;
+    commands.push({ type: 'prependMessages', messages: added.slice(0, anchor).map(chatMsgToWeb) });
+    added = added.slice(anchor);
+  }
+
+  if (added.length > 1) commands.push({ type: 'addMessages', messages: added.map(chatMsgToWeb) });
+  else if (added[0]) commands.push({ type: 'addMessage', message: chatMsgToWeb(added[0]) });
+
+  for (const message of messages) {
+    const before = sentById.get(message.id);
+    if (!before || before === message) continue;
+    if (before.queueMessageId !== message.queueMessageId) return null;
+    commands.push(...messageChanges(before, message));
+  }
+  return commands;
+}
+
+function messageChanges(before: ChatMessage, now: ChatMessage): ChatWebViewCommand[] {
+  const { id: msgId, ts, content, thinking, toolCalls, attachments = [] } = now;
+  const commands: ChatWebViewCommand[] = [];
+  if (ts !== before.ts) commands.push({ type: 'updateTimestamp', msgId, ts });
+  if (now.role === 'agent' && content !== before.content) {
+    commands.push(
+      content.startsWith(before.content)
+        ? { type: 'streamToken', msgId, token: content.slice(before.content.length) }
+        : { type: 'updateContent', msgId, content },
+    );
+  }
+  if (now.status !== before.status || now.error?.message !== before.error?.message) {
+    const ephemeralFailure = isEphemeralFailure(now);
+    commands.push({ type: 'updateStatus', msgId, status: now.status ?? null, ephemeralFailure });
+  }
+  if (thinking && thinking !== before.thinking) {
+    commands.push({ type: 'updateThinking', msgId, thinking });
+  }
+  if (toolCalls && toolCallsChanged(before.toolCalls, toolCalls)) {
+    commands.push({ type: 'updateToolCall', msgId, toolCalls });
+  }
+  if (!attachmentListsEqual(before.attachments, attachments)) {
+    commands.push({
+      type: 'updateAttachments',
+      msgId,
+      attachments: attachments.map(attachmentToWeb),
+    });
+  }
+  return commands;
+}
+
+/**
+ * Every reading of the history makes new lists of the same calls; those need not travel. An answer
+ * to a request for details always does, even the same as last time: the page waits for it.
+ */
+function toolCallsChanged(before: ChatWebViewToolCall[] | undefined, now: ChatWebViewToolCall[]) {
+  return before !== now && (now.some((call) => call.detailStatus) || !deepEqual(before, now));
+}
+
+const SHOWN_FIELDS = ['path', 'name', 'mimeType', 'kind', 'previewData'] as const;
+
+function attachmentListsEqual(before: Attachment[] = [], now: Attachment[] = []): boolean {
+  return (
+    before.length === now.length &&
+    now.every((file, index) =>
+      SHOWN_FIELDS.every((field) => file[field] === before[index]?.[field]),
+    )
+  );
+}
