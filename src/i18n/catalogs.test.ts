@@ -34,7 +34,7 @@ describe('the Chinese catalog', () => {
   ];
 
   test('holds every key, and the later text of a key that stands in two tables', () => {
-    expect(Object.keys(zh)).toHaveLength(3032);
+    expect(Object.keys(zh)).toHaveLength(3045);
 
     const twice = Object.keys(zh).filter(
       (key) => tables.filter((table) => key in table).length > 1,

@@ -1,23 +1,26 @@
-import { Redirect, Stack, useLocalSearchParams } from 'expo-router';
+import { Redirect, Stack, useGlobalSearchParams } from 'expo-router';
+import { useRef } from 'react';
 import { sanitizeAuthRedirect } from '@/service/authRedirect';
 import { useAuthStore } from '@/service/authStore';
-import { getNativeStatusBarOptions } from '@/ui/statusBar';
-import { useTheme } from '@/ui/theme';
+import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
+import { useStackOptions } from '@/shell/useStackOptions';
 
+/** Shows sign-in, and leads on whoever is signed in. */
 export function AuthLayout({ defaultRedirect }: { defaultRedirect?: string }) {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  const { redirect } = useLocalSearchParams<{ redirect?: string }>();
-  const { colors, isDark } = useTheme();
+  const { redirect } = useGlobalSearchParams<{ redirect?: string }>();
+  const preferredTab = usePreferredTabHref();
+  const stackOptions = useStackOptions();
+  const cameSignedOut = useRef(!isAuthenticated).current;
+  // The router's parameters change while it leads on; the way on must not change with them.
+  const wayOn = useRef<string | null>(null);
 
-  if (isAuthenticated) return <Redirect href={sanitizeAuthRedirect(redirect, defaultRedirect)} />;
-
-  return (
-    <Stack
-      screenOptions={{
-        ...getNativeStatusBarOptions(isDark),
-        headerShown: false,
-        contentStyle: { backgroundColor: colors.bg },
-      }}
-    />
-  );
+  if (!isAuthenticated) {
+    wayOn.current = null;
+    return <Stack screenOptions={stackOptions} />;
+  }
+  // Somebody who has just signed in starts where every start does.
+  const fallback = defaultRedirect ?? (cameSignedOut ? preferredTab : undefined);
+  wayOn.current ??= sanitizeAuthRedirect(redirect, fallback);
+  return <Redirect href={wayOn.current} />;
 }

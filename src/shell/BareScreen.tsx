@@ -1,44 +1,66 @@
-import { Ionicons } from '@expo/vector-icons';
+import type { Href } from 'expo-router';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
-import { AppPageHeader } from '@/ui/AppPageHeader';
+import type { PlainMessageKey } from '@/i18n/keys';
+import { AppPageHeader } from '@/shell/tabs/AppPageHeader';
+import { MobileRootTabBar } from '@/shell/tabs/MobileRootTabBar';
+import type { MobileRootTab } from '@/shell/tabs/mobileRootTab';
+import type { IconName } from '@/ui/HeaderIconButton';
+import { Notice } from '@/ui/Notice';
 import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
 import { useGoBack } from '@/ui/useGoBack';
 
 interface Props {
-  title: string;
-  icon: keyof typeof Ionicons.glyphMap;
+  title: PlainMessageKey;
+  icon: IconName;
+  /** Says what is missing here. */
+  text: PlainMessageKey;
+  /** The screen belongs to this tab and shows the bar. */
+  tab?: MobileRootTab;
   /** Where the back button leads when nothing lies beneath; root tabs have no back button. */
-  fallback?: '/(main)' | '/(main)/spaces';
+  fallback?: Href;
+  trailing?: ReactNode;
   children?: ReactNode;
-  footer?: ReactNode;
+  testID?: string;
 }
 
 /** A place that the app already leads to and that has no screen of its own yet. */
-export function BareScreen({ title, icon, fallback, children, footer }: Props) {
+export function BareScreen({
+  title,
+  icon,
+  text,
+  tab,
+  fallback,
+  trailing,
+  children,
+  testID,
+}: Props) {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const goBack = useGoBack(fallback);
 
   return (
-    <SafeAreaView edges={['top']} style={[styles.screen, { backgroundColor: colors.bg }]}>
-      <AppPageHeader title={title} onBack={fallback && goBack} />
-      <View style={styles.body}>
-        <Ionicons name={icon} size={40} color={colors.textTertiary} />
-        <Text style={[mobileTypography.secondary, { color: colors.textSecondary }]}>
-          {t('dl_coming_soon')}
-        </Text>
-        {children}
+    <SafeAreaView
+      edges={['top']}
+      testID={testID}
+      style={[styles.fill, { backgroundColor: colors.bg }]}
+    >
+      <AppPageHeader
+        title={t(title)}
+        onBack={fallback ? goBack : undefined}
+        trailing={trailing}
+        showsConnectivityStatus={!fallback}
+      />
+      <View role="main" style={styles.fill}>
+        <Notice icon={icon} text={t(text)}>
+          {children}
+        </Notice>
       </View>
-      {footer}
+      {tab && <MobileRootTabBar active={tab} />}
     </SafeAreaView>
   );
 }
 
-const styles = StyleSheet.create({
-  screen: { flex: 1 },
-  body: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 24 },
-});
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,14 +1,13 @@
 import { Redirect } from 'expo-router';
 import { useAuthStore } from '@/service/authStore';
-import { getPreferredMobileRootTab, mobileRootTabHref } from '@/shell/rootTabPreference';
+import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
 
+/**
+ * The place that every start begins with. The projects tab has the address "/" too, and from
+ * inside the signed-in group the router prefers that one.
+ */
 export function IndexRedirect() {
-  const { isAuthenticated, user } = useAuthStore();
-  return (
-    <Redirect
-      href={
-        isAuthenticated ? mobileRootTabHref(getPreferredMobileRootTab(user?.id)) : '/(auth)/login'
-      }
-    />
-  );
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
+  const preferredTab = usePreferredTabHref();
+  return <Redirect href={isAuthenticated ? preferredTab : '/(auth)/login'} />;
 }

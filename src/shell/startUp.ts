@@ -1,7 +1,7 @@
 import { useAuthStore } from '@/service/authStore';
 import { hydrateInstallationId } from '@/service/installation';
 import { validateStoredSession } from '@/service/storedSession';
-import { hydrateMobileRootTabPreference } from '@/shell/rootTabPreference';
+import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
 import { hydrateChatDraftStorage } from '@/storage/chatDrafts';
 import { hydrateChatOutboundStorage } from '@/storage/chatOutbound';
 import { hydrateProfileDevices } from '@/storage/profileDevices';

@@ -156,7 +156,8 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost): PhoneLoginForm {
         setState({ loading: false });
         if (options.verifyScopedRoom) options.onScopedAttempt?.();
       }
-      if (target === null) return;
+      // Once the form is gone its layout has led on, and "/" no longer means the start.
+      if (target === null || !mounted) return;
       try {
         host.replaceRoute(target);
       } catch {

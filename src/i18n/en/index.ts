@@ -8,6 +8,7 @@ import { enCorePart5 } from './enCorePart5';
 import { enDocs } from './enDocs';
 import { enSchedules } from './enSchedules';
 import { enSetup } from './enSetup';
+import { enShell } from './enShell';
 
 /** The English catalog. Each key stands in one table only. */
 export const en = {
@@ -21,4 +22,5 @@ export const en = {
   ...enCorePart5,
   ...enChatPreferences,
   ...enDocs,
+  ...enShell,
 } as const;

@@ -8,6 +8,7 @@ import { zhCorePart5 } from './zhCorePart5';
 import { zhDocs } from './zhDocs';
 import { zhSchedules } from './zhSchedules';
 import { zhSetup } from './zhSetup';
+import { zhShell } from './zhShell';
 
 /** Some keys stand in two tables: the later table's text is the one that shows. */
 export const zh = {
@@ -21,4 +22,5 @@ export const zh = {
   ...zhCorePart5,
   ...zhChatPreferences,
   ...zhDocs,
+  ...zhShell,
 };

@@ -1,7 +1,13 @@
-import { useTranslation } from 'react-i18next';
 import { BareScreen } from '@/shell/BareScreen';
 
 export default function HomeRoute() {
-  const { t } = useTranslation();
-  return <BareScreen title={t('workspace_agents')} icon="folder-outline" />;
+  return (
+    <BareScreen
+      testID="projects-screen"
+      tab="projects"
+      title="workspace_agents"
+      icon="folder-outline"
+      text="bare_projects"
+    />
+  );
 }

@@ -1,7 +1,14 @@
-import { useTranslation } from 'react-i18next';
 import { BareScreen } from '@/shell/BareScreen';
 
 export default function ProjectRoute() {
-  const { t } = useTranslation();
-  return <BareScreen title={t('workspace_agents')} icon="folder-outline" fallback="/(main)" />;
+  return (
+    <BareScreen
+      testID="project-screen"
+      tab="projects"
+      title="bare_project_title"
+      icon="folder-open-outline"
+      text="bare_project"
+      fallback="/(main)"
+    />
+  );
 }

@@ -1,12 +1,12 @@
-import { useTranslation } from 'react-i18next';
 import { BareScreen } from '@/shell/BareScreen';
 
 export default function RoomWorkspaceRoute() {
-  const { t } = useTranslation();
   return (
     <BareScreen
-      title={t('workspace_spaces')}
+      testID="room-screen"
+      title="bare_room_title"
       icon="chatbubbles-outline"
+      text="bare_room"
       fallback="/(main)/spaces"
     />
   );

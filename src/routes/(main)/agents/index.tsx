@@ -1,7 +1,13 @@
-import { useTranslation } from 'react-i18next';
 import { BareScreen } from '@/shell/BareScreen';
 
 export default function AgentsRoute() {
-  const { t } = useTranslation();
-  return <BareScreen title={t('agents_title')} icon="cube-outline" />;
+  return (
+    <BareScreen
+      testID="agents-screen"
+      tab="agents"
+      title="agents_title"
+      icon="cube-outline"
+      text="bare_agents"
+    />
+  );
 }

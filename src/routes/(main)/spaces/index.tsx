@@ -1,7 +1,13 @@
-import { useTranslation } from 'react-i18next';
 import { BareScreen } from '@/shell/BareScreen';
 
 export default function SpacesRoute() {
-  const { t } = useTranslation();
-  return <BareScreen title={t('workspace_spaces')} icon="chatbubbles-outline" />;
+  return (
+    <BareScreen
+      testID="rooms-screen"
+      tab="rooms"
+      title="workspace_spaces"
+      icon="chatbubble-ellipses-outline"
+      text="bare_rooms"
+    />
+  );
 }

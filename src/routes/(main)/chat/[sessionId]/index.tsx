@@ -1,7 +1,13 @@
-import { useTranslation } from 'react-i18next';
 import { BareScreen } from '@/shell/BareScreen';
 
 export default function ChatRoute() {
-  const { t } = useTranslation();
-  return <BareScreen title={t('chat')} icon="chatbubble-outline" fallback="/(main)" />;
+  return (
+    <BareScreen
+      testID="chat-screen"
+      title="bare_chat_title"
+      icon="chatbubble-outline"
+      text="bare_chat"
+      fallback="/(main)"
+    />
+  );
 }

@@ -1,0 +1,80 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { at, phoneApp } from './app';
+
+const openApp = phoneApp();
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name });
+const shows = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
+
+test.each([
+  ['en', ['Projects', 'Chat', 'Agents', 'Settings']],
+  ['zh', ['项目', '群聊', '智能体', '设置']],
+] as const)('in %s every tab has its name and opens by keyboard', async (language, names) => {
+  const [projects, rooms, agents, settings] = names;
+  const { page } = await openApp({ signedIn: true, language });
+  await shows(page, 'rooms');
+  expect(await page.getByRole('tablist').ariaSnapshot()).toMatch(
+    new RegExp(
+      `tab "${projects}".*\n.*tab "${rooms}" \\[selected].*\n.*tab "${agents}".*\n.*tab "${settings}"`,
+    ),
+  );
+
+  // The focus stays on the tab that was pressed, although every screen draws a bar of its own.
+  await tab(page, rooms).focus();
+  for (const [keys, screen, name] of [
+    [['Tab'], 'agents', agents],
+    [['Tab'], 'settings', settings],
+    [['Shift+Tab', 'Shift+Tab', 'Shift+Tab'], 'projects', projects],
+    [['Tab'], 'rooms', rooms],
+    [['Shift+Tab'], 'projects', projects],
+  ] as const) {
+    for (const key of [...keys, 'Enter']) await page.keyboard.press(key);
+    await shows(page, screen);
+    await page.getByRole('tab', { name, selected: true }).and(page.locator(':focus')).waitFor();
+  }
+});
+
+test('the bar stands in the same place in every frame that is drawn', async () => {
+  const { page } = await openApp({ signedIn: true });
+  await shows(page, 'rooms');
+  await page.evaluate(() => document.fonts.ready);
+  const seen = await page.evaluateHandle(() => {
+    const looks = new Set<string>();
+    const look = () => {
+      const bars = [...document.querySelectorAll<HTMLElement>('[role=tablist]')]
+        .filter((bar) => bar.checkVisibility())
+        .map((bar) => {
+          const { x, bottom, width, height } = bar.getBoundingClientRect();
+          const icons = bar.textContent.match(/\p{Co}/gu)?.length;
+          return { x, bottom, width, height, icons };
+        });
+      looks.add(JSON.stringify(bars));
+      requestAnimationFrame(look);
+    };
+    look();
+    return looks;
+  });
+  for (const name of ['projects', 'rooms', 'agents', 'settings', 'projects']) {
+    await at(page, `root-tab-${name}`).click();
+    await shows(page, name);
+  }
+  expect((await seen.evaluate((looks) => [...looks])).map((look) => JSON.parse(look))).toEqual([
+    [{ x: 0, bottom: 844, width: 390, height: expect.any(Number), icons: 4 }],
+  ]);
+});
+
+test('the app opens on rooms after a first sign-in, and later on the tab used last', async () => {
+  const { page, url } = await openApp();
+  await at(page, 'phone-input').fill('13800138000');
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  await shows(page, 'rooms');
+
+  for (const name of ['agents', 'projects']) {
+    await at(page, `root-tab-${name}`).click();
+    await shows(page, name);
+    await page.goto(url);
+    await shows(page, name);
+  }
+});

@@ -1,0 +1,9 @@
+/** The room that a browser's location such as "/spaces/room_1" names. */
+export function roomIdFromWebPathname(pathname: string): string | null {
+  return /^\/spaces\/([\w-]{1,128})\/?$/.exec(pathname)?.[1] ?? null;
+}
+
+/** The way back after sign-in: a room's own location where the browser shows one. */
+export function roomAuthRedirectPathname(routerPath: string, browserPath?: string | null): string {
+  return browserPath && roomIdFromWebPathname(browserPath) ? browserPath : routerPath;
+}

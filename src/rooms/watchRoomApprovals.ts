@@ -1,0 +1,55 @@
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { roomApprovalCounts } from '@/rooms/roomApprovalCounts';
+import {
+  isRoomAccountForbidden,
+  isRoomAccountNotFound,
+  roomAccountClient,
+} from '@/sync/account/roomAccountClient';
+
+const watchers = new Map<string, { holders: number; stop: () => void }>();
+
+function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
+  switch (news.event) {
+    case 'room.sync.request':
+      return true;
+    case 'room.replica.updated':
+      return news.roomId === null || news.roomId === roomId;
+    case 'room.join_request.created':
+    case 'room.join_request.updated':
+    case 'room.membership.updated':
+    case 'room.updated':
+      return news.roomId === roomId;
+    default:
+      return false;
+  }
+}
+
+/** Nobody waits for a user who no longer owns the room. */
+const loadRequests = (roomId: string) =>
+  roomAccountClient.listPendingJoinRequests(roomId).catch((error) => {
+    if (isRoomAccountForbidden(error) || isRoomAccountNotFound(error)) return [];
+    throw error;
+  });
+
+function startWatching(accountId: string, roomId: string): () => void {
+  const refresh = () =>
+    void roomApprovalCounts.refresh(accountId, roomId, () => loadRequests(roomId));
+  refresh();
+  return subscribeRoomEvents((news) => {
+    if (mayChangeRequests(news, roomId)) refresh();
+  });
+}
+
+/** Keeps a room's count current until it is let go. All holders of a room share their requests. */
+export function watchRoomApprovals(accountId: string, roomId: string): () => void {
+  const key = JSON.stringify([accountId, roomId]);
+  const watcher = watchers.get(key) ?? { holders: 0, stop: startWatching(accountId, roomId) };
+  watchers.set(key, watcher);
+  watcher.holders += 1;
+  return () => {
+    watcher.holders -= 1;
+    if (watcher.holders > 0) return;
+    watcher.stop();
+    watchers.delete(key);
+  };
+}

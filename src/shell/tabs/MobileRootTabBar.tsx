@@ -1,0 +1,111 @@
+import Ionicons from '@expo/vector-icons/Ionicons';
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { RoomApprovalDot } from '@/rooms/RoomApprovalDot';
+import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
+import { useUnreadNavigation } from '@/shell/tabs/unreadNavigation';
+import { useRootTabs } from '@/shell/tabs/useRootTabs';
+import { UnreadCountBadge } from '@/ui/CountBadge';
+import { useTheme } from '@/ui/theme';
+
+const looks = {
+  projects: { label: 'workspace_agents', icon: 'folder' },
+  rooms: { label: 'workspace_spaces', icon: 'chatbubble-ellipses' },
+  agents: { label: 'agents_title', icon: 'cube' },
+  settings: { label: 'settings', icon: 'settings' },
+} as const;
+
+const ICON_SIZE = 23;
+
+/** Drawn at the bottom of each root screen, with that screen's own tab as `active`. */
+export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const { press, activeTabRef } = useRootTabs(active);
+  const unread = useUnreadNavigation().tabs;
+
+  return (
+    <View
+      role="tablist"
+      testID="root-tab-bar"
+      style={[
+        styles.bar,
+        {
+          paddingBottom: Math.max(bottom, 6),
+          backgroundColor: colors.surface,
+          borderTopColor: colors.border,
+        },
+      ]}
+    >
+      {mobileRootTabs.map((tab) => {
+        const { label, icon } = looks[tab];
+        const selected = tab === active;
+        const color = selected ? colors.navigationSelected : colors.textSecondary;
+        return (
+          <Pressable
+            key={tab}
+            ref={selected ? activeTabRef : undefined}
+            role="tab"
+            aria-selected={selected}
+            onPress={() => press(tab)}
+            testID={`root-tab-${tab}`}
+            style={styles.tab}
+          >
+            {/* The label comes first, so that it is read out before the marks on the icon. */}
+            <Text numberOfLines={1} maxFontSizeMultiplier={1.3} style={[styles.label, { color }]}>
+              {t(label)}
+            </Text>
+            <View style={styles.icon}>
+              <Ionicons
+                aria-hidden
+                name={selected ? icon : `${icon}-outline`}
+                size={ICON_SIZE}
+                color={color}
+              />
+              {tab !== 'settings' && <UnreadMark count={unread[tab]} />}
+              {tab === 'rooms' && (
+                <View style={styles.approvals}>
+                  <RoomApprovalDot />
+                </View>
+              )}
+            </View>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+function UnreadMark({ count }: { count: number }) {
+  const { t } = useTranslation();
+  if (count === 0) return null;
+  return (
+    <View role="img" aria-label={t('root_tab_unread', { count })} style={styles.unread}>
+      <UnreadCountBadge count={count} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    minHeight: 52,
+    flexDirection: 'row',
+    paddingTop: 4,
+    borderTopWidth: StyleSheet.hairlineWidth,
+  },
+  tab: {
+    flex: 1,
+    minHeight: 46,
+    flexDirection: 'column-reverse',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 2,
+  },
+  label: { fontSize: 10.5, lineHeight: 14, fontWeight: '400' },
+  // A size of its own, so that nothing moves when the icons' font arrives.
+  icon: { width: 26, height: 26, alignItems: 'center', justifyContent: 'center' },
+  unread: { position: 'absolute', top: -4, left: 17, width: 40, alignItems: 'flex-start' },
+  approvals: { position: 'absolute', top: -1, left: -8 },
+});

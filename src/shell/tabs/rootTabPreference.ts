@@ -1,0 +1,22 @@
+import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
+import { persistentMap } from '@/storage/persistentMap';
+
+const isTabEntry = (entry: [string, unknown]): entry is [string, MobileRootTab] =>
+  mobileRootTabs.some((tab) => tab === entry[1]);
+
+/** The tab that each account used last. */
+const tabs = persistentMap<Record<string, MobileRootTab>>({
+  key: 'vantorel:lastMobileRootTabByAccount',
+  parse: (stored) => Object.fromEntries(Object.entries(stored).filter(isTabEntry)),
+});
+
+export const hydrateMobileRootTabPreference = (): Promise<void> => tabs.hydrate();
+
+export const getPreferredMobileRootTab = (accountId: string | undefined): MobileRootTab =>
+  (accountId && tabs.get()[accountId]) || 'rooms';
+
+/** May come before the stored tabs are loaded, as with a notification that starts the app. */
+export function rememberMobileRootTab(accountId: string | undefined, tab: MobileRootTab): void {
+  if (!accountId) return;
+  tabs.update((held) => (held[accountId] === tab ? held : { ...held, [accountId]: tab }));
+}

@@ -1,0 +1,8 @@
+import { useAuthStore } from '@/service/authStore';
+import { mobileRootTabHref } from '@/shell/tabs/mobileRootTab';
+import { getPreferredMobileRootTab } from '@/shell/tabs/rootTabPreference';
+
+/** Where the app opens for the signed-in account. */
+export function usePreferredTabHref() {
+  return mobileRootTabHref(getPreferredMobileRootTab(useAuthStore((state) => state.user?.id)));
+}

@@ -1,0 +1,12 @@
+import { getNativeStatusBarOptions } from '@/ui/statusBar';
+import { useTheme } from '@/ui/theme';
+
+/** What the screens of every stack have in common. */
+export function useStackOptions() {
+  const { colors, isDark } = useTheme();
+  return {
+    ...getNativeStatusBarOptions(isDark),
+    headerShown: false,
+    contentStyle: { backgroundColor: colors.bg },
+  };
+}
