@@ -71,6 +71,8 @@ export interface ChatQueueEntry {
   text: string;
   attachments?: Attachment[];
   createdAt: string;
+  /** "provider_queued": it waits inside the agent's own program. */
+  pendingState?: string;
 }
 
 export interface ChatQueueSnapshot {
@@ -78,7 +80,12 @@ export interface ChatQueueSnapshot {
   dataEpoch: number;
   daemonInstallationId: string;
   sessionId: string;
+  /** The agent is running. */
+  busy?: boolean;
   pending: ChatQueueEntry[];
+  /** The entries that the person may be shown; a machine that lacks the first sends the second. */
+  visiblePending?: ChatQueueEntry[];
+  controllablePending?: ChatQueueEntry[];
 }
 
 const TOOL_TYPES: readonly unknown[] = ['tool', 'tool_use', 'tool_result'];

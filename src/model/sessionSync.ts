@@ -11,6 +11,12 @@ export interface PersonalSyncIdentity {
   daemonInstallationId: string;
 }
 
+export const personalSyncIdentity = (daemonInstallationId: string): PersonalSyncIdentity => ({
+  protocolVersion: SESSION_SYNC_PROTOCOL_VERSION,
+  dataEpoch: SESSION_SYNC_DATA_EPOCH,
+  daemonInstallationId,
+});
+
 /** The oldest releases that speak this protocol. */
 export const SESSION_SYNC_RELEASE_GATE = {
   minCliVersion: '0.3.65',

@@ -361,4 +361,6 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
   };
 }
 
+export type PersonalSessionBodyStore = ReturnType<typeof createPersonalSessionBodyStore>;
+
 export const personalSessionBodyStore = createPersonalSessionBodyStore(getDb);

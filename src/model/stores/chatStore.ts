@@ -39,6 +39,7 @@ interface ChatActions {
   appendMessage: (message: ChatMessage) => void;
   upsertMessage: (message: ChatMessage) => void;
   upsertMessages: (messages: ChatMessage[]) => void;
+  removeMessage: (id: string) => void;
   loadMessages: (messages: ChatMessage[]) => void;
   sendMessage: (sessionId: string | null, content: string) => void;
   updateMessageStatus: (id: string, status: ChatMessageStatus) => void;
@@ -100,6 +101,9 @@ export const useChatStore = create<ChatStore>()((set) => {
 
     upsertMessage: (message) => set((state) => upsertAll(state, [message])),
     upsertMessages: (messages) => set((state) => upsertAll(state, messages)),
+
+    removeMessage: (id) =>
+      set(({ messages }) => ({ messages: messages.filter((message) => message.id !== id) })),
 
     loadMessages: (messages) => set({ messages: messages.filter(isRenderable) }),
 

@@ -1,0 +1,49 @@
+import type { ChatStore } from '@/model/stores/chatStore';
+import {
+  getChatOutboundMessages,
+  removeChatOutboundMessage,
+  saveChatOutboundMessage,
+} from '@/storage/chatOutbound';
+import { mutateActiveChatSession } from './mutateActiveChatSession';
+import {
+  type OutgoingMessage,
+  type OutgoingMessageEffect,
+  type OutgoingMessageEvent,
+  stepOutgoingMessage,
+} from './outgoingMessage';
+
+export interface OutgoingMessageAddress {
+  accountId: string;
+  sessionId: string;
+  id: string;
+}
+
+/**
+ * The one way to move an outgoing message: applies the event to the outbound cache and, while its
+ * session is open, to the conversation. The composer is the caller's: `restore` is the message whose
+ * text belongs back in it. A submitted message is safe only after `flushChatOutboundStorage`.
+ */
+export function advanceOutgoingMessage(
+  { accountId, sessionId, id }: OutgoingMessageAddress,
+  event: OutgoingMessageEvent,
+): { restore?: OutgoingMessage } {
+  const held = getChatOutboundMessages(accountId, sessionId).find((entry) => entry.id === id);
+  const { message, effects } = stepOutgoingMessage(held ?? null, event, Date.now());
+
+  if (!message) removeChatOutboundMessage(accountId, sessionId, id);
+  else if (message !== held) saveChatOutboundMessage(accountId, sessionId, message, message);
+  for (const effect of effects)
+    mutateActiveChatSession(sessionId, (chat) => draw(chat, id, effect));
+  return { restore: effects.find((effect) => effect.type === 'restoreComposer')?.message };
+}
+
+function draw(chat: ChatStore, id: string, effect: OutgoingMessageEffect): void {
+  const shown = chat.messages.find((message) => message.id === id);
+  if (effect.type === 'show') {
+    // The cache keeps no previews of attachments; the copy on screen has them.
+    const { attachments } = shown?.content === effect.message.content ? shown : effect.message;
+    chat.upsertMessage({ ...effect.message, attachments });
+  } else if (effect.type === 'hide' && shown) {
+    chat.removeMessage(id);
+  }
+}

@@ -1,0 +1,136 @@
+import { backoff } from '@/model/async/backoff';
+import {
+  getChatOutboundMessages,
+  getChatOutboundSessionIds,
+  type OutboundChatMessage,
+  subscribeChatOutboundMessages,
+} from '@/storage/chatOutbound';
+import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import { type ReplicaLoop, replicaLoop } from '@/sync/replica/replicaLoop';
+import { advanceOutgoingMessage } from './advanceOutgoingMessage';
+import { type DurableMessageStatus, isTerminalDeliveryState } from './durableSend';
+import { idsOfOutgoingMessage, type OutgoingMessageEvent } from './outgoingMessage';
+
+export interface ChatOutboundReconcilerOptions {
+  accountId: string;
+  store: Pick<PersonalSessionBodyStore, 'subscribe' | 'getMessages'>;
+  /** The account is still signed in and the app is in front. */
+  isActive(): boolean;
+  queryStatus(sessionId: string, message: OutboundChatMessage): Promise<DurableMessageStatus>;
+}
+
+const TICK_MS = 15_000;
+const QUERY_PAUSE = { baseMs: 15_000, maxMs: 240_000 };
+const MESSAGES_PER_READ = 100;
+
+const keyOf = (sessionId: string, { id }: OutboundChatMessage) => `${sessionId}\0${id}`;
+
+/** One that waits for a connection is the sender's to send; one that has ended tells nothing new. */
+const isUnsettled = ({ deliveryState }: OutboundChatMessage) =>
+  deliveryState !== 'local_pending' && !isTerminalDeliveryState(deliveryState);
+
+/**
+ * Settles the outbound cache in the background: lets go of the messages that the replica holds, and
+ * asks the machine about the others. It sends nothing, and tells nobody of its failures.
+ */
+export class ChatOutboundReconciler {
+  private readonly loop: ReplicaLoop<void> = replicaLoop({
+    pass: () =>
+      this.loop.forEach(getChatOutboundSessionIds(this.options.accountId), (sessionId) =>
+        this.reconcileSession(sessionId),
+      ),
+    onFailure: () => {},
+  });
+  private readonly bodySubscriptions = new Map<string, () => void>();
+  /** How often a message was asked about, and the time before which it is not asked about again. */
+  private readonly pauses = new Map<string, { attempts: number; at: number }>();
+  private readonly tick = setInterval(() => void this.request(), TICK_MS);
+  private readonly unsubscribe = subscribeChatOutboundMessages(() => {
+    this.refreshSubscriptions();
+    void this.request();
+  });
+
+  constructor(private readonly options: ChatOutboundReconcilerOptions) {
+    this.refreshSubscriptions();
+    void this.request();
+  }
+
+  /** `force` ends every pause: something has changed that may bring an answer now. */
+  async request(force = false): Promise<void> {
+    if (!this.isWorking()) return;
+    if (force) this.pauses.clear();
+    await this.loop.request();
+  }
+
+  stop(): void {
+    this.loop.stop();
+    clearInterval(this.tick);
+    this.unsubscribe();
+    for (const unsubscribe of this.bodySubscriptions.values()) unsubscribe();
+    this.bodySubscriptions.clear();
+    this.pauses.clear();
+  }
+
+  private refreshSubscriptions(): void {
+    const { accountId, store } = this.options;
+    const sessionIds = getChatOutboundSessionIds(accountId);
+    for (const [sessionId, unsubscribe] of this.bodySubscriptions) {
+      if (sessionIds.includes(sessionId)) continue;
+      unsubscribe();
+      this.bodySubscriptions.delete(sessionId);
+    }
+    for (const sessionId of sessionIds) {
+      if (this.bodySubscriptions.has(sessionId)) continue;
+      const confirm = () => void this.confirmLocal(sessionId).catch(() => {});
+      this.bodySubscriptions.set(sessionId, store.subscribe(accountId, sessionId, confirm));
+    }
+    const keys = new Set(
+      sessionIds.flatMap((id) => this.messagesOf(id).map((message) => keyOf(id, message))),
+    );
+    for (const key of this.pauses.keys()) if (!keys.has(key)) this.pauses.delete(key);
+  }
+
+  private async confirmLocal(sessionId: string): Promise<void> {
+    const { accountId, store } = this.options;
+    const messages = this.messagesOf(sessionId);
+    for (let start = 0; start < messages.length; start += MESSAGES_PER_READ) {
+      const slice = messages.slice(start, start + MESSAGES_PER_READ);
+      const messageIds = slice.flatMap(idsOfOutgoingMessage);
+      const found = await store.getMessages(accountId, sessionId, { messageIds });
+      const ids = new Set(found.filter(({ role }) => role === 'user').map(({ id }) => id));
+      for (const message of slice) this.advance(sessionId, message, { type: 'replicated', ids });
+    }
+  }
+
+  private async reconcileSession(sessionId: string): Promise<void> {
+    if (this.isWorking()) await this.confirmLocal(sessionId);
+    for (const asked of this.messagesOf(sessionId).filter(isUnsettled)) {
+      if (!this.isWorking()) return;
+      if (!this.takeTurn(keyOf(sessionId, asked))) continue;
+      const status = await this.options.queryStatus(sessionId, asked).catch(() => null);
+      if (status) this.advance(sessionId, asked, { type: 'statusAnswered', asked, status });
+    }
+  }
+
+  /** The next pause begins before the question leaves, so that it holds whatever becomes of that. */
+  private takeTurn(key: string): boolean {
+    const { attempts, at } = this.pauses.get(key) ?? { attempts: 0, at: 0 };
+    if (at > Date.now()) return false;
+    const next = { attempts: attempts + 1, at: Date.now() + backoff(attempts, QUERY_PAUSE) };
+    this.pauses.set(key, next);
+    return true;
+  }
+
+  private advance(sessionId: string, { id }: OutboundChatMessage, event: OutgoingMessageEvent) {
+    const { accountId } = this.options;
+    if (this.isWorking()) advanceOutgoingMessage({ accountId, sessionId, id }, event);
+  }
+
+  private messagesOf(sessionId: string): OutboundChatMessage[] {
+    return getChatOutboundMessages(this.options.accountId, sessionId);
+  }
+
+  private isWorking(): boolean {
+    return !this.loop.stopped && this.options.isActive();
+  }
+}

@@ -1,0 +1,43 @@
+import type { RelayResponseFrame } from '@/model/relayFrame';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+
+/** The machine answered a send with a refusal; the message is its reason. */
+export class ChatSendRejectedError extends Error {
+  override readonly name = 'ChatSendRejectedError';
+}
+
+export interface ChatSendFailure {
+  type: 'network' | 'cli_unreachable' | 'agent_error';
+  message: string;
+}
+
+/** After these nobody knows whether the message arrived. */
+const OUTCOME_UNKNOWN =
+  /timed?\s*out|network|websocket|socket.*(closed|lost|hang up)|client disconnected|econnreset|etimedout|epipe|connection (closed|lost|reset)/is;
+
+const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+export function ensureChatSendAccepted(
+  response: RelayResponseFrame | undefined,
+): asserts response is RelayResponseFrame {
+  if (!response?.ok) throw new ChatSendRejectedError(response?.error || 'Chat send failed');
+}
+
+export const isEphemeralDesktopSendFailure = (error: unknown): boolean =>
+  error instanceof ChatSendRejectedError && error.message === CODEX_DESKTOP_SEND_UNAVAILABLE;
+
+export const shouldRestoreComposerAfterSendError = (error: unknown): boolean =>
+  error instanceof ChatSendRejectedError || !OUTCOME_UNKNOWN.test(textOf(error));
+
+export function classifyChatSendError(
+  relayState: RelayConnectionState,
+  error: unknown,
+): ChatSendFailure {
+  const message = textOf(error);
+  if (relayState !== 'connected' || /network|disconnect|websocket/i.test(message)) {
+    return { type: 'network', message };
+  }
+  const isUnreachable = /timeout|not connected|unreachable|daemon/i.test(message);
+  return { type: isUnreachable ? 'cli_unreachable' : 'agent_error', message };
+}

@@ -1,0 +1,66 @@
+import type { ChatMessage } from '@/model/chatMessage';
+import { buildSessionMessagePreview } from '@/model/messagePreview';
+import type { RunPhase } from '@/model/session';
+import { PENDING_CHAT_RUN_ID } from '@/model/stores/chatStore';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import { isTerminalDeliveryState } from './durableSend';
+
+/** How long a run that was started here stays on screen without a word from the agent. */
+export const PENDING_RUN_ACK_GRACE_MS = 15_000;
+
+const PREVIEW_LENGTH = 80;
+
+export const shouldKeepPendingRunAfterAck = (deliveryState: string): boolean =>
+  !isTerminalDeliveryState(deliveryState);
+
+export function shouldDisableChatVoiceInput(chat: {
+  sessionId: string | null | undefined;
+  readOnlySession: boolean;
+  machineOffline: boolean;
+  relayState: RelayConnectionState;
+  isSending: boolean;
+}): boolean {
+  const { sessionId, readOnlySession, machineOffline, relayState, isSending } = chat;
+  return !sessionId || readOnlySession || machineOffline || relayState !== 'connected' || isSending;
+}
+
+export function shouldShowChatStopButton(chat: {
+  isTyping: boolean;
+  canSend: boolean;
+  canStop?: boolean;
+}): boolean {
+  return chat.isTyping && !chat.canSend && chat.canStop !== false;
+}
+
+export function isExternalOwnerQueueAccepted(payload: unknown): boolean {
+  const { queued, deliveryMode } = (payload ?? {}) as Record<string, unknown>;
+  return queued === true && deliveryMode === 'external_owner_queue';
+}
+
+export const hasAcceptedPendingRun = (
+  runId: string | null | undefined,
+  ignoredRunId?: string | null,
+): boolean => !!runId && runId !== PENDING_CHAT_RUN_ID && runId !== ignoredRunId;
+
+export const hasAgentMessageSince = (messages: readonly ChatMessage[], time: number): boolean =>
+  messages.some(({ role, ts }) => role === 'agent' && ts >= time);
+
+export function shouldShowBottomWorkingIndicator(
+  runPhase: RunPhase,
+  messages: readonly ChatMessage[],
+): boolean {
+  // Once the streamed reply shows, it is its own sign of life.
+  if (runPhase === 'streaming_text') return messages.at(-1)?.role !== 'agent';
+  return ['thinking', 'tool_running', 'waiting_approval', 'waiting_user_input'].includes(runPhase);
+}
+
+type Previewed = Pick<ChatMessage, 'content' | 'attachments'>;
+
+export function buildSessionPreview(message: Previewed | null | undefined): string | undefined {
+  if (!message) return undefined;
+  const options = { maxLength: PREVIEW_LENGTH };
+  return buildSessionMessagePreview(message.content, message.attachments, options) || undefined;
+}
+
+export const buildLatestSessionPreview = (messages: readonly Previewed[]): string | undefined =>
+  buildSessionPreview(messages.findLast((message) => buildSessionPreview(message)));

@@ -1,0 +1,129 @@
+import { echoes } from '@/model/echoes';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE, type PersonalSyncIdentity } from '@/model/sessionSync';
+import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodyRevision';
+import { ensureChatSendAccepted } from './chatSendErrors';
+
+/** Reaches the session's machine. How long to wait is its business; no answer counts as a refusal. */
+export type SendToMachine = (frame: RelayRequestFrame) => Promise<RelayResponseFrame | undefined>;
+
+/** What every answer about a message must repeat. */
+export interface DurableSendIdentity extends PersonalSyncIdentity {
+  sessionId: string;
+  clientMessageId: string;
+}
+
+/** The machine has written the message down. */
+export interface DurableSendAck extends DurableSendIdentity {
+  /** The message's id in the conversation. */
+  messageId: string;
+  deliveryState: DeliveryState;
+  /** The revision of the conversation that holds the message. */
+  bodyRevision: number;
+  committedAt: string;
+}
+
+export type DurableMessageStatus =
+  (DurableSendAck & { state: DeliveryState }) | (DurableSendIdentity & { state: 'not_found' });
+
+export interface DurableSendResult {
+  ack: DurableSendAck;
+  /** The answer to "chat.enqueue"; absent when the status query found the message. */
+  response?: RelayResponseFrame;
+}
+
+export interface ChatAbortParams extends PersonalSyncIdentity {
+  sessionId: string;
+  agentType: string;
+  agentSessionId: string | null;
+  workDir: string;
+}
+
+export const isTerminalDeliveryState = (state: string): boolean =>
+  state === 'completed' || state === 'failed' || state === 'cancelled';
+
+/** Callers may hold their identity inside a larger record. */
+function identityOf(source: DurableSendIdentity) {
+  const { protocolVersion, dataEpoch, daemonInstallationId, sessionId, clientMessageId } = source;
+  return { protocolVersion, dataEpoch, daemonInstallationId, sessionId, clientMessageId };
+}
+
+function parseAck(payload: unknown, identity: DurableSendIdentity): DurableSendAck {
+  const ack = payload as DurableSendAck;
+  const isValid =
+    echoes(payload, identityOf(identity)) &&
+    typeof ack.messageId === 'string' &&
+    ack.messageId !== '' &&
+    DELIVERY_STATES.includes(ack.deliveryState) &&
+    Number.isSafeInteger(ack.bodyRevision) &&
+    ack.bodyRevision >= 1 &&
+    typeof ack.committedAt === 'string' &&
+    !Number.isNaN(Date.parse(ack.committedAt));
+  if (!isValid) throw new Error('Invalid daemon durable ACK');
+  return ack;
+}
+
+export function requireDurableSendAck(
+  response: RelayResponseFrame | undefined,
+  identity: DurableSendIdentity,
+): DurableSendAck {
+  ensureChatSendAccepted(response);
+  return parseAck(response.payload, identity);
+}
+
+export function parseMessageStatusResponse(
+  response: RelayResponseFrame | undefined,
+  identity: DurableSendIdentity,
+): DurableMessageStatus {
+  if (!response?.ok) throw new Error(response?.error || 'Message status unavailable');
+  const notFound = { ...identityOf(identity), state: 'not_found' } as const;
+  if (echoes(response.payload, notFound)) return notFound;
+  const ack = parseAck(response.payload, identity);
+  if (!echoes(ack, { state: ack.deliveryState })) throw new Error('Invalid daemon message status');
+  return ack;
+}
+
+export async function requestDurableMessageStatus(
+  send: SendToMachine,
+  identity: DurableSendIdentity,
+): Promise<DurableMessageStatus> {
+  const params = identityOf(identity);
+  const response = await send({ type: 'req', method: 'session.message.status', params });
+  return parseMessageStatusResponse(response, identity);
+}
+
+/** Asks what became of a message, and sends it once more only if the machine does not know it. */
+export async function recoverOrRetryDurableSend(
+  send: SendToMachine,
+  request: RelayRequestFrame,
+  identity: DurableSendIdentity,
+): Promise<DurableSendResult> {
+  const status = await requestDurableMessageStatus(send, identity);
+  if (status.state !== 'not_found') return { ack: status };
+  const response = await send(request);
+  return { ack: requireDurableSendAck(response, identity), response };
+}
+
+/**
+ * Only a `ChatSendRejectedError` says that the machine does not have the message. After any other
+ * failure it may have.
+ */
+export async function sendWithDurableRecovery(
+  send: SendToMachine,
+  request: RelayRequestFrame,
+  identity: DurableSendIdentity,
+): Promise<DurableSendResult> {
+  const response = await send(request).catch(() => undefined);
+  if (response?.ok || response?.error === CODEX_DESKTOP_SEND_UNAVAILABLE) {
+    return { ack: requireDurableSendAck(response, identity), response };
+  }
+  return recoverOrRetryDurableSend(send, request, identity);
+}
+
+export async function requestChatAbort(
+  send: SendToMachine,
+  params: ChatAbortParams,
+): Promise<void> {
+  const response = await send({ type: 'req', method: 'chat.abort', params: { ...params } });
+  if (!response?.ok) throw new Error(response?.error || 'Agent stop was not acknowledged');
+}

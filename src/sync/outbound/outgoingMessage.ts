@@ -1,0 +1,213 @@
+import type { ChatMessage } from '@/model/chatMessage';
+import type {
+  OutboundChatMessage,
+  OutboundDeliveryState,
+  OutboundStatus,
+} from '@/storage/chatOutbound';
+import type { DurableMessageStatus, DurableSendAck } from './durableSend';
+
+/**
+ * A message of the person, from the press on "send" until the conversation's replica holds it.
+ * Null stands for one that is not in the outbound cache: not yet, or no longer.
+ *
+ *                 submitted, machine out of reach
+ *    null ───────────────────────────────────────────▶ local_pending ─┐ resent, unanswered:
+ *     │ submitted                                        │   ▲────────┘ keeps waiting
+ *     ▼          unanswered, "not found"                 │
+ *   sending ─────────────────────────▶ unconfirmed       │
+ *     │   ▲───────────────────────────────┤ resent       │
+ *     │ acknowledged, found               │              │
+ *     ▼◀──────────────────────────────────┴──────────────┘
+ *   queued ──▶ committed ──▶ executing ──▶ completed
+ *      the machine's word, entered         failed, cancelled ── resent ──▶ sending
+ *      anywhere, never to a lower revision
+ *
+ *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
+ *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
+ *
+ * Four writers move it: sending, queue control, the reconciler and the history. Their news overtakes
+ * each other, so the truths have a rank: the replica before the machine's word before the phone's
+ * own guess. Nothing that comes late brings a message back or makes it less certain than it was.
+ */
+export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
+  Pick<ChatMessage, 'attachments'>;
+
+type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
+
+export type OutgoingMessageEvent =
+  // Sending
+  | { type: 'submitted'; message: Written; reachable: boolean }
+  /** `message` is the conversation's copy: one that failed may have left the cache long ago. */
+  | { type: 'resent'; message: Written }
+  | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
+  /** The attempt failed in a way that leaves open whether the machine has the message. */
+  | { type: 'unanswered' }
+  /** The machine refused the message, or it never left the phone. */
+  | { type: 'refused' }
+  /** Its session was opened. */
+  | { type: 'reopened' }
+  // Queue control
+  | { type: 'edited'; content: string; attachments?: ChatMessage['attachments'] }
+  | { type: 'withdrawn' }
+  // Reconciler; `asked` is the message as it stood when the question left.
+  | { type: 'statusAnswered'; asked: OutgoingMessage; status: DurableMessageStatus }
+  // Reconciler and history: the replica holds messages of these ids.
+  | { type: 'replicated'; ids: ReadonlySet<string> };
+
+export type OutgoingMessageEffect =
+  /** Add or replace the conversation's copy. */
+  | { type: 'show'; message: ChatMessage }
+  | { type: 'hide' }
+  | { type: 'restoreComposer'; message: OutgoingMessage };
+
+export interface OutgoingMessageStep {
+  /** The very message that was given, when nothing changed. */
+  message: OutgoingMessage | null;
+  effects: OutgoingMessageEffect[];
+}
+
+const STATUS: Record<OutboundDeliveryState, OutboundStatus> = {
+  sending: 'sending',
+  local_pending: 'sending',
+  unconfirmed: 'uncertain',
+  queued: 'sending',
+  committed: 'sent',
+  executing: 'sent',
+  completed: 'sent',
+  failed: 'error',
+  cancelled: 'error',
+};
+
+const ERROR_TEXT: Partial<Record<OutboundDeliveryState, string>> = {
+  failed: 'Message failed',
+  cancelled: 'Message cancelled',
+};
+
+/** Every id under which the replica may hold the message. */
+export const idsOfOutgoingMessage = (message: OutgoingMessage): string[] => [
+  ...new Set([message.id, message.clientMessageId, message.messageId || message.id]),
+];
+
+/** `now` is in epoch milliseconds. */
+export function stepOutgoingMessage(
+  held: OutgoingMessage | null,
+  event: OutgoingMessageEvent,
+  now: number,
+): OutgoingMessageStep {
+  const unchanged = { message: held, effects: [] };
+  const lastAttemptAt = new Date(now).toISOString();
+
+  if (event.type === 'submitted') {
+    if (held) return unchanged;
+    return enter(event.reachable ? 'sending' : 'local_pending', fresh(event.message));
+  }
+  if (event.type === 'resent') {
+    const state = held?.deliveryState ?? 'failed';
+    if (state === 'queued' || STATUS[state] === 'sent') return unchanged;
+    const message = { ...(held ?? fresh(event.message)), lastAttemptAt };
+    return enter(state === 'local_pending' ? state : 'sending', message);
+  }
+  if (!held) return unchanged;
+
+  const state = held.deliveryState;
+  const isUnacknowledged =
+    state === 'sending' || state === 'local_pending' || state === 'unconfirmed';
+
+  switch (event.type) {
+    case 'acknowledged':
+      return acknowledge(held, event.ack, event.queueMessageId);
+
+    case 'unanswered':
+      if (state === 'local_pending') return enter(state, { ...held, lastAttemptAt });
+      return state === 'sending' ? enter('unconfirmed', held) : unchanged;
+
+    case 'refused':
+      return isUnacknowledged ? giveBack(held) : unchanged;
+
+    case 'reopened': {
+      if (state === 'failed' && !held.messageId) return giveBack(held);
+      // Whoever was waiting for its answer is gone; the reconciler finds out what became of it.
+      const status = state === 'sending' ? 'uncertain' : held.status;
+      return { message: held, effects: [show({ ...held, status })] };
+    }
+
+    case 'edited': {
+      const edited = { ...held, content: event.content, attachments: event.attachments };
+      // The machine has taken the change, so the message is at least in its queue.
+      return enter(isUnacknowledged ? 'queued' : state, edited);
+    }
+
+    case 'withdrawn':
+      return { message: null, effects: [{ type: 'hide' }] };
+
+    case 'statusAnswered': {
+      const { asked, status } = event;
+      const isOvertaken =
+        held.bodyRevision !== asked.bodyRevision ||
+        held.lastAttemptAt !== asked.lastAttemptAt ||
+        state !== asked.deliveryState;
+      if (isOvertaken) return unchanged;
+      if (status.state !== 'not_found') return acknowledge(held, status);
+      return held.messageId || state === 'local_pending' ? unchanged : enter('unconfirmed', held);
+    }
+
+    case 'replicated':
+      if (!idsOfOutgoingMessage(held).some((id) => event.ids.has(id))) return unchanged;
+      // Under an id of the machine's the replica's copy would stand beside ours, not replace it.
+      return { message: null, effects: event.ids.has(held.id) ? [] : [{ type: 'hide' }] };
+  }
+}
+
+function fresh({ id, ts, content, attachments }: Written): OutgoingMessage {
+  return {
+    id,
+    role: 'user',
+    ts,
+    content,
+    attachments,
+    status: 'sending',
+    clientMessageId: id,
+    messageId: null,
+    deliveryState: 'sending',
+    bodyRevision: null,
+    lastAttemptAt: new Date(ts).toISOString(),
+  };
+}
+
+function acknowledge(
+  held: OutgoingMessage,
+  { clientMessageId, messageId, deliveryState, bodyRevision }: DurableSendAck,
+  queueMessageId = held.queueMessageId,
+): OutgoingMessageStep {
+  if ((held.bodyRevision ?? 0) > bodyRevision) return { message: held, effects: [] };
+  const acknowledged = { ...held, clientMessageId, messageId, bodyRevision, queueMessageId };
+  return enter(deliveryState, acknowledged);
+}
+
+function enter(deliveryState: OutboundDeliveryState, from: OutgoingMessage): OutgoingMessageStep {
+  const message = { ...from, deliveryState, status: STATUS[deliveryState] };
+  return { message, effects: [show(message)] };
+}
+
+function giveBack(message: OutgoingMessage): OutgoingMessageStep {
+  return { message: null, effects: [{ type: 'hide' }, { type: 'restoreComposer', message }] };
+}
+
+function show(message: OutgoingMessage): OutgoingMessageEffect {
+  const { id, role, ts, content, attachments, status, deliveryState, queueMessageId } = message;
+  const errorText = ERROR_TEXT[deliveryState];
+  return {
+    type: 'show',
+    message: {
+      id,
+      role,
+      ts,
+      content,
+      attachments,
+      status,
+      deliveryState,
+      queueMessageId,
+      ...(errorText && { error: { type: 'agent_error', message: errorText } }),
+    },
+  };
+}

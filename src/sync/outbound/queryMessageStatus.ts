@@ -1,0 +1,28 @@
+import { personalSyncIdentity } from '@/model/sessionSync';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { db } from '@/storage/db';
+import { getRelayManager } from '@/sync/relay/relayRegistry';
+import { type DurableMessageStatus, requestDurableMessageStatus } from './durableSend';
+
+const CONNECT_WAIT_MS = 5000;
+const ANSWER_WAIT_MS = 15_000;
+
+/** Asks the session's machine what became of a message, if that machine can be reached. */
+export async function queryMessageStatus(
+  sessionId: string,
+  clientMessageId: string,
+  isActive: () => boolean,
+): Promise<DurableMessageStatus> {
+  // Not the listed session: one whose first message is in doubt has no conversation to be listed by.
+  const session = await db.getSessionSyncTarget(sessionId);
+  if (!isActive()) throw new Error('inactive_account');
+  const machine = useMachinesStore.getState().machines.find(({ id }) => id === session?.machineId);
+  const relay = getRelayManager();
+  if (!relay || !machine?.online || !machine.daemonInstallationId) {
+    throw new Error('machine_offline');
+  }
+  return requestDurableMessageStatus(
+    (frame) => relay.sendWhenReady(machine.id, frame, CONNECT_WAIT_MS, ANSWER_WAIT_MS),
+    { ...personalSyncIdentity(machine.daemonInstallationId), sessionId, clientMessageId },
+  );
+}
