@@ -25,6 +25,9 @@ export function setRuntimeMetricsEnabled(value: boolean): void {
   enabled = value;
 }
 
+/** For figures that take work to find out. */
+export const isRuntimeMetricsEnabled = (): boolean => enabled;
+
 export function incrementRuntimeMetric(name: string, amount = 1): void {
   if (enabled) counters.set(name, (counters.get(name) ?? 0) + amount);
 }

@@ -24,10 +24,13 @@ export function holdMachine(
   const follow = () => {
     const current = getManager();
     if (current === manager) return;
+    const wasHeld = !!letGo;
     letGo?.();
+    // Whatever the holder had agreed with the machine ended with the old socket.
+    if (wasHeld) onState('disconnected');
     manager = current;
     letGo = current ? hold(current) : undefined;
-    if (!letGo) onState('disconnected');
+    if (!letGo && !wasHeld) onState('disconnected');
   };
   const hold = (current: RelayManager) => {
     const handle = current.acquire(machineId, handler);

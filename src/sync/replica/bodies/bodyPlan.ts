@@ -1,0 +1,151 @@
+import { backoff } from '@/model/async/backoff';
+import type { Machine } from '@/model/machine';
+import type { Session } from '@/model/session';
+import { toMs } from '@/model/time';
+import type { PersonalSessionBodyState } from '@/storage/personalSessionBodyRows';
+import { canServeBodies } from './machineCapabilities';
+
+const RETRY = { baseMs: 5000, maxMs: 300_000 };
+
+export interface BodyReplicaRetry {
+  targetRevision: number;
+  attempts: number;
+  /** Epoch milliseconds. */
+  nextAttemptAt: number;
+}
+
+/**
+ * Which conversations to fetch, and when. For each session:
+ *
+ *               index or stream names
+ *               a higher revision               pull failed
+ *    level ◀──────────────────────▶ behind ───────────────────▶ deferred 5 s, 10 s … 300 s
+ *               pulled, streamed      ▲  ◀───────────────────     │
+ *                                     │   time is up, or a        │
+ *                                     │   still higher revision   │
+ *                                     ▼                           │
+ *                                out of reach ◀───────────────────┘ its failures are forgotten
+ *                      (machine cannot serve, session not ready or deleted)
+ */
+export interface BodyPlan {
+  /** Session id to the highest revision that a stream has named; the index may lag behind it. */
+  highWater: ReadonlyMap<string, number>;
+  retries: ReadonlyMap<string, BodyReplicaRetry>;
+}
+
+export const initialBodyPlan: BodyPlan = { highWater: new Map(), retries: new Map() };
+
+export interface BodyReplicaCandidate {
+  session: Session;
+  targetRevision: number;
+}
+
+export interface HighWatermark {
+  sessionId: string;
+  bodyRevision: number;
+}
+
+export interface BodySurvey {
+  sessions: readonly Session[];
+  machines: readonly Machine[];
+  bodies: readonly Pick<PersonalSessionBodyState, 'sessionId' | 'cachedBodyRevision' | 'deleted'>[];
+  openSessionId: string | null;
+}
+
+export type BodyPlanEvent =
+  | ({ type: 'surveyed' } & BodySurvey)
+  | { type: 'announced'; marks: readonly HighWatermark[] }
+  | { type: 'pulled'; sessionId: string }
+  | { type: 'pullFailed'; candidate: BodyReplicaCandidate }
+  | { type: 'passEnded' };
+
+export type BodyPlanEffect =
+  /** The most urgent first. */
+  { type: 'pull'; candidate: BodyReplicaCandidate } | { type: 'wake'; inMs: number };
+
+export interface BodyPlanStep {
+  plan: BodyPlan;
+  effects: BodyPlanEffect[];
+}
+
+export function stepBodyPlan(plan: BodyPlan, event: BodyPlanEvent, now: number): BodyPlanStep {
+  switch (event.type) {
+    case 'surveyed':
+      return listCandidates(plan, event, now);
+
+    case 'announced': {
+      const highWater = new Map(plan.highWater);
+      for (const { sessionId, bodyRevision } of event.marks) {
+        highWater.set(sessionId, Math.max(highWater.get(sessionId) ?? 0, bodyRevision));
+      }
+      return { plan: { ...plan, highWater }, effects: [] };
+    }
+
+    case 'pulled': {
+      const retries = new Map(plan.retries);
+      retries.delete(event.sessionId);
+      return { plan: { ...plan, retries }, effects: [] };
+    }
+
+    case 'pullFailed': {
+      const { session, targetRevision } = event.candidate;
+      const earlier = plan.retries.get(session.id);
+      const failures = earlier?.targetRevision === targetRevision ? earlier.attempts : 0;
+      const nextAttemptAt = now + backoff(failures, RETRY);
+      const retry = { targetRevision, attempts: failures + 1, nextAttemptAt };
+      return {
+        plan: { ...plan, retries: new Map(plan.retries).set(session.id, retry) },
+        effects: [],
+      };
+    }
+
+    case 'passEnded': {
+      const times = [...plan.retries.values()].map(({ nextAttemptAt }) => nextAttemptAt);
+      if (times.length === 0) return { plan, effects: [] };
+      return { plan, effects: [{ type: 'wake', inMs: Math.max(0, Math.min(...times) - now) }] };
+    }
+  }
+}
+
+function listCandidates(plan: BodyPlan, survey: BodySurvey, now: number): BodyPlanStep {
+  const serving = new Set(survey.machines.filter(canServeBodies).map(({ id }) => id));
+  const bodies = new Map(survey.bodies.map((body) => [body.sessionId, body]));
+  // Only a session that is still behind keeps its retry: any other would wake the replica for ever.
+  const retries = new Map<string, BodyReplicaRetry>();
+  const candidates: BodyReplicaCandidate[] = [];
+
+  for (const session of survey.sessions) {
+    const body = bodies.get(session.id);
+    if (!isReady(session) || !serving.has(session.machineId) || body?.deleted) continue;
+    const targetRevision = Math.max(session.bodyRevision, plan.highWater.get(session.id) ?? 0);
+    if ((body?.cachedBodyRevision ?? 0) >= targetRevision) continue;
+
+    const retry = plan.retries.get(session.id);
+    if (retry && targetRevision <= retry.targetRevision) {
+      retries.set(session.id, retry);
+      if (retry.nextAttemptAt > now) continue;
+    }
+    candidates.push({ session, targetRevision });
+  }
+
+  const isOpen = ({ id }: Session) => Number(id === survey.openSessionId);
+  candidates.sort(
+    ({ session: a }, { session: b }) =>
+      isOpen(b) - isOpen(a) ||
+      (b.attentionCount ?? 0) - (a.attentionCount ?? 0) ||
+      activityOf(b) - activityOf(a),
+  );
+  return {
+    plan: { ...plan, retries },
+    effects: candidates.map((candidate) => ({ type: 'pull', candidate })),
+  };
+}
+
+const isReady = (session: Session): session is Session & { bodyRevision: number } =>
+  !session.deletedAt &&
+  session.bodyStorageMode === 'machine_local' &&
+  session.localReady === true &&
+  Number.isInteger(session.bodyRevision);
+
+const activityOf = (session: Session) =>
+  toMs(session.lastVisibleEventAt ?? session.lastMessagePreviewAt ?? session.lastActivityAt);

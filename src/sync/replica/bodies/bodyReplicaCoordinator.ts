@@ -1,0 +1,260 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+import type { Machine } from '@/model/machine';
+import {
+  incrementRuntimeMetric,
+  isRuntimeMetricsEnabled,
+  setRuntimeGauge,
+} from '@/model/runtimeMetrics';
+import type { Session } from '@/model/session';
+import { isManagerWorkerSession } from '@/model/sessionList';
+import { personalSyncIdentity, SESSION_HISTORY_LIMITS } from '@/model/sessionSync';
+import { toMs } from '@/model/time';
+import { generateTraceId } from '@/model/traceId';
+import { type PersonalBodyDelta, PersonalBodyRevisionError } from '@/storage/bodyRevision';
+import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import type { RelayManager } from '@/sync/relay/relayManager';
+import { replicaLoop } from '@/sync/replica/replicaLoop';
+import {
+  type BodyPlanEvent,
+  type BodyReplicaCandidate,
+  initialBodyPlan,
+  stepBodyPlan,
+} from './bodyPlan';
+import { assertSyncPage, type HistorySyncPage, judgeSyncPage } from './historySyncPage';
+import { canServeBodies, canStreamBodies, type ServingMachine } from './machineCapabilities';
+import { type OpenBodyStream, openBodyStream } from './openBodyStream';
+import { reportPersonalBodyReplicaFailure } from './reportFailure';
+
+export interface PersonalBodyReplicaOptions {
+  accountId: string;
+  appInstallationId: string;
+  store: Pick<PersonalSessionBodyStore, 'getState' | 'getStates' | 'applyDelta' | 'restoreSession'>;
+  getRelayManager(): RelayManager | null;
+  /** Every session of the index, listed or not. */
+  getSessions(): Promise<Session[]>;
+  getMachines(): readonly Machine[];
+  /** The session that is open in the chat. */
+  getCurrentSessionId(): string | null;
+  /** Part of a conversation was stored. */
+  onSessionCommitted?(sessionId: string): Promise<void>;
+}
+
+const CONNECT_WAIT_MS = 5000;
+const PAGE_WAIT_MS = 30_000;
+const SURVEY_RETRY_MS = 5000;
+
+const count = (name: string, amount?: number) =>
+  incrementRuntimeMetric(`personal_body_replica.${name}`, amount);
+
+/**
+ * Keeps the phone's copy of every conversation level with its machine. Streams push what is new;
+ * whatever they miss is pulled page by page. The decisions are those of `stepBodyPlan`,
+ * `judgeSyncPage` and `stepBodyStream`; this class carries them out.
+ */
+export class PersonalBodyReplicaSyncCoordinator {
+  private plan = initialBodyPlan;
+  private readonly streams = new Map<string, OpenBodyStream>();
+  /** Looking at a session's revision and writing on top of it is one step, for pages and streams. */
+  private readonly sessionTurns = keyedQueue();
+  /** When the machine last wrote to each session, to measure how long the replica takes. */
+  private targetCommittedAt = new Map<string, number>();
+  private readonly loop = replicaLoop({
+    pass: () => this.pass(),
+    onFailure: (error) => {
+      count('sessions_failed');
+      reportPersonalBodyReplicaFailure('reconcile', { error });
+      this.loop.requestLater(SURVEY_RETRY_MS);
+    },
+    onRest: () => showPending(0),
+  });
+
+  constructor(private readonly options: PersonalBodyReplicaOptions) {}
+
+  /** Settles when the run has ended; never fails. */
+  requestSync(): Promise<void> {
+    // Not left to the run: a machine may go and come back, its stream dead, while a pull hangs.
+    if (!this.loop.stopped) this.reconcileStreams(this.options.getMachines());
+    return this.loop.request();
+  }
+
+  /** Asks the machine now, beside the run and whatever the index says. Its failure is the caller's. */
+  async syncVisibleSession(sessionId: string): Promise<void> {
+    if (this.loop.stopped || !sessionId) return;
+    const { accountId, store } = this.options;
+    const session = (await this.options.getSessions()).find(({ id }) => id === sessionId);
+    if (!session || session.deletedAt || session.bodyStorageMode !== 'machine_local') return;
+    if (isManagerWorkerSession(session)) {
+      await store.restoreSession(accountId, sessionId, session.deletionRevision ?? 0);
+    }
+    const body = await store.getState(accountId, sessionId);
+    if (body?.deleted || !this.servingMachine(session)) return;
+    await this.syncCandidate({ session, targetRevision: (body?.cachedBodyRevision ?? 0) + 1 });
+    this.take({ type: 'pulled', sessionId });
+  }
+
+  stop(): void {
+    this.loop.stop();
+    this.reconcileStreams([]);
+    showPending(0);
+  }
+
+  private take(event: BodyPlanEvent): BodyReplicaCandidate[] {
+    const { plan, effects } = stepBodyPlan(this.plan, event, Date.now());
+    this.plan = plan;
+    const candidates: BodyReplicaCandidate[] = [];
+    for (const effect of effects) {
+      if (effect.type === 'pull') candidates.push(effect.candidate);
+      else this.loop.requestLater(effect.inMs);
+    }
+    return candidates;
+  }
+
+  private async pass(): Promise<void> {
+    const { accountId, store } = this.options;
+    const [bodies, sessions] = await Promise.all([
+      store.getStates(accountId),
+      this.options.getSessions(),
+    ]);
+    if (isRuntimeMetricsEnabled()) {
+      this.targetCommittedAt = new Map(
+        sessions.map(({ id, lastBodyCommittedAt }) => [id, toMs(lastBodyCommittedAt)]),
+      );
+    }
+    const candidates = this.take({
+      type: 'surveyed',
+      sessions,
+      bodies,
+      machines: this.options.getMachines(),
+      openSessionId: this.options.getCurrentSessionId(),
+    });
+    showPending(candidates.length);
+
+    await this.loop.forEach(
+      candidates,
+      async (candidate) => {
+        await this.syncCandidate(candidate);
+        count('sessions_completed');
+        this.take({ type: 'pulled', sessionId: candidate.session.id });
+      },
+      (candidate, error) => {
+        const { id: sessionId, machineId } = candidate.session;
+        if (!(error instanceof PersonalBodyRevisionError)) count('sessions_failed');
+        reportPersonalBodyReplicaFailure('session_sync', { sessionId, machineId, error });
+        this.take({ type: 'pullFailed', candidate });
+      },
+    );
+    this.take({ type: 'passEnded' });
+  }
+
+  private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
+    let target = targetRevision;
+    let revision = await this.withRevision(session.id, (cached) => cached);
+    while (revision < target && !this.loop.stopped) {
+      const asked = revision;
+      const page = await this.fetchPage(session, asked);
+      target = page.targetRevision;
+      revision = await this.withRevision(session.id, async (cached) => {
+        if (judgeSyncPage(page, { asked, cached }) === 'skip') return cached;
+        await this.commit({ ...page, subscriptionId: page.syncId }, 'pages');
+        return page.toRevision;
+      });
+    }
+  }
+
+  private async fetchPage(session: Session, afterRevision: number): Promise<HistorySyncPage> {
+    const relay = this.options.getRelayManager();
+    const machine = this.servingMachine(session);
+    if (!relay || !machine) throw new Error('machine_offline');
+    const syncId = `replica_${generateTraceId()}`;
+    const params = {
+      ...personalSyncIdentity(machine.daemonInstallationId),
+      sessionId: session.id,
+      syncId,
+      afterRevision,
+      limit: SESSION_HISTORY_LIMITS.maxDeltaMutations,
+    };
+    count('gap_syncs');
+    const request = { type: 'req', method: 'session.history.sync', params } as const;
+    const response = await relay.sendWhenReady(machine.id, request, CONNECT_WAIT_MS, PAGE_WAIT_MS);
+    if (!response.ok) throw new Error(response.error || 'history_sync_failed');
+    return assertSyncPage(response.payload, session.id, syncId, machine.daemonInstallationId);
+  }
+
+  private reconcileStreams(machines: readonly Machine[]): void {
+    const wanted = new Map(machines.filter(canStreamBodies).map((item) => [item.id, item]));
+    for (const [machineId, stream] of this.streams) {
+      if (wanted.get(machineId)?.daemonInstallationId === stream.daemonInstallationId) {
+        stream.retry();
+      } else {
+        stream.release();
+        this.streams.delete(machineId);
+      }
+    }
+    for (const machine of wanted.values()) {
+      if (!this.streams.has(machine.id)) this.streams.set(machine.id, this.openStream(machine));
+    }
+    setRuntimeGauge('personal_body_replica.active_streams', this.streams.size);
+  }
+
+  private openStream(machine: ServingMachine): OpenBodyStream {
+    return openBodyStream(machine, {
+      appInstallationId: this.options.appInstallationId,
+      getRelayManager: this.options.getRelayManager,
+      onSubscribed: (marks) => {
+        this.take({ type: 'announced', marks });
+        void this.loop.request();
+      },
+      onDelta: (delta) => void this.applyStreamed(machine.id, delta),
+    });
+  }
+
+  private async applyStreamed(machineId: string, delta: PersonalBodyDelta): Promise<void> {
+    const { sessionId, toRevision } = delta;
+    this.take({ type: 'announced', marks: [{ sessionId, bodyRevision: toRevision }] });
+    try {
+      await this.withRevision(sessionId, async (cached) => {
+        if (cached < toRevision) await this.commit(delta, 'stream_batches');
+      });
+    } catch (error) {
+      if (this.loop.stopped) return;
+      const isGap = error instanceof PersonalBodyRevisionError && error.code === 'revision_gap';
+      if (!isGap) count('sessions_failed');
+      reportPersonalBodyReplicaFailure('stream_event', { sessionId, machineId, error });
+      void this.loop.request();
+    }
+  }
+
+  private withRevision<Result>(
+    sessionId: string,
+    step: (cached: number) => Result | Promise<Result>,
+  ): Promise<Result> {
+    return this.sessionTurns.run(sessionId, async () => {
+      const body = await this.options.store.getState(this.options.accountId, sessionId);
+      return step(body?.cachedBodyRevision ?? 0);
+    });
+  }
+
+  private async commit(delta: PersonalBodyDelta, source: 'pages' | 'stream_batches') {
+    await this.options.store.applyDelta(this.options.accountId, delta);
+    await this.options.onSessionCommitted?.(delta.sessionId);
+    if (!isRuntimeMetricsEnabled()) return;
+    count(source);
+    count('mutations', delta.mutations.length);
+    count('bytes', JSON.stringify(delta.mutations).length);
+    const committedAt = this.targetCommittedAt.get(delta.sessionId);
+    if (committedAt && committedAt <= Date.now()) {
+      count('convergence_ms', Date.now() - committedAt);
+      count('convergence_samples');
+    }
+  }
+
+  private servingMachine({ machineId }: Session): ServingMachine | undefined {
+    const machine = this.options.getMachines().find(({ id }) => id === machineId);
+    return canServeBodies(machine) ? machine : undefined;
+  }
+}
+
+function showPending(sessions: number): void {
+  setRuntimeGauge('personal_body_replica.pending_sessions', sessions);
+  setRuntimeGauge('personal_body_replica.pending_indexes', sessions);
+}

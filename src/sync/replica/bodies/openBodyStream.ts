@@ -1,0 +1,114 @@
+import type { RelayEventFrame } from '@/model/relayFrame';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { personalSyncIdentity } from '@/model/sessionSync';
+import type { PersonalBodyDelta } from '@/storage/bodyRevision';
+import { holdMachine } from '@/sync/relay/holdMachine';
+import type { RelayManager } from '@/sync/relay/relayManager';
+import type { HighWatermark } from './bodyPlan';
+import {
+  type BodyStream,
+  type BodyStreamEffect,
+  type BodyStreamEvent,
+  stepBodyStream,
+} from './bodyStream';
+import type { ServingMachine } from './machineCapabilities';
+import { reportPersonalBodyReplicaFailure } from './reportFailure';
+
+export interface BodyStreamOptions {
+  appInstallationId: string;
+  getRelayManager(): RelayManager | null;
+  onSubscribed(marks: HighWatermark[]): void;
+  onDelta(delta: PersonalBodyDelta): void;
+}
+
+export interface OpenBodyStream {
+  readonly daemonInstallationId: string;
+  /** Subscribes again now if the stream is waiting to. */
+  retry(): void;
+  release(): void;
+}
+
+const SUBSCRIBE_WAIT_MS = 30_000;
+const UNSUBSCRIBE_WAIT_MS = 1500;
+const RETRY_MS = 5000;
+
+let lastGeneration = 0;
+
+/** Above every earlier one of this process and, by the clock, of the processes before it. */
+export function nextPersonalBodyReplicaGeneration(current: number): number {
+  lastGeneration = Math.max(lastGeneration + 1, current + 1, Date.now());
+  return lastGeneration;
+}
+
+/** Carries out `stepBodyStream` for one machine, on whichever relay manager is the current one. */
+export function openBodyStream(
+  { id: machineId, daemonInstallationId }: ServingMachine,
+  options: BodyStreamOptions,
+): OpenBodyStream {
+  const { appInstallationId } = options;
+  const streamId = `body_${appInstallationId}_${machineId}`;
+  const address = { ...personalSyncIdentity(daemonInstallationId), appInstallationId, streamId };
+  let stream: BodyStream = { address, stage: 'down', generation: 0, asked: 0 };
+  // A timer of its own: a pull that hangs keeps the replica's run busy for half a minute.
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function take(event: BodyStreamEvent): void {
+    const step = stepBodyStream(stream, event, nextPersonalBodyReplicaGeneration);
+    stream = step.stream;
+    if (stream.stage !== 'waiting') clearTimeout(retryTimer);
+    for (const effect of step.effects) void perform(effect);
+  }
+
+  async function ask(method: string, generation: number, waitMs: number) {
+    const relay = options.getRelayManager();
+    if (!relay) throw new Error('machine_offline');
+    const params = { ...address, generation };
+    return relay.send(machineId, { type: 'req', method, params }, waitMs);
+  }
+
+  function perform(effect: BodyStreamEffect): unknown {
+    switch (effect.type) {
+      case 'subscribe': {
+        const { generation } = effect;
+        return ask('session.body.replica.subscribe', generation, SUBSCRIBE_WAIT_MS).then(
+          (response) => take({ type: 'answered', generation, response }),
+          (error) => take({ type: 'unanswered', generation, error }),
+        );
+      }
+      case 'subscribed':
+        incrementRuntimeMetric('personal_body_replica.stream_subscribed');
+        return options.onSubscribed(effect.marks);
+      case 'failed':
+        incrementRuntimeMetric('personal_body_replica.stream_failed');
+        clearTimeout(retryTimer);
+        retryTimer = setTimeout(() => take({ type: 'retry' }), RETRY_MS);
+        return reportPersonalBodyReplicaFailure(effect.stage, { machineId, error: effect.error });
+      case 'apply':
+        return options.onDelta(effect.delta);
+      case 'letGo':
+        if (effect.unsubscribe === undefined) return letGo();
+        return ask('session.body.replica.unsubscribe', effect.unsubscribe, UNSUBSCRIBE_WAIT_MS)
+          .catch((error) =>
+            reportPersonalBodyReplicaFailure('stream_unsubscribe', { machineId, error }),
+          )
+          .finally(letGo);
+    }
+  }
+
+  function onEvent({ event, payload }: RelayEventFrame): void {
+    if (event === 'session.body.replica.delta') take({ type: 'delta', payload });
+    else if (event === 'session.body.replica.error') take({ type: 'errorEvent' });
+  }
+
+  const letGo = holdMachine(machineId, {
+    getManager: options.getRelayManager,
+    onState: (state) => take({ type: state === 'connected' ? 'connected' : 'disconnected' }),
+    onEvent,
+  });
+
+  return {
+    daemonInstallationId,
+    retry: () => take({ type: 'retry' }),
+    release: () => take({ type: 'release' }),
+  };
+}

@@ -1,0 +1,111 @@
+import { boundTo } from '@/model/async/boundTo';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { subscribeNetwork } from '@/platform/network';
+import { hydrateInstallationId } from '@/service/installation';
+import { db } from '@/storage/db';
+import { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import { ChatOutboundReconciler } from '@/sync/outbound/chatOutboundReconciler';
+import { queryMessageStatus } from '@/sync/outbound/queryMessageStatus';
+import { getRelayManager } from '@/sync/relay/relayRegistry';
+import {
+  buildPersonalBodyReplicaMachineSignal,
+  subscribePersonalBodyReplicaTargetChange,
+} from '@/sync/replica/bodyReplicaSignals';
+import { whileSignedIn } from '@/sync/replica/whileSignedIn';
+import { PersonalBodyReplicaSyncCoordinator } from './bodyReplicaCoordinator';
+import { reportPersonalBodyReplicaFailure } from './reportFailure';
+
+let current: PersonalBodyReplicaSyncCoordinator | null = null;
+
+/** Fetches what is new in the open conversation now. Does nothing while nobody is signed in. */
+export async function syncVisiblePersonalSessionBody(sessionId: string): Promise<void> {
+  await current?.syncVisibleSession(sessionId);
+}
+
+/** Runs the conversations' replica and the outbound reconciler for whoever is signed in. */
+export function startPersonalBodyReplicaSync(): () => void {
+  return whileSignedIn((accountId) => {
+    let isCurrent = true;
+    let tearDown: (() => void) | undefined;
+    hydrateInstallationId().then(
+      (appInstallationId) => {
+        if (isCurrent) tearDown = runReplicas(accountId, appInstallationId, () => isCurrent);
+      },
+      (error) => reportPersonalBodyReplicaFailure('reconcile', { error }),
+    );
+    return () => {
+      isCurrent = false;
+      tearDown?.();
+    };
+  });
+}
+
+function runReplicas(accountId: string, appInstallationId: string, isCurrent: () => boolean) {
+  const isActive = () => isCurrent() && getAppActivity() === 'active';
+  const reconciler = new ChatOutboundReconciler({
+    accountId,
+    store: personalSessionBodyStore,
+    isActive,
+    queryStatus: (sessionId, { clientMessageId }) =>
+      queryMessageStatus(sessionId, clientMessageId, isActive),
+  });
+  const coordinator = new PersonalBodyReplicaSyncCoordinator({
+    accountId,
+    appInstallationId,
+    // A page that arrives after the sign-out must not land in the database that was just wiped.
+    store: boundTo(personalSessionBodyStore, isCurrent),
+    getRelayManager,
+    getSessions: () => db.getSessionSyncTargets(),
+    getMachines: () => useMachinesStore.getState().machines,
+    getCurrentSessionId: () => useChatStore.getState().sessionId,
+    async onSessionCommitted(sessionId) {
+      const session = await db.getSession(sessionId);
+      if (session && isCurrent()) useSessionsStore.getState().upsertSession(session);
+    },
+  });
+  current = coordinator;
+
+  const wake = () => {
+    void coordinator.requestSync();
+    void reconciler.request(true);
+  };
+  const stopWaking = whenWorthALook(wake);
+  wake();
+
+  return () => {
+    if (current === coordinator) current = null;
+    stopWaking();
+    coordinator.stop();
+    reconciler.stop();
+  };
+}
+
+function whenWorthALook(wake: () => void): () => void {
+  let machineSignal = buildPersonalBodyReplicaMachineSignal(useMachinesStore.getState().machines);
+  let networkIsLost = false;
+
+  const subscriptions = [
+    subscribePersonalBodyReplicaTargetChange(wake),
+    useMachinesStore.subscribe(({ machines }) => {
+      const signal = buildPersonalBodyReplicaMachineSignal(machines);
+      if (signal === machineSignal) return;
+      machineSignal = signal;
+      wake();
+    }),
+    subscribeAppActivity((activity) => {
+      if (activity === 'active') wake();
+    }),
+    subscribeNetwork(({ isConnected }) => {
+      if (isConnected === null) return;
+      const isBack = isConnected && networkIsLost;
+      networkIsLost = !isConnected;
+      if (isBack) wake();
+    }),
+  ];
+  return () => {
+    for (const unsubscribe of subscriptions) unsubscribe();
+  };
+}
