@@ -15,6 +15,8 @@ interface Opening {
   stored?: Record<string, string>;
   signedIn?: boolean;
   demo?: boolean;
+  /** Prepares service and browser before the app asks its first question. */
+  arrange?(control: LocalService['control'], page: Page): unknown;
 }
 
 const bundle = fileURLToPath(new URL('../dist/phone', import.meta.url));
@@ -72,6 +74,7 @@ export function phoneApp() {
 
     const page = await context.newPage();
     page.setDefaultTimeout(10_000);
+    await opening.arrange?.(service.control, page);
     await page.goto(server.url + path);
     return { page, service, control: service.control, url: server.url };
   };

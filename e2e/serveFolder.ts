@@ -2,6 +2,7 @@ import { createReadStream, existsSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { extname, join } from 'node:path';
+import { captchaScript } from '../local-service/captcha';
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -16,6 +17,10 @@ const types: Record<string, string> = {
 export async function serveFolder(folder: string) {
   const server = createServer((request, response) => {
     const path = decodeURIComponent(new URL(request.url ?? '/', 'http://x').pathname);
+    if (path === '/captcha.js') {
+      response.setHeader('Content-Type', 'text/javascript').end(captchaScript);
+      return;
+    }
     const wanted = join(folder, path);
     const file =
       wanted.startsWith(folder) && existsSync(wanted) && statSync(wanted).isFile()

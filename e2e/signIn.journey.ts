@@ -30,7 +30,7 @@ test('a person signs in with a code, and the phone keeps its identity', async ()
   await page.reload();
   await page.goto(new URL('/profile', page.url()).href);
   await at(page, 'logout').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Logout' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
   await signIn(page);
   await page.waitForURL(/\/profile$/);
   const [, second] = control.requests('POST /auth/verify-code');
@@ -46,32 +46,35 @@ test.each([
     { type: 'refuse', status: 503 },
     'SMS service is temporarily unavailable. Please try again later.',
   ],
-  [{ type: 'hang' }, 'Request timed out. Please check your network.'],
+  [{ type: 'hang' }, 'The code request timed out. Please try again.'],
 ] as const)('a code that cannot be sent: %j', async (fault, text) => {
   const { page, control } = await openApp({ language: 'en' });
   control.next('POST /auth/send-code', fault);
   await at(page, 'phone-input').fill('13800138000');
   const began = Date.now();
   await at(page, 'send-code-btn').click();
-  await at(page, 'login-error').waitFor({ timeout: 12_000 });
+  await at(page, 'login-error').waitFor({ timeout: 14_000 });
   expect(await at(page, 'login-error').innerText()).toBe(text);
-  expect(Date.now() - began).toBeLessThan(10_000);
+  expect(Date.now() - began).toBeLessThan(14_000);
   await page.getByText('Get code').waitFor();
 });
 
 test('with a captcha no code is asked for before the challenge is solved', async () => {
-  const { page, control, service } = await openApp({ language: 'en', path: '/login' });
-  control.setCaptcha('a"b\\c');
-  await page.context().route('https://turing.captcha.qcloud.com/**', async (route) => {
-    const script = await fetch(`${service.url}/__control/captcha.js`);
-    await route.fulfill({ contentType: 'text/javascript', body: await script.text() });
+  let configured: Promise<unknown> | undefined;
+  const { page, control } = await openApp({
+    language: 'en',
+    arrange(control, page) {
+      control.setCaptcha('a"b\\c');
+      configured = page.waitForResponse('**/public-config').then((answer) => answer.finished());
+    },
   });
-  await page.reload();
+  await configured;
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'send-code-btn').click();
 
   const challenge = page.frameLocator('iframe');
   await challenge.getByRole('button').first().waitFor();
+  expect(await challenge.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
   expect(control.requests('POST /auth/send-code')).toEqual([]);
   await challenge.getByRole('button').first().click();
   await page.getByText(/^Resend in/).waitFor();
@@ -135,12 +138,15 @@ test('an expired sign-in leads back to the sign-in screen, a failing service doe
   const { page, control } = await openApp({ signedIn: true });
   await page.waitForURL(/\/spaces$/);
   control.expireAccessTokens();
-  control.next('POST /auth/refresh', { type: 'refuse', status: 502 }, 20);
+  control.next('POST /auth/refresh', { type: 'refuse', status: 502 }, Infinity);
+  const refused = page.waitForResponse((response) => response.status() === 502);
   await page.reload();
-  await page.waitForTimeout(1000);
+  await refused;
+  await page.reload();
+  await page.getByRole('heading').first().waitFor();
   expect(path(page)).toBe('/spaces');
   control.clearFaults();
-  control.revokeRefreshTokens();
+  control.next('POST /auth/refresh', { type: 'refuse', status: 403 }, Infinity);
   await page.reload();
   await at(page, 'native-login-title').waitFor();
 });

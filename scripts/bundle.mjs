@@ -6,7 +6,13 @@ export const surfaces = ['phone'];
 /** The app of one surface as a folder of files, with the workbench that the journeys use. */
 export const bundleWeb = (surface) =>
   run(bin('expo'), ['export', '--platform', 'web', '--output-dir', `dist/${surface}`], {
-    env: { ...quietEnv, EXPO_PUBLIC_SURFACE: surface, EXPO_PUBLIC_WORKBENCH: '1' },
+    env: {
+      ...quietEnv,
+      EXPO_PUBLIC_SURFACE: surface,
+      EXPO_PUBLIC_WORKBENCH: '1',
+      // The journeys serve a challenge of their own in the vendor's place.
+      EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
+    },
     quiet: true,
   });
 

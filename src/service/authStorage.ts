@@ -38,8 +38,8 @@ export function createKeychainAuthStorage(
       await documents.setItem(userKey(key), JSON.stringify(user));
     },
     async removeItem(key) {
-      await keychain.removeItem(key);
-      await documents.removeItem(userKey(key));
+      // Losing either half ends the sign-in, so a locked keychain must not keep the other one.
+      await Promise.all([keychain.removeItem(key), documents.removeItem(userKey(key))]);
     },
   };
 }

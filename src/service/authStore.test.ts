@@ -125,3 +125,15 @@ test('the keychain holds the tokens alone, and only together with the record of 
   await store.getState().logout();
   expect(keychain.held.size + documents.held.size).toBe(0);
 });
+
+test('a sign-out holds although the keychain refuses every change', async () => {
+  const keychain = disk();
+  const split = createKeychainAuthStorage(keychain, disk());
+  const store = createAuthStore(split);
+  await store.getState().login('a1', 'r1', ada);
+  Object.assign(keychain.failures, { setItem: Infinity, removeItem: Infinity });
+
+  await store.getState().logout();
+
+  expect((await restarted(split)).isAuthenticated).toBe(false);
+});
