@@ -1,4 +1,4 @@
-import type { RoomJoinRequest, RoomMessage, RoomSummary } from '@/model/room';
+import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
 import { applyIncomingRoomMessageUnread } from '@/model/roomAgents';
 import { compareRoomSequence, maxRoomSequence } from '@/model/roomSequence';
 import { toMs } from '@/model/time';
@@ -95,24 +95,53 @@ export function mergeRoomListSnapshot(
   };
 }
 
-export function applyRoomMessageToListSnapshot(accountId: string, message: RoomMessage): void {
-  const snapshot = getRoomListSnapshot(accountId);
-  const room = snapshot?.rooms.find((item) => item.id === message.roomId);
-  if (!snapshot || !room) return;
-  if (room.latestMessage && !isNewer(message.sequence, room.latestMessage.sequence)) return;
-  const { lastReadSequence, unreadCount } = applyIncomingRoomMessageUnread(
-    room,
-    message,
-    accountId,
-  );
-  const changed: RoomSummary = {
+/** The room with the message as its latest; null when it has that one or a newer one. */
+export function withLatestMessage(room: RoomSummary, message: RoomMessage): RoomSummary | null {
+  if (room.latestMessage && !isNewer(message.sequence, room.latestMessage.sequence)) return null;
+  return {
     ...room,
     latestMessage: message,
     lastSequence: maxRoomSequence(room.lastSequence, message.sequence),
     updatedAt: message.createdAt,
-    lastReadSequence: lastReadSequence ?? room.lastReadSequence,
-    unreadCount,
   };
+}
+
+/** The same for a message that arrives just now, and so bears on what is unread. */
+export function withIncomingMessage(
+  room: RoomSummary,
+  message: RoomMessage,
+  accountId: string,
+): RoomSummary | null {
+  const changed = withLatestMessage(room, message);
+  return changed && { ...changed, ...applyIncomingRoomMessageUnread(room, message, accountId) };
+}
+
+export function applyRoomMessageToListSnapshot(accountId: string, message: RoomMessage): void {
+  changeRoom(accountId, message.roomId, (room) => withIncomingMessage(room, message, accountId));
+}
+
+/** A read mark never moves back. */
+export function applyRoomReadToListSnapshot(
+  accountId: string,
+  roomId: string,
+  sequence: RoomSequence,
+): void {
+  changeRoom(accountId, roomId, (room) => {
+    const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
+    const unreadCount = isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
+    return { ...room, lastReadSequence, unreadCount };
+  });
+}
+
+function changeRoom(
+  accountId: string,
+  roomId: string,
+  change: (room: RoomSummary) => RoomSummary | null,
+): void {
+  const snapshot = getRoomListSnapshot(accountId);
+  const room = snapshot?.rooms.find((item) => item.id === roomId);
+  const changed = room && change(room);
+  if (!snapshot || !changed) return;
   setRoomListSnapshot(accountId, {
     ...snapshot,
     rooms: snapshot.rooms.map((item) => (item === room ? changed : item)),

@@ -6,8 +6,8 @@ import type {
   RoomSummary,
   RoomSyncState,
 } from '@/model/room';
-import type { Database } from '@/platform/database/types';
-import { withWrite } from '@/storage/database';
+import type { Database, Statements } from '@/platform/database/types';
+import { withWrite, withWriteTransaction } from '@/storage/database';
 import { createWriter, deleteRows, parsePayloads } from '@/storage/payloadTables';
 
 export interface StoredRoomMember {
@@ -29,7 +29,47 @@ const sequenceKey = (sequence: RoomSequence): string => sequence.padStart(40, '0
 const ABOVE_EVERY_KEY = ':';
 
 const ROOM_TABLES = ['room_summaries', 'room_messages', 'room_members', 'room_sync_state'];
-const ROOM_CONTENT_TABLES = ROOM_TABLES.slice(1);
+
+async function readSummaries(
+  statements: Statements,
+  accountId: string,
+  roomIds: readonly string[],
+): Promise<RoomSummary[]> {
+  return parsePayloads(
+    await statements.all(
+      `SELECT payload FROM room_summaries
+       WHERE accountId = ? AND roomId IN (SELECT value FROM json_each(?))`,
+      [accountId, JSON.stringify(roomIds)],
+    ),
+  );
+}
+
+/** What only a room's own request tells is kept where the new entry does not bring it. */
+async function writeSummaries(
+  statements: Statements,
+  accountId: string,
+  rooms: readonly RoomSummary[],
+): Promise<void> {
+  const ids = rooms.map((room) => room.id);
+  const stored = await readSummaries(statements, accountId, ids);
+  const former = new Map(stored.map((room) => [room.id, room]));
+  const complete = rooms.map((room): RoomSummary => {
+    const { roomDetail, membershipId } = former.get(room.id) ?? {};
+    return {
+      ...room,
+      roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
+      membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
+    };
+  });
+  await statements.run(
+    `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
+     SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
+    [
+      accountId,
+      JSON.stringify(complete.map((room) => [room.id, room.updatedAt, JSON.stringify(room)])),
+    ],
+  );
+}
 
 /** The phone's replica of each account's rooms. */
 export function createRoomStore(opener: () => Promise<Database>) {
@@ -50,33 +90,33 @@ export function createRoomStore(opener: () => Promise<Database>) {
       await change(async (statements) => {
         await deleteRows(
           statements,
-          ROOM_CONTENT_TABLES,
+          ROOM_TABLES,
           'accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?))',
           [accountId, JSON.stringify(rooms.map((room) => room.id))],
         );
-        const stored = parsePayloads<RoomSummary>(
-          await statements.all('SELECT payload FROM room_summaries WHERE accountId = ?', [
-            accountId,
-          ]),
-        );
-        const former = new Map(stored.map((room) => [room.id, room]));
-        const complete = rooms.map((room): RoomSummary => {
-          const { roomDetail, membershipId } = former.get(room.id) ?? {};
-          return {
-            ...room,
-            roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
-            membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
-          };
-        });
-        await statements.run('DELETE FROM room_summaries WHERE accountId = ?', [accountId]);
-        await statements.run(
-          `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
-           SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
-          [
-            accountId,
-            JSON.stringify(complete.map((room) => [room.id, room.updatedAt, JSON.stringify(room)])),
-          ],
-        );
+        await writeSummaries(statements, accountId, rooms);
+      });
+    },
+
+    /** Like `replaceRoomSummaries`, but the rooms that are not given stay as they are. */
+    async upsertRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
+      await change((statements) => writeSummaries(statements, accountId, rooms));
+    },
+
+    /**
+     * Reads, changes and writes in one transaction, so that no write of somebody else is lost in
+     * between. Null leaves the room as it is. Gives whether the room is stored at all.
+     */
+    async changeRoomSummary(
+      accountId: string,
+      roomId: string,
+      changeRoom: (held: RoomSummary) => RoomSummary | null,
+    ): Promise<boolean> {
+      return withWriteTransaction(await opener(), async (statements) => {
+        const [held] = await readSummaries(statements, accountId, [roomId]);
+        const changed = held && changeRoom(held);
+        if (changed) await writeSummaries(statements, accountId, [changed]);
+        return held !== undefined;
       });
     },
 

@@ -1,0 +1,95 @@
+import type { RoomMessage, RoomSummary, RoomSyncState } from '@/model/room';
+import { compareRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { withLatestMessage } from '@/storage/roomListSnapshot';
+import type { RoomMessageQuery } from '@/sync/account/roomAccountClient';
+import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
+
+const PAGE_SIZE = 100;
+const NONE = '0';
+
+/**
+ * Fetches the messages of rooms. A room's window is the stretch that the phone holds without a gap;
+ * it is written after the messages that it stands for, so an interruption only repeats a page.
+ */
+export class RoomHistory {
+  constructor(
+    private readonly context: RoomReplicaContext,
+    private readonly isStopped: () => boolean,
+  ) {}
+
+  async syncRoom(room: RoomSummary): Promise<void> {
+    const { accountId, store } = this.context;
+    const window = (await store.getRoomSyncState(accountId, room.id)) ?? {
+      accountId,
+      roomId: room.id,
+      windowStartSequence: NONE,
+      windowEndSequence: NONE,
+      hasOlder: false,
+      serverLastSequence: NONE,
+      needsRepair: false,
+      updatedAt: '',
+    };
+    await this.fetchNewer(room, await this.backfillOlder(room, window));
+  }
+
+  /** Only the conversation screen leaves older messages behind: it begins with the newest page. */
+  private async backfillOlder(room: RoomSummary, held: RoomSyncState): Promise<RoomSyncState> {
+    let window = held;
+    while (window.hasOlder && window.windowStartSequence !== NONE && !this.isStopped()) {
+      const before = window.windowStartSequence;
+      const { first, hasMore } = await this.fetchPage(room.id, { before });
+      if (first) incrementRuntimeMetric('room_replica.backfill_pages');
+      const start = first?.sequence ?? before;
+      window = await this.putWindow({
+        ...window,
+        windowStartSequence: start,
+        hasOlder: hasMore && compareRoomSequence(start, before) < 0,
+        serverLastSequence: maxRoomSequence(room.lastSequence, window.serverLastSequence),
+      });
+    }
+    return window;
+  }
+
+  private async fetchNewer(room: RoomSummary, held: RoomSyncState): Promise<void> {
+    const { accountId, store } = this.context;
+    let window = held;
+    while (!this.isStopped()) {
+      const { windowStartSequence: start, windowEndSequence: after } = window;
+      const { first, last, hasMore } = await this.fetchPage(room.id, { after });
+      if (last) {
+        incrementRuntimeMetric('room_replica.pages');
+        await store.changeRoomSummary(accountId, room.id, (now) => withLatestMessage(now, last));
+      }
+      const end = last?.sequence ?? after;
+      window = await this.putWindow({
+        ...window,
+        windowStartSequence: start === NONE && first ? first.sequence : start,
+        windowEndSequence: end,
+        serverLastSequence: maxRoomSequence(room.lastSequence, end),
+      });
+      // After a page that leads no further, the next request would be the same again.
+      if (!hasMore || compareRoomSequence(end, after) <= 0) return;
+    }
+  }
+
+  /** Stores one page, and drops what the service no longer keeps. */
+  private async fetchPage(
+    roomId: string,
+    from: RoomMessageQuery,
+  ): Promise<{ first?: RoomMessage; last?: RoomMessage; hasMore: boolean }> {
+    const { accountId, store, api } = this.context;
+    const page = await api.listMessages(roomId, { ...from, limit: PAGE_SIZE });
+    const { messages, hasMore, retentionCutoff } = page;
+    if (retentionCutoff) await store.pruneRoomMessagesBefore(accountId, roomId, retentionCutoff);
+    await store.saveRoomMessages(accountId, roomId, messages);
+    incrementRuntimeMetric('room_replica.messages', messages.length);
+    return { first: messages[0], last: messages.at(-1), hasMore };
+  }
+
+  private async putWindow(window: RoomSyncState): Promise<RoomSyncState> {
+    const written = { ...window, needsRepair: false, updatedAt: new Date().toISOString() };
+    await this.context.store.putRoomSyncState(written);
+    return written;
+  }
+}

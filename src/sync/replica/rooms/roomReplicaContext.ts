@@ -1,0 +1,22 @@
+import type { db } from '@/storage/db';
+import type { roomAccountClient } from '@/sync/account/roomAccountClient';
+
+/** Whose rooms are replicated, from where and to where. */
+export interface RoomReplicaContext {
+  accountId: string;
+  api: Pick<typeof roomAccountClient, 'listRooms' | 'listMyJoinRequests' | 'listMessages'>;
+  store: Pick<
+    typeof db,
+    | 'getRoomSummaries'
+    | 'replaceRoomSummaries'
+    | 'changeRoomSummary'
+    | 'removeRoom'
+    | 'saveRoomMessages'
+    | 'applyRoomHistoryFloor'
+    | 'pruneRoomMessagesBefore'
+    | 'getRoomSyncState'
+    | 'putRoomSyncState'
+    | 'getRoomJoinRequests'
+    | 'replaceRoomJoinRequests'
+  >;
+}

@@ -1,0 +1,283 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
+import type { RoomListItem, RoomMessage, RoomMessagePage, RoomSyncState } from '@/model/room';
+import {
+  publishRoomLocalRead,
+  publishRoomRelayEvent,
+  publishRoomSyncRequest,
+} from '@/model/roomEvents';
+import { useAuthStore } from '@/service/authStore';
+import { db } from '@/storage/db';
+import { getRoomDraft, saveRoomDraft } from '@/storage/roomDrafts';
+import {
+  clearRoomListSnapshots,
+  getRoomListSnapshot,
+  setRoomListSnapshot,
+} from '@/storage/roomListSnapshot';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { startRoomReplicaSync } from '@/sync/replica/rooms/roomReplicaSync';
+
+const at = (second: number) => new Date(second * 1000).toISOString();
+const message = (roomId: string, sequence: number) =>
+  ({
+    id: `${roomId}-${sequence}`,
+    roomId,
+    sequence: String(sequence),
+    createdAt: at(sequence),
+    author: { principalType: 'human', ownerUserId: 'ben' },
+  }) as RoomMessage;
+const room = (id: string, last: number, fields: Partial<RoomListItem> = {}) =>
+  ({
+    id,
+    lastSequence: String(last),
+    latestMessage: message(id, last),
+    historyFromSequence: '1',
+    pinnedAt: null,
+    updatedAt: at(last),
+    ...fields,
+  }) as RoomListItem;
+
+/** What the service holds: each room has every message from its floor to its last. */
+let rooms: RoomListItem[];
+const listRooms = vi.spyOn(roomAccountClient, 'listRooms');
+const listMessages = vi.spyOn(roomAccountClient, 'listMessages');
+vi.spyOn(roomAccountClient, 'listMyJoinRequests').mockResolvedValue([]);
+
+const servePage: typeof roomAccountClient.listMessages = async (roomId, query = {}) => {
+  const { after = 0, before = Infinity, limit = 50 } = query;
+  const { historyFromSequence, lastSequence } = rooms.find(({ id }) => id === roomId) ?? {};
+  const first = Math.max(Number(historyFromSequence), Number(after) + 1);
+  const last = Math.min(Number(lastSequence), Number(before) - 1);
+  const all = Array.from({ length: last - first + 1 }, (_, i) => message(roomId, first + i));
+  const messages = query.before ? all.slice(-limit) : all.slice(0, limit);
+  return { messages, hasMore: all.length > limit };
+};
+
+/** The next page stays on its way until the test answers. */
+function holdNextPage() {
+  let answer = (_page: RoomMessagePage) => {};
+  listMessages.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  return (page: RoomMessagePage) => answer(page);
+}
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const signIn = (id: string | null) =>
+  useAuthStore.setState({ isAuthenticated: id !== null, user: id ? { id, name: id } : null });
+async function start() {
+  signIn('ada');
+  await settle();
+}
+async function syncAgain() {
+  listMessages.mockClear();
+  publishRoomSyncRequest('tab-focused');
+  await settle();
+}
+const arrives = (arriving: RoomMessage) => {
+  const event = 'room.message.created';
+  publishRoomRelayEvent({ event, payload: { event, roomId: arriving.roomId, message: arriving } });
+};
+const asked = () =>
+  listMessages.mock.calls.map(
+    ([id, query]) => `${id} ${query?.before ? `<${query.before}` : `>${query?.after}`}`,
+  );
+const sequences = async (roomId: string) =>
+  (await db.getRoomMessages('ada', roomId)).map(({ sequence }) => Number(sequence));
+const stored = async (roomId: string) =>
+  (await db.getRoomSummaries('ada')).find(({ id }) => id === roomId);
+const shown = () => getRoomListSnapshot('ada')?.rooms;
+
+let stop: () => void;
+beforeEach(async () => {
+  await db.clearAll();
+  clearRoomListSnapshots();
+  vi.useFakeTimers();
+  listRooms.mockReset().mockImplementation(async () => rooms);
+  listMessages.mockReset().mockImplementation(servePage);
+  rooms = [room('a', 3), room('b', 2)];
+  stop = startRoomReplicaSync();
+});
+afterEach(() => {
+  stop();
+  signIn(null);
+  vi.useRealTimers();
+});
+
+describe('the inventory', () => {
+  test('the stored rooms show, and are synced, while the list cannot be had', async () => {
+    await db.replaceRoomSummaries('ada', [room('a', 1)]);
+    listRooms.mockRejectedValueOnce(new Error('offline'));
+    await start();
+    expect(shown()).toMatchObject([{ id: 'a', lastSequence: '3' }]);
+
+    await settle(5000);
+    expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
+    expect(await sequences('b')).toEqual([1, 2]);
+  });
+
+  test('a room that is no longer listed goes with its messages and its draft', async () => {
+    await start();
+    saveRoomDraft('ada', 'b', { text: 'unsent', attachments: [], mentionMembershipIds: [] });
+    expect(getRoomDraft('ada', 'b')).not.toBeNull();
+    rooms = [room('a', 3)];
+    await syncAgain();
+    expect(shown()).toMatchObject([{ id: 'a' }]);
+    expect(await sequences('b')).toEqual([]);
+    expect(getRoomDraft('ada', 'b')).toBeNull();
+  });
+
+  test('a higher floor drops what lies below it and starts the room afresh, once', async () => {
+    await start();
+    rooms = [room('a', 4, { historyFromSequence: '3' })];
+    await syncAgain();
+    expect(asked()).toEqual(['a >0']);
+    expect(await sequences('a')).toEqual([3, 4]);
+    await syncAgain();
+    expect(asked()).toEqual(['a >4']);
+  });
+});
+
+describe('pages', () => {
+  test('pinned rooms come first, then the recent ones, two at a time', async () => {
+    rooms = [room('old', 1), room('new', 9), room('pinned', 2, { pinnedAt: at(1) })];
+    listMessages.mockReturnValue(new Promise(() => {}));
+    await start();
+    expect(asked()).toEqual(['pinned >0', 'new >0']);
+  });
+
+  test('what the conversation left behind is fetched before what is new', async () => {
+    rooms = [room('a', 200)];
+    const window = { windowStartSequence: '151', windowEndSequence: '190', hasOlder: true };
+    const owner = { accountId: 'ada', roomId: 'a', serverLastSequence: '190' };
+    await db.putRoomSyncState({ ...owner, ...window } as RoomSyncState);
+    await start();
+    expect(asked()).toEqual(['a <151', 'a <51', 'a >190']);
+    expect(await db.getRoomSyncState('ada', 'a')).toMatchObject({
+      windowStartSequence: '1',
+      windowEndSequence: '200',
+      serverLastSequence: '200',
+      hasOlder: false,
+    });
+  });
+
+  test.each([
+    ['is empty', []],
+    ['repeats itself', [message('a', 3)]],
+  ])('a page that promises more and %s ends the room', async (_, messages) => {
+    rooms = [room('a', 3)];
+    await start();
+    listMessages.mockResolvedValueOnce({ messages, hasMore: true });
+    await syncAgain();
+    expect(asked()).toEqual(['a >3']);
+  });
+
+  test('messages that the service no longer keeps are dropped', async () => {
+    await start();
+    listMessages.mockResolvedValue({ messages: [], hasMore: false, retentionCutoff: at(3) });
+    await syncAgain();
+    expect(await sequences('a')).toEqual([3]);
+  });
+
+  test('failing rooms share one retry every 5 s, and the others are left in peace', async () => {
+    rooms.push(room('c', 1));
+    listMessages.mockImplementation((id, query) =>
+      id === 'c' ? servePage(id, query) : Promise.reject(new Error('down')),
+    );
+    await start();
+    for (const _ of [1, 2]) {
+      listMessages.mockClear();
+      await settle(4999);
+      expect(asked()).toEqual([]);
+      await settle(1);
+      expect(asked()).toEqual(['a >0', 'b >0']);
+    }
+    expect(listRooms).toHaveBeenCalledOnce();
+  });
+
+  test('a page takes back no read mark that was stored while it was on its way', async () => {
+    rooms = [room('a', 3, { unreadCount: 1 })];
+    const answer = holdNextPage();
+    await start();
+    publishRoomLocalRead('a', '3');
+    await settle();
+    answer({ messages: [message('a', 4)], hasMore: false });
+    await settle();
+    expect(await stored('a')).toMatchObject({ lastReadSequence: '3', lastSequence: '4' });
+  });
+});
+
+describe('events', () => {
+  test('a message shows at once, moves the badge, and brings those before it', async () => {
+    await start();
+    const badge = vi.fn();
+    const unsubscribe = subscribeNativeBadgeRequests(badge);
+    rooms = [room('a', 3), room('b', 5)];
+    arrives(message('b', 5));
+    expect(shown()?.[0]).toMatchObject({ id: 'b', lastSequence: '5', unreadCount: 1 });
+    expect(badge).toHaveBeenCalled();
+    unsubscribe();
+
+    await settle();
+    expect(await sequences('b')).toEqual([1, 2, 3, 4, 5]);
+    arrives(message('b', 4));
+    await settle();
+    expect(await stored('b')).toMatchObject({ latestMessage: { sequence: '5' }, unreadCount: 1 });
+    expect(listRooms).toHaveBeenCalledOnce();
+  });
+
+  test('a message of an unknown room brings the room', async () => {
+    await start();
+    rooms.push(room('c', 2));
+    arrives(message('c', 2));
+    await settle();
+    expect(await sequences('c')).toEqual([1, 2]);
+  });
+
+  test('reading one room leaves the stored rooms that the list in memory lacks', async () => {
+    rooms = [room('a', 3, { unreadCount: 1 }), room('b', 2)];
+    await start();
+    await db.upsertRoomSummary('ada', { ...room('a', 3), membershipId: 'me' });
+    setRoomListSnapshot('ada', { rooms: rooms.slice(0, 1), pendingRequests: [] });
+    publishRoomLocalRead('a', '3');
+    publishRoomLocalRead('a', '2');
+    await settle();
+
+    const read = { lastReadSequence: '3', unreadCount: 0 };
+    expect(shown()).toMatchObject([read]);
+    expect(await stored('a')).toMatchObject({ ...read, membershipId: 'me' });
+    expect(await stored('b')).toBeDefined();
+    expect(await sequences('b')).toEqual([1, 2]);
+  });
+});
+
+test('a page that arrives after signing out is not written, and nothing more is asked', async () => {
+  rooms = [room('a', 3)];
+  const answer = holdNextPage();
+  await start();
+  signIn(null);
+  await db.clearAll();
+  clearRoomListSnapshots();
+  answer({ messages: [message('a', 1)], hasMore: true });
+  publishRoomSyncRequest('app-foreground');
+  await settle(10_000);
+
+  expect(await sequences('a')).toEqual([]);
+  expect(await db.getRoomSyncState('ada', 'a')).toBeNull();
+  expect(shown()).toBeUndefined();
+  expect(asked()).toEqual(['a >0']);
+});
+
+test('another account gets a replica of its own; a renewed token does not', async () => {
+  await start();
+  useAuthStore.setState({ token: 'renewed' });
+  await settle();
+  expect(listRooms).toHaveBeenCalledOnce();
+  rooms = [room('z', 1)];
+  signIn('ben');
+  await settle();
+  expect(await db.getRoomSummaries('ben')).toMatchObject([{ id: 'z' }]);
+  expect(await stored('z')).toBeUndefined();
+});

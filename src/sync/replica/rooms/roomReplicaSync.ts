@@ -1,0 +1,75 @@
+import { boundTo } from '@/model/async/boundTo';
+import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { db } from '@/storage/db';
+import { removeRoomDraft } from '@/storage/roomDrafts';
+import {
+  applyRoomMessageToListSnapshot,
+  applyRoomReadToListSnapshot,
+  getRoomListSnapshot,
+  mergeRoomListSnapshot,
+  setRoomListSnapshot,
+} from '@/storage/roomListSnapshot';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import {
+  FULL_ROOM_SYNC,
+  RoomReplicaSyncCoordinator,
+} from '@/sync/replica/rooms/roomReplicaSyncCoordinator';
+import { whileSignedIn } from '@/sync/replica/whileSignedIn';
+
+/** Runs the room replica for whoever is signed in, until the returned function is called. */
+export const startRoomReplicaSync = (): (() => void) => whileSignedIn(replicateRooms);
+
+/** Feeds the replica the room events, and keeps the list in memory and the app's badge in step. */
+function replicateRooms(accountId: string): () => void {
+  let ended = false;
+  const store = boundTo(db, () => !ended);
+  const coordinator = new RoomReplicaSyncCoordinator({
+    accountId,
+    store,
+    api: boundTo(roomAccountClient, () => !ended),
+    onInventory(inventory) {
+      const shown = getRoomListSnapshot(accountId);
+      setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
+      scheduleNativeBadgeSync();
+    },
+    onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
+  });
+
+  function takeEvent(event: RoomBusEvent): void {
+    if (event.event === 'room.message.created' && event.message) {
+      applyRoomMessageToListSnapshot(accountId, event.message);
+      scheduleNativeBadgeSync();
+      void coordinator.ingestMessage(event.message);
+    } else if (event.event === 'room.read.local') {
+      applyRoomReadToListSnapshot(accountId, event.roomId, event.lastReadSequence);
+      const shown = getRoomListSnapshot(accountId);
+      if (!shown) return;
+      // The list in memory may lack rooms that are stored, so it must not replace them. The service
+      // has the mark already: if this write fails, the next inventory brings it.
+      store.upsertRoomSummaries(accountId, shown.rooms).catch(() => {});
+      scheduleNativeBadgeSync();
+    } else {
+      void coordinator.requestSync(FULL_ROOM_SYNC);
+    }
+  }
+
+  async function showStoredRoomsAndSync(): Promise<void> {
+    // An empty list in place of an unreadable one, so that the screen stops waiting.
+    const stored = await coordinator.readInventory().catch(() => ({
+      rooms: [],
+      pendingRequests: [],
+    }));
+    if (ended) return;
+    if (!getRoomListSnapshot(accountId)) setRoomListSnapshot(accountId, stored);
+    await coordinator.requestSync(FULL_ROOM_SYNC);
+  }
+
+  const unsubscribe = subscribeRoomEvents(takeEvent);
+  void showStoredRoomsAndSync();
+  return () => {
+    ended = true;
+    unsubscribe();
+    coordinator.stop();
+  };
+}
