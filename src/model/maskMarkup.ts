@@ -1,9 +1,13 @@
-const INLINE_MARKUP = [
-  /`[^`\n]+`/g,
-  /!?\[(?:\\.|[^\]\\\n])*\]\((?:<[^>\n]+>|[^)\n]+)\)/g,
-  /<[^>\n]+>/g,
-  /\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()]+/gi,
-];
+import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/codeFence';
+
+const INLINE_MARKUP = {
+  code: /(?<!`)(`+)(?!`).+?(?<!`)\1(?!`)/g,
+  links: /!?\[(?:\\.|[^\]\\\n])*\]\((?:<[^>\n]+>|[^)\n]+)\)/g,
+  tags: /<[^>\n]+>/g,
+  urls: /\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()]+/gi,
+};
+
+type InlineMarkup = keyof typeof INLINE_MARKUP;
 
 interface TextRange {
   start: number;
@@ -17,12 +21,15 @@ export interface MaskedMarkdown {
   restore: (text: string) => string;
 }
 
-/** Takes code, links, tags and URLs out of a markdown text, so that a search of the rest finds nothing in them. */
-export function maskMarkup(text: string): MaskedMarkdown {
+/** Takes code blocks and inline markup out of a markdown text, so that a search of the rest finds nothing in them. */
+export function maskMarkup(
+  text: string,
+  inline: readonly InlineMarkup[] = ['code', 'links', 'tags', 'urls'],
+): MaskedMarkdown {
   const untouched: string[] = [];
   let masked = '';
   let position = 0;
-  for (const { start, end } of protectedRanges(text)) {
+  for (const { start, end } of protectedRanges(text, inline)) {
     if (start < position) continue;
     masked += `${text.slice(position, start)}\0VTREF${untouched.length}\0`;
     untouched.push(text.slice(start, end));
@@ -36,10 +43,10 @@ export function maskMarkup(text: string): MaskedMarkdown {
   };
 }
 
-function protectedRanges(text: string): TextRange[] {
+function protectedRanges(text: string, inline: readonly InlineMarkup[]): TextRange[] {
   const ranges = fencedCodeBlocks(text);
-  for (const pattern of INLINE_MARKUP) {
-    for (const match of text.matchAll(pattern)) {
+  for (const kind of inline) {
+    for (const match of text.matchAll(INLINE_MARKUP[kind])) {
       ranges.push({ start: match.index, end: match.index + match[0].length });
     }
   }
@@ -49,17 +56,17 @@ function protectedRanges(text: string): TextRange[] {
 /** A fence without its closing line protects the rest of the text: the answer may still be streaming. */
 function fencedCodeBlocks(text: string): TextRange[] {
   const blocks: TextRange[] = [];
-  let open: { start: number; fence: string } | null = null;
+  let open: { start: number; fence: FenceOpening } | null = null;
   let start = 0;
   for (const line of text.split('\n')) {
     const end = start + line.length;
     if (open) {
-      if (line.trimEnd() === open.fence) {
+      if (closesFence(line, open.fence)) {
         blocks.push({ start: open.start, end });
         open = null;
       }
     } else {
-      const fence = /^ {0,3}(?:`{3,}|~{3,})/.exec(line)?.[0];
+      const fence = parseFenceOpening(line);
       if (fence && end < text.length) open = { start, fence };
     }
     start = end + 1;
