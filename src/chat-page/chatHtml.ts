@@ -1,3 +1,4 @@
+import { PUBLIC_HOST } from '@/chat-page/captureBrand';
 import type { ChatWebViewTheme } from '@/chat-page/channel';
 import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { type PageSettings, SETTINGS_ELEMENT_ID } from '@/chat-page/page/settings';
@@ -20,7 +21,10 @@ export function createChatHtml({
   const variables = declarations(theme?.colors);
   const dark = theme?.isDark ? ' class="dark"' : '';
   const style = variables ? ` style="${escapeHtml(variables)}"` : '';
-  const settingsJson = JSON.stringify(settings).replaceAll('<', '\\u003c');
+  const settingsJson = JSON.stringify({ publicHost: PUBLIC_HOST, ...settings }).replaceAll(
+    '<',
+    '\\u003c',
+  );
   return `<!DOCTYPE html>
 <html${dark}${style}>
 <head>

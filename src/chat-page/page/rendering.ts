@@ -1,29 +1,18 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { agentRowHtml, messageHtml } from '@/chat-page/page/messageHtml';
+import { isToolMessage } from '@/chat-page/page/messageText';
+import {
+  buildProcessRenderItems,
+  buildRenderItems,
+  type ChatRenderItem,
+} from '@/chat-page/page/renderItems';
+import { pageText } from '@/chat-page/page/texts';
+import { isTimeSeparated, timeSeparatorHtml } from '@/chat-page/page/timeSeparator';
+import { toolGroupHtml } from '@/chat-page/page/toolCalls';
 import type { RunPhase } from '@/model/session';
 
-/** One block of the transcript. `key` stays the same while its block grows or changes. */
-export type ChatRenderItem = {
-  key: string;
-  /** Times of the first and the last message. */
-  ts: number;
-  lastTs: number;
-  /** Belongs to the agent's reply to the user message before it; no time stands inside a reply. */
-  continuesTurn?: boolean;
-} & (
-  | { type: 'message'; message: ChatWebViewMessage }
-  | { type: 'tool-group'; messages: ChatWebViewMessage[] }
-  /** What a manager agent said and did between its reports, folded. */
-  | { type: 'collapsed-process'; messages: ChatWebViewMessage[] }
-  /** A finished turn: its answer, with everything that led to it folded. */
-  | {
-      type: 'collapsed-run';
-      /** The leading messages and the trailing tools. */
-      messages: ChatWebViewMessage[];
-      leadingMessages: ChatWebViewMessage[];
-      finalMessage: ChatWebViewMessage;
-      trailingTools: ChatWebViewMessage[];
-    }
-);
+export type { ChatRenderItem };
 
 /** The page's state, read at the moment of rendering. */
 export interface ConversationState {
@@ -48,21 +37,74 @@ export interface MessageRendering {
   isTimeSeparated: (earlier: number, later: number) => boolean;
 }
 
-export declare function createMessageRendering(state: ConversationState): MessageRendering;
+const TYPING_HTML = `<div class="typing-row" id="typing-indicator"><div class="typing-bubble">${'<span class="dot"></span>'.repeat(3)}</div></div>`;
 
-/*
- * Beside this file, for the controller and its hooks:
- *   escapeHtml.ts   escapeHtml(value): string
- *   texts.ts        pageText(key, counts?): string — the page's catalog texts
- *   markdown.ts     renderMarkdown(text): string — finished HTML, never fails
- *   messageText.ts  displayText(message): string — the text that is shown and copied, image references taken out
- *                   isToolMessage(message): boolean
- *   codeBlocks.ts   codeBlockText(copyId): string | undefined — the text behind a button's data-code-id
- *   links.ts        isExternalOpenHref(href), getOpenableExternalUrl(anchor, href); local files: @/model/localResource
- *   toolCalls.ts    toolGroupItemsHtml(messages, start?, limit?), toolGroupMoreHtml(remaining), toolGroupTitle(calls, active, activeCount)
- *   attachments.ts  watchThumbnails(container) — swaps a thumbnail that fails to load for its icon and name
- *   capture.ts      captureLongScreenshot(command, { scrollRoot, container, buildFullHtml, post })
- *   metrics.ts      metricsEnabled(), recordMetric(name, ms?, count?), metrics
- * No markup carries a handler: buttons are found by class and data attributes (code-block-copy, msg-copy-btn,
- * delivery-copy-btn, tool-group-more).
- */
+/** Makes items of messages and HTML of items. It keeps nothing, and no markup carries a handler. */
+export function createMessageRendering(state: ConversationState): MessageRendering {
+  const isRunning = () => state.getRunPhase() !== 'idle';
+
+  function isActiveToolGroup(messages: readonly ChatWebViewMessage[]): boolean {
+    const last = messages.at(-1);
+    return (
+      !!last && isRunning() && isToolMessage(last) && last.id === state.getMessages().at(-1)?.id
+    );
+  }
+
+  function renderItemHtml(item: ChatRenderItem): string {
+    switch (item.type) {
+      case 'message':
+        return messageHtml(item.message);
+      case 'tool-group': {
+        const active = isActiveToolGroup(item.messages);
+        const group = toolGroupHtml(item.messages, active, state.getActiveToolCallCount());
+        return agentRowHtml(group, 'msg-tool');
+      }
+      case 'collapsed-process':
+        return processSummaryHtml(item.messages);
+      case 'collapsed-run': {
+        const { leadingMessages, finalMessage, trailingTools } = item;
+        const trailing = trailingTools.length
+          ? agentRowHtml(toolGroupHtml(trailingTools), 'msg-tool trailing-tool-summary')
+          : '';
+        return processSummaryHtml(leadingMessages) + messageHtml(finalMessage) + trailing;
+      }
+    }
+  }
+
+  function shouldShowTypingIndicator(): boolean {
+    const phase = state.getRunPhase();
+    if (phase === 'streaming_text') return state.getMessages().at(-1)?.role !== 'agent';
+    return phase === 'thinking' || phase === 'tool_running';
+  }
+
+  return {
+    buildRenderItems: (messages) => buildRenderItems(messages, isRunning()),
+    buildProcessRenderItems,
+    renderItemHtml,
+    messageHtml,
+    isActiveToolGroup,
+    shouldShowTypingIndicator,
+    typingHtml: () => TYPING_HTML,
+    timeSeparatorHtml: (ts) => timeSeparatorHtml(ts),
+    isTimeSeparated,
+  };
+}
+
+/** Only the ids travel with the summary; the messages are drawn when it is first opened. */
+function processSummaryHtml(folded: readonly ChatWebViewMessage[]): string {
+  if (!folded.length) return '';
+  const ids = folded.map(({ id }) => id);
+  return (
+    `<details class="process-collapse" data-process-ids="${escapeHtml(ids.join(','))}" data-detail-key="process:${escapeHtml(ids[0])}">` +
+    `<summary>${escapeHtml(processLabel(folded))}</summary>` +
+    '<div class="process-collapse-content" data-loaded="false"></div></details>'
+  );
+}
+
+function processLabel(folded: readonly ChatWebViewMessage[]): string {
+  const messages = folded.filter(({ content }) => content.trim()).length;
+  const tools = folded.reduce((sum, { toolCalls }) => sum + (toolCalls?.length ?? 0), 0);
+  if (!tools) return pageText('processMessages', { count: messages });
+  if (!messages) return pageText('processTools', { count: tools });
+  return pageText('processMessagesWithTools', { messages, tools });
+}

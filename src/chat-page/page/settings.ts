@@ -4,6 +4,8 @@ import type { PageTexts } from '@/chat-page/page/texts';
 export interface PageSettings {
   texts?: Partial<PageTexts>;
   metrics?: boolean;
+  /** Named under a long screenshot when the service's address is unknown. */
+  publicHost?: string;
 }
 
 export const SETTINGS_ELEMENT_ID = 'page-settings';

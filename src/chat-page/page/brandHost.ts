@@ -1,0 +1,10 @@
+/** The host name, with its port, of an address as people or settings write it. */
+export function brandHost(address: string, publicHost: string): string {
+  const text = address.trim();
+  if (!text) return publicHost;
+  try {
+    return new URL(text.includes('://') ? text : `https://${text}`).host || text;
+  } catch {
+    return text.replace(/^https?:\/\//i, '').split('/')[0] || publicHost;
+  }
+}

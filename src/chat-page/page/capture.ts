@@ -1,0 +1,139 @@
+import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
+import { showThumbnailFallback } from '@/chat-page/page/attachments';
+import { brandHost } from '@/chat-page/page/brandHost';
+import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { pageSettings } from '@/chat-page/page/settings';
+
+type CaptureCommand = Extract<ChatWebViewCommand, { type: 'captureLongScreenshot' }>;
+
+export interface CapturedPage {
+  scrollRoot: HTMLElement;
+  container: HTMLElement;
+  /** Every item of the conversation, also those outside the rendered window. */
+  buildFullHtml: () => string;
+  post: (event: ChatWebViewEvent) => void;
+}
+
+const PIXEL_BUDGET = 32_000_000;
+/** A taller drawing surface stays empty. */
+const LONGEST_SIDE = 65_535;
+const MAX_SCALE = 2;
+const IMAGE_WAIT_MS = 3000;
+const EMBEDDED_IMAGE_SIDE = 720;
+/** Terminal colour codes, halves of emoji and the like; a single one spoils the whole drawing. */
+const FORBIDDEN_IN_XML = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
+
+/** Draws the whole conversation and the brand footer into one PNG; answers with exactly one event. */
+export function captureLongScreenshot(command: CaptureCommand, page: CapturedPage): void {
+  const { requestId } = command;
+  requestAnimationFrame(() =>
+    capture(command, page).then(
+      (image) => page.post({ type: 'longScreenshot', requestId, ...image }),
+      (error) =>
+        page.post({ type: 'longScreenshotError', requestId, error: error?.message || 'capture' }),
+    ),
+  );
+}
+
+async function capture(command: CaptureCommand, page: CapturedPage) {
+  const transcript = page.buildFullHtml();
+  const width = Math.ceil(page.scrollRoot.clientWidth || page.container.scrollWidth);
+  if (!transcript || width <= 0) throw new Error('empty');
+
+  const copy = document.createElement('div');
+  copy.className = `capture-page ${document.documentElement.className}`;
+  copy.style.cssText = `${document.documentElement.style.cssText};width:${width}px`;
+  copy.innerHTML = `<style></style><div id="capture-messages">${transcript}</div>${brandFooterHtml(command)}`;
+  copy.firstElementChild?.append(pageStyles());
+  for (const unseen of copy.querySelectorAll('.msg-copy-btn, .tool-content')) unseen.remove();
+  await Promise.all([...copy.querySelectorAll('img')].map(embedImage));
+
+  const height = measuredHeight(copy);
+  return toPng(await toImage(copy, width, height), width, height);
+}
+
+function brandFooterHtml({ brandUrl, brandLogoDataUrl, brandQrSvg }: CaptureCommand): string {
+  const host = brandHost(brandUrl, pageSettings().publicHost ?? '');
+  return (
+    '<div class="capture-brand-footer"><div class="capture-brand-lockup">' +
+    `<img class="capture-brand-icon" src="${escapeHtml(brandLogoDataUrl)}" alt="">` +
+    '<div class="capture-brand-copy"><div class="capture-brand-name">Vantorel</div></div></div>' +
+    `<div class="capture-brand-link">${brandQrSvg}<div class="capture-brand-url">${escapeHtml(host)}</div></div></div>`
+  );
+}
+
+function pageStyles(): string {
+  return [...document.querySelectorAll('style')].map((style) => style.textContent).join('\n');
+}
+
+/** A drawing loads nothing, so each image has to bring its pixels along. */
+async function embedImage(image: HTMLImageElement): Promise<void> {
+  try {
+    const tooLate = new Promise((_, reject) => setTimeout(reject, IMAGE_WAIT_MS));
+    await Promise.race([image.decode(), tooLate]);
+    if (image.src.startsWith('data:')) return;
+    const { naturalWidth, naturalHeight } = image;
+    const scale = Math.min(1, EMBEDDED_IMAGE_SIDE / Math.max(naturalWidth, naturalHeight));
+    const { canvas, context } = surface(naturalWidth * scale, naturalHeight * scale);
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
+    image.src = canvas.toDataURL();
+    await image.decode();
+  } catch {
+    // It is gone, or another site's: its name stands for it.
+    showThumbnailFallback(image);
+    image.replaceWith(image.matches('.md img') ? image.alt : '');
+  }
+}
+
+/**
+ * The page's own height holds estimates for what is not rendered, and whatever the reader has opened.
+ * So the copy is laid out itself, for a moment, where neither the reader nor the page's script sees it.
+ */
+function measuredHeight(copy: HTMLElement): number {
+  const stage = document.createElement('div');
+  stage.style.cssText = 'position:fixed;top:0;left:0;visibility:hidden';
+  stage.attachShadow({ mode: 'closed' }).append(copy);
+  document.body.append(stage);
+  const { height } = copy.getBoundingClientRect();
+  stage.remove();
+  return Math.ceil(height);
+}
+
+function toImage(copy: HTMLElement, width: number, height: number): Promise<HTMLImageElement> {
+  const xml = new XMLSerializer().serializeToString(copy).replace(FORBIDDEN_IN_XML, '');
+  const svg =
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">` +
+    `<foreignObject width="100%" height="100%">${xml}</foreignObject></svg>`;
+  return new Promise((resolve, reject) => {
+    const image = new Image();
+    image.onload = () => resolve(image);
+    image.onerror = () => reject(new Error('image'));
+    image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
+  });
+}
+
+/** A long conversation is drawn smaller rather than refused. */
+function toPng(image: HTMLImageElement, width: number, height: number) {
+  const scale = Math.min(
+    Math.max(1, devicePixelRatio || 1),
+    MAX_SCALE,
+    Math.sqrt(PIXEL_BUDGET / (width * height)),
+    LONGEST_SIDE / height,
+  );
+  const { canvas, context } = surface(width * scale, height * scale);
+  context.fillStyle = getComputedStyle(document.body).backgroundColor;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(image, 0, 0, width * scale, height * scale);
+  const dataUrl = canvas.toDataURL('image/png');
+  if (!dataUrl.startsWith('data:image/png')) throw new Error('render');
+  return { dataUrl, width: canvas.width, height: canvas.height };
+}
+
+function surface(width: number, height: number) {
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.floor(width));
+  canvas.height = Math.max(1, Math.floor(height));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('canvas');
+  return { canvas, context };
+}

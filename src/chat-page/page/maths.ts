@@ -1,0 +1,80 @@
+import { renderToString } from 'temml';
+import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { maskMarkup } from '@/model/maskMarkup';
+
+interface Expression {
+  /** With its delimiters. */
+  written: string;
+  tex: string;
+  display: boolean;
+}
+
+/**
+ * A markdown text whose maths is out of the converter's reach. A placeholder becomes maths only in
+ * running text; in code and in attributes it turns back into what was written.
+ */
+export interface ExtractedMaths {
+  markdown: string;
+  render: (html: string) => string;
+  asWritten: (text: string) => string;
+}
+
+const DELIMITED: [pattern: RegExp, display: boolean][] = [
+  [/(?<!\\)\\\[((?:[^\\]|\\[^[])+?)\\\]/g, true],
+  [/\$\$([\s\S]+?)\$\$/g, true],
+  [/(?<!\\)\\\(((?:[^\\]|\\[^(])+?)\\\)/g, false],
+  // Prices are not maths: "$5 and $10", "$5-$10", "$5$".
+  [/(?<![\\$])\$(?!\s|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])\$(?!\d)/g, false],
+];
+
+const PLACEHOLDER = /VTMATH(?:INLINE|BLOCK)TOKEN(\d+)END/g;
+export const DISPLAY_PLACEHOLDER = /^\s*VTMATHBLOCKTOKEN\d+END\s*$/;
+
+export function extractMathExpressions(text: string): ExtractedMaths {
+  const expressions: Expression[] = [];
+  const replace = (piece: string, by: (expression: Expression) => string) =>
+    piece.replace(PLACEHOLDER, (placeholder, index: string) => {
+      const expression = expressions[Number(index)];
+      return expression ? by(expression) : placeholder;
+    });
+  const asWritten = (piece: string) => replace(piece, ({ written }) => written);
+  const render = (html: string) => replace(html, renderMathExpression);
+  if (!/\$|\\[[(]/.test(text)) return { markdown: text, render, asWritten };
+
+  // Not tags: between "$a < b$" and "$c > d$" stands none.
+  let { masked, restore } = maskMarkup(text, ['code', 'links', 'urls']);
+  for (const [pattern, display] of DELIMITED) {
+    masked = masked.replace(pattern, (match, inner: string) => {
+      const tex = asWritten(restore(inner));
+      // Delimiters on both sides of code or of an address do not belong together.
+      if (/`|~~~|:\/\//.test(tex)) return match;
+      expressions.push({ written: asWritten(restore(match)), tex: unquoted(tex), display });
+      return `VTMATH${display ? 'BLOCK' : 'INLINE'}TOKEN${expressions.length - 1}END`;
+    });
+  }
+  return { markdown: restore(masked), render, asWritten };
+}
+
+/** Maths of several lines inside a quotation has the quotation's mark before its closing delimiter. */
+function unquoted(tex: string): string {
+  return /\n[ >]*> *$/.test(tex) ? tex.replace(/\n[ >]*>/g, '\n') : tex;
+}
+
+function renderMathExpression({ tex, display }: Expression): string {
+  const source = tex.trim();
+  const kind = display ? 'chat-math-block' : 'chat-math-inline';
+  try {
+    const mathml = renderToString(source, {
+      displayMode: display,
+      throwOnError: true,
+      trust: false,
+      // Long formulas in a sentence break at their operators, and no rule fills the screen.
+      wrap: 'tex',
+      maxSize: [40, 400],
+    });
+    return `<span class="${kind}">${mathml}</span>`;
+  } catch {
+    const tag = display ? 'span' : 'code';
+    return `<${tag} class="${kind} chat-math-fallback">${escapeHtml(source)}</${tag}>`;
+  }
+}
