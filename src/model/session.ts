@@ -250,7 +250,11 @@ export function hasCoherentPreviewTuple(patch: SessionPatch): boolean {
 export function mergeSessionPatch(current: Session, patch: SessionPatch): Session {
   const userState = mergeUserState(current.userState, patch.userState);
   if (patch.indexRevision != null && patch.indexRevision < (current.indexRevision ?? 0)) {
-    return normalizeSession({ ...current, userState });
+    // The service's own record may overtake the news that it has accepted the draft.
+    const promoted = patch.localCreationState === 'created' && {
+      localCreationState: 'created' as const,
+    };
+    return normalizeSession({ ...current, ...promoted, userState });
   }
 
   const takesPreview =

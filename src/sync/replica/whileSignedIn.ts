@@ -1,10 +1,15 @@
+import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/authStore';
+
+/** Phones and the desktop keep a copy of the account; a guest's browser does not. */
+export const isAccountReplicaSyncEnabled = (): boolean => surface !== 'browser';
 
 /**
  * Keeps one instance running for whoever is signed in, until the returned function is called.
  * `start` gives the instance's teardown. A renewed token is the same account and changes nothing.
  */
 export function whileSignedIn(start: (accountId: string) => () => void): () => void {
+  if (!isAccountReplicaSyncEnabled()) return () => {};
   let accountId: string | undefined;
   let tearDown: (() => void) | undefined;
 
