@@ -5,6 +5,7 @@ import { ensureDetected } from '@/service/serverAddress';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
 import { SignInRedirect } from '@/shell/SignInRedirect';
+import { useSync } from '@/sync/useSync';
 import { useTheme } from '@/ui/theme';
 
 /** The frame of everything that a signed-in person sees. */
@@ -15,6 +16,7 @@ export function MainLayout() {
 
 function SignedInFrame() {
   const { colors } = useTheme();
+  useSync();
 
   useEffect(() => {
     ensureDetected().catch(() => {});

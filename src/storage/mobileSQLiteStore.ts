@@ -316,6 +316,18 @@ export class MobileSQLiteStore {
     );
   }
 
+  /** Empties the database when it was filled for another account, and notes whose it is now. */
+  async claimForAccount(accountId: string): Promise<void> {
+    await withWriteTransaction(await this.opener(), async (statements) => {
+      const owner = await statements.get<{ value: string }>(
+        "SELECT value FROM meta WHERE key = 'accountId'",
+      );
+      if (owner?.value === accountId) return;
+      if (owner) await statements.exec(emptyTables([...PERSONAL_TABLES, ...ACCOUNT_TABLES]));
+      await statements.run("INSERT INTO meta (key, value) VALUES ('accountId', ?)", [accountId]);
+    });
+  }
+
   private async write(sql: string, ...parameters: (string | number | null)[]): Promise<void> {
     const connection = await this.opener();
     await withWrite(() => connection.run(sql, parameters));

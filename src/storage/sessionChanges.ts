@@ -82,13 +82,16 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     });
   },
 
-  /** The sessions leave the index for good. Their conversations stay until somebody drops them. */
+  /**
+   * The sessions leave the index for good. Their conversations stay until somebody drops them.
+   * Gives the ids of those that were here.
+   */
   async confirmSessionDeletions(
     deletions: readonly { sessionId: string; deletedAt?: string | null }[],
-  ): Promise<void> {
-    if (deletions.length === 0) return;
+  ): Promise<string[]> {
+    if (deletions.length === 0) return [];
     const rows = JSON.stringify(deletions.map((item) => [item.sessionId, item.deletedAt ?? null]));
-    await withWriteTransaction(await opener(), async (statements) => {
+    return withWriteTransaction(await opener(), async (statements) => {
       await statements.run(
         `INSERT INTO session_deletions (sessionId, deletedAt, state, nativeCleanupPolicy)
          SELECT value ->> 0, coalesce(value ->> 1, held.deletedAt, ?), 'confirmed', 'none'
@@ -98,7 +101,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
            state = 'confirmed', nativeCleanupPolicy = 'none', deletedAt = excluded.deletedAt`,
         [new Date().toISOString(), rows],
       );
-      await removeRows(
+      return removeRows(
         statements,
         deletions.map(({ sessionId }) => sessionId),
       );
@@ -122,11 +125,15 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
   },
 });
 
-async function removeRows(statements: Statements, ids: readonly string[]): Promise<void> {
+async function removeRows(statements: Statements, ids: readonly string[]): Promise<string[]> {
   const listed = [JSON.stringify(ids)];
-  await statements.run(`DELETE FROM sessions WHERE id ${LISTED_IDS}`, listed);
+  const removed = await statements.all<{ id: string }>(
+    `DELETE FROM sessions WHERE id ${LISTED_IDS} RETURNING id`,
+    listed,
+  );
   await statements.run(
     `DELETE FROM personal_session_published_index WHERE sessionId ${LISTED_IDS}`,
     listed,
   );
+  return removed.map(({ id }) => id);
 }

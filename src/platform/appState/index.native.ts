@@ -1,9 +1,8 @@
 import { AppState, type AppStateStatus } from 'react-native';
 import type { AppActivity } from '.';
 
-/** iOS passes through "inactive" on its way; for the app that is not in front either. */
 const activityOf = (status: AppStateStatus): AppActivity =>
-  status === 'active' ? 'active' : 'background';
+  status === 'active' || status === 'background' ? status : 'inactive';
 
 export const getAppActivity = (): AppActivity => activityOf(AppState.currentState);
 

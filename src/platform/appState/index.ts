@@ -1,4 +1,5 @@
-export type AppActivity = 'active' | 'background';
+/** "inactive": on screen, but behind something of the system for a moment. */
+export type AppActivity = 'active' | 'inactive' | 'background';
 
 const page = typeof document === 'undefined' ? null : document;
 

@@ -1,0 +1,26 @@
+import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
+
+/** Shows in the lists, and stores, what has just happened in a session on this phone. `at` is ISO. */
+export function applySessionActivity(
+  sessionId: string,
+  at: string,
+  preview?: string,
+  { markRead = false, userMessage = false } = {},
+): void {
+  const listed = () => useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const before = listed();
+  useSessionsStore.getState().applyActivity(sessionId, at, preview, {
+    ...(markRead && { lastReadAt: at }),
+    ...(userMessage && { userMessageAt: at }),
+  });
+  const after = listed();
+  if (!after || after === before) return;
+  getSyncEngine()
+    ?.persistSession(after)
+    .then(
+      () => markRead && scheduleNativeBadgeSync(),
+      () => {},
+    );
+}

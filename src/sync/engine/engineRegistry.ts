@@ -1,0 +1,12 @@
+import type { SyncEngine } from '@/sync/engine/syncEngine';
+
+let registered: SyncEngine | null = null;
+
+/** The engine of the current sign-in. Each renewal of the token brings another: don't keep it. */
+export function getSyncEngine(): SyncEngine | null {
+  return registered;
+}
+
+export function setSyncEngine(engine: SyncEngine | null): void {
+  registered = engine;
+}

@@ -1,0 +1,49 @@
+import { currentOnly } from '@/model/async/currentOnly';
+import type { SyncIndexStore } from '@/sync/engine/syncTypes';
+
+const MACHINE_RECOVERY_RECHECK_MS = 5000;
+const MACHINE_RECOVERY_WINDOW_MS = 30_000;
+
+/**
+ * After an outage a machine may be back a little later than the phone. For half a minute the
+ * machine of the open chat is asked for again, until it shows as online.
+ */
+export class MachineRecheck {
+  private readonly runs = currentOnly();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly store: SyncIndexStore,
+    private readonly refreshMachines: () => Promise<void>,
+  ) {}
+
+  start(sessionId: string): void {
+    this.cancel();
+    const isCurrent = this.runs.begin();
+    const deadline = Date.now() + MACHINE_RECOVERY_WINDOW_MS;
+    const look = async () => {
+      const isOnline = await this.isOnline(sessionId);
+      const left = deadline - Date.now();
+      if (isOnline || left <= 0 || !isCurrent()) return;
+      this.timer = setTimeout(
+        () => void this.refreshMachines().then(look, look),
+        Math.min(MACHINE_RECOVERY_RECHECK_MS, left),
+      );
+    };
+    void look();
+  }
+
+  cancel(): void {
+    this.runs.cancel();
+    clearTimeout(this.timer);
+  }
+
+  /** A session that is not here has no machine to wait for. */
+  private async isOnline(sessionId: string): Promise<boolean> {
+    const [session, machines] = await Promise.all([
+      this.store.getSessionSyncTarget(sessionId).catch(() => undefined),
+      this.store.getMachines().catch(() => []),
+    ]);
+    return !session || machines.some(({ id, online }) => online && id === session.machineId);
+  }
+}

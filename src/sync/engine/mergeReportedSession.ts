@@ -1,0 +1,69 @@
+import {
+  hasCoherentPreviewTuple,
+  isCompleteSessionProjection,
+  mergeSessionPatch,
+  normalizeSession,
+  type Session,
+  type SessionPatch,
+} from '@/model/session';
+import { isOrdinaryVisibleSession } from '@/model/sessionList';
+import { toMs } from '@/model/time';
+
+/** What the service tells about one session: a whole record or some of its fields. */
+export type SessionReport = SessionPatch & Pick<Session, 'id'>;
+
+/**
+ * Whether a change can be merged into what is held. After a missed change or half a preview only
+ * the whole record helps; a change of a session that no list would show can be dropped.
+ */
+export function judgeSessionReport(
+  held: Session | undefined,
+  report: SessionReport,
+): 'merge' | 'repair' | 'drop' {
+  const isComplete = isCompleteSessionProjection(report);
+  if (!held) {
+    if (!isOrdinaryVisibleSession(report)) return 'drop';
+    return isComplete ? 'merge' : 'repair';
+  }
+  const ahead = (report.indexRevision ?? 0) - (held.indexRevision ?? 0);
+  if (report.indexRevision != null && ahead < 0) return 'merge';
+  return hasCoherentPreviewTuple(report) && (ahead <= 1 || isComplete) ? 'merge' : 'repair';
+}
+
+/**
+ * Merges reports into the held records. Answers and relay events come over two roads, so an older
+ * report may arrive last. `indexRevision` orders everything but the user's own state, which is
+ * ordered here by the time that the service has given it, and the run of a known session, which
+ * `SessionActivities` keeps.
+ */
+export function createReportMerger() {
+  const newestUserState = new Map<string, number>();
+
+  function reportedUserState(held: Session, report: SessionReport): SessionReport['userState'] {
+    const { userState } = report;
+    if (userState === undefined) return undefined;
+    const at = toMs(userState ? userState.updatedAt : report.updatedAt);
+    const newest = newestUserState.get(held.id) ?? 0;
+    const isLate = at > 0 && at < newest;
+    if (!isLate) newestUserState.set(held.id, at);
+
+    const own = held.userState;
+    const isUnconfirmed = own?.readSyncPending === true;
+    if (!own || (!isLate && !isUnconfirmed)) return userState;
+    if (!userState) return undefined;
+    return {
+      ...userState,
+      manualUnread: own.manualUnread,
+      ...(isLate && { pinnedAt: own.pinnedAt }),
+    };
+  }
+
+  return (held: Session | undefined, report: SessionReport): Session =>
+    held
+      ? mergeSessionPatch(held, {
+          ...report,
+          activity: undefined,
+          userState: reportedUserState(held, report),
+        })
+      : normalizeSession(report as Session);
+}

@@ -1,0 +1,73 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+import type { Project } from '@/model/project';
+import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+
+type Edit = (projects: Project[]) => Project[];
+
+/** The account's projects. The table is always written whole, so its writers take turns. */
+export class ProjectList {
+  private readonly turns = keyedQueue<'projects'>();
+  /** What was done here; an answer that was on its way meanwhile does not know of it. */
+  private readonly edits: Edit[] = [];
+
+  constructor(private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>) {}
+
+  async publishStored(): Promise<void> {
+    const { store, onChange } = this.options;
+    onChange.onProjectsChange(await store.getProjects().catch(() => []));
+  }
+
+  /** Asks the service, and gives the step that takes its answer over; null without an answer. */
+  async request(): Promise<((machineIds?: readonly string[]) => Promise<void>) | null> {
+    const asked = this.edits.length;
+    const answer = await this.options.api<{ projects?: Project[] }>('/projects').catch((error) => {
+      console.warn('[SyncEngine] GET /projects failed:', error);
+      return null;
+    });
+    const listed = answer?.projects;
+    if (!Array.isArray(listed)) return null;
+    return (machineIds) =>
+      this.rewrite(() =>
+        this.edits
+          .slice(asked)
+          .reduce((list, edit) => edit(list), machineIds ? onMachines(listed, machineIds) : listed),
+      );
+  }
+
+  save(project: Project): Promise<void> {
+    return this.edit((projects) => [project, ...without(projects, project.id)]);
+  }
+
+  remove(projectId: string): Promise<void> {
+    return this.edit((projects) => without(projects, projectId));
+  }
+
+  keepMachines(machineIds: readonly string[]): Promise<void> {
+    return this.rewrite((held) => {
+      const kept = onMachines(held, machineIds);
+      return kept.length < held.length ? kept : held;
+    });
+  }
+
+  private edit(edit: Edit): Promise<void> {
+    this.edits.push(edit);
+    return this.rewrite(edit);
+  }
+
+  private rewrite(edit: Edit): Promise<void> {
+    const { store, onChange } = this.options;
+    return this.turns.run('projects', async () => {
+      const held = await store.getProjects();
+      const projects = edit(held);
+      if (projects === held) return;
+      await store.putProjects(projects);
+      onChange.onProjectsChange(projects);
+    });
+  }
+}
+
+const without = (projects: Project[], projectId: string): Project[] =>
+  projects.filter(({ id }) => id !== projectId);
+
+const onMachines = (projects: Project[], machineIds: readonly string[]): Project[] =>
+  projects.filter(({ machineId }) => machineIds.includes(machineId));

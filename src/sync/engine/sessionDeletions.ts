@@ -1,0 +1,113 @@
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { singleFlight } from '@/model/async/singleFlight';
+import type { SessionRecords } from '@/sync/engine/sessionRecords';
+import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+
+/** "auto": the machine may also remove what the agent itself keeps of the conversation. */
+export type NativeCleanupPolicy = 'none' | 'auto';
+
+export interface DeletionNotice {
+  deletedAt?: string | null;
+  deletionRevision?: number;
+}
+
+/** The sessions whose request is under way. A request can outlive the engine that made it. */
+const running = new Set<string>();
+
+/**
+ * Deletions of sessions.
+ *
+ *     shown ── asked for here ──▶ pending: hidden, and complete behind the curtain
+ *     pending ── refused, or nobody waits for the answer any more ──▶ shown
+ *     pending, shown ── the service says that it is gone ──▶ confirmed: nothing is left of it
+ */
+export class SessionDeletions {
+  constructor(
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
+    private readonly records: SessionRecords,
+    /** The request itself may renew the token, and a new engine takes its answer then. */
+    private readonly current: () => SessionDeletions,
+  ) {}
+
+  /** Fails when the service refuses; the session is shown again then. */
+  readonly request = singleFlight(
+    async (sessionId: string, nativeCleanupPolicy: NativeCleanupPolicy): Promise<'confirmed'> => {
+      if ((await this.stateOf(sessionId)) === 'confirmed') {
+        this.options.onChange.onSessionDelete(sessionId);
+        return 'confirmed';
+      }
+      running.add(sessionId);
+      try {
+        const notice = await this.hideAndSend(sessionId, nativeCleanupPolicy);
+        await this.current().confirm(sessionId, notice);
+      } catch (error) {
+        // The relay may have told of the deletion although its answer was lost.
+        if ((await this.current().stateOf(sessionId)) !== 'confirmed') {
+          await this.current().restore([sessionId]);
+          throw error;
+        }
+      } finally {
+        running.delete(sessionId);
+      }
+      return 'confirmed';
+    },
+    (sessionId) => sessionId,
+  );
+
+  /** Drops everything that belongs to the session. The screens lose it also when the disk is full. */
+  async confirm(sessionId: string, notice: DeletionNotice = {}): Promise<void> {
+    const { store, onChange } = this.options;
+    await store
+      .confirmSessionDeletions([{ sessionId, deletedAt: notice.deletedAt }])
+      .catch((error) => console.error('[SyncEngine] session deletion projection failed:', error));
+    onChange.onSessionDelete(sessionId, notice.deletionRevision);
+  }
+
+  /** Takes over the deletions that a list tells of; most are of sessions that never were here. */
+  async takeList(deletions: readonly ({ id: string } & DeletionNotice)[]): Promise<void> {
+    const { store, onChange } = this.options;
+    const wereHere = await store.confirmSessionDeletions(
+      deletions.map(({ id, deletedAt }) => ({ sessionId: id, deletedAt })),
+    );
+    for (const { id, deletionRevision } of deletions) {
+      if (wereHere.includes(id)) onChange.onSessionDelete(id, deletionRevision);
+    }
+  }
+
+  /** Shows the sessions again whose deletion was cut short, by the end of the app for one. */
+  async rollBackPending(): Promise<void> {
+    const pending = await this.options.store.getPendingSessionDeletions().catch(() => []);
+    await this.restore(pending.map(({ sessionId }) => sessionId).filter((id) => !running.has(id)));
+  }
+
+  private async restore(sessionIds: readonly string[]): Promise<void> {
+    if (sessionIds.length === 0) return;
+    await this.options.store.withdrawSessionDeletions(sessionIds).catch(() => {});
+    await this.records.publishAll();
+  }
+
+  private async stateOf(sessionId: string): Promise<'pending' | 'confirmed' | undefined> {
+    const deletion = await this.options.store.getSessionDeletion(sessionId).catch(() => undefined);
+    return deletion?.state;
+  }
+
+  private async hideAndSend(
+    sessionId: string,
+    nativeCleanupPolicy: NativeCleanupPolicy,
+  ): Promise<DeletionNotice> {
+    const deletedAt = new Date().toISOString();
+    const deletion = { sessionId, deletedAt, state: 'pending', nativeCleanupPolicy } as const;
+    await this.options.store.putSessionDeletion(deletion);
+    await this.records.publishAll();
+    try {
+      return await this.options.api<DeletionNotice>(`/sessions/${encodeURIComponent(sessionId)}`, {
+        method: 'DELETE',
+        body: JSON.stringify({ nativeCleanupPolicy }),
+      });
+    } catch (error) {
+      // A session that the service does not know, a draft for one, is as good as deleted.
+      if (apiErrorStatus(error) === 404) return {};
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,207 @@
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { type CurrentOnly, currentOnly } from '@/model/async/currentOnly';
+import { singleFlight } from '@/model/async/singleFlight';
+import { DEFAULT_SESSIONS_PAGE_SIZE } from '@/model/session';
+import { toMs } from '@/model/time';
+import type { SessionReport } from '@/sync/engine/mergeReportedSession';
+import type { SessionDeletions } from '@/sync/engine/sessionDeletions';
+import type { SessionRecords } from '@/sync/engine/sessionRecords';
+import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+
+const BACKFILL_PAGE_SIZE = 100;
+const MISSING_PAGE_SIZE = 10;
+
+export interface SessionPageResult {
+  loaded: number;
+  hasMore: boolean;
+  /** Epoch milliseconds below which the next page begins. */
+  nextBefore: number | null;
+}
+
+export interface SessionPageOptions {
+  limit?: number;
+  /** Epoch milliseconds. */
+  before?: number;
+}
+
+interface SessionsAnswer {
+  sessions?: SessionReport[];
+  hasMore?: boolean;
+}
+
+/** Reads the service's lists of sessions into the index. */
+export class SessionLists {
+  private readonly projectLoads = new Map<string, CurrentOnly>();
+  private readonly backfillPage = currentOnly();
+
+  constructor(
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
+    private readonly records: SessionRecords,
+    private readonly deletions: SessionDeletions,
+  ) {}
+
+  /**
+   * What has changed since the last pass, and then the sessions with the newest activity. Fails
+   * only when the database does. `isEverything`: the very first page has held the whole account.
+   */
+  async catchUp(): Promise<{ isEverything: boolean }> {
+    const { store } = this.options;
+    const cursor = await store.getSessionSyncCursor();
+    if (cursor > 0) {
+      await this.syncSessionDeltas(cursor);
+      await this.backfillRecentSessions(DEFAULT_SESSIONS_PAGE_SIZE);
+      return { isEverything: false };
+    }
+    const page = await this.fetchList(`/sessions?limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
+    if (!page) return { isEverything: false };
+    await this.startCursor(page);
+    await this.applyAndPublish(page);
+    return { isEverything: page.length < DEFAULT_SESSIONS_PAGE_SIZE };
+  }
+
+  /** Looks among the newest for a session that the relay spoke of and that is not here. */
+  readonly backfillMissingSessions = singleFlight(() =>
+    this.backfillRecentSessions(MISSING_PAGE_SIZE).catch(() => {}),
+  );
+
+  /**
+   * Reads everything once, page by page, across restarts. A failure leaves the rest to the next
+   * start or recovery. Never fails.
+   */
+  readonly backfillAllSessionMetadata = singleFlight(async (): Promise<void> => {
+    try {
+      while (await this.backfillNextPage()) await new Promise((resume) => setTimeout(resume));
+    } catch (error) {
+      console.warn('[SyncEngine] backfill interrupted:', error);
+    }
+  });
+
+  /** Everything has to be read again: sessions have come within reach without being changed. */
+  async restartBackfill(): Promise<void> {
+    const { store } = this.options;
+    this.backfillPage.cancel();
+    await Promise.all([store.setSessionBackfillCursor(0), store.setSessionBackfillComplete(false)]);
+    this.backfillPage.cancel();
+  }
+
+  /** Only the newest load of a project counts. */
+  async loadProjectSessions(
+    projectId: string,
+    { limit = BACKFILL_PAGE_SIZE, before }: SessionPageOptions,
+    onAccessLost: () => Promise<void>,
+  ): Promise<SessionPageResult> {
+    const loads = this.projectLoads.get(projectId) ?? currentOnly();
+    this.projectLoads.set(projectId, loads);
+    const isCurrent = loads.begin();
+    try {
+      const answer = await this.options.api<SessionsAnswer>(
+        `/projects/${encodeURIComponent(projectId)}/sessions${pageQuery(limit, before)}`,
+      );
+      if (!isCurrent()) return { loaded: 0, hasMore: true, nextBefore: null };
+      const page = answer.sessions ?? [];
+      await this.applyAndPublish(page);
+      return { ...pageResult(page, limit), hasMore: answer.hasMore ?? page.length >= limit };
+    } catch (error) {
+      const isRefused = [401, 403, 404].includes(apiErrorStatus(error) ?? 0);
+      if (isRefused && isCurrent()) await onAccessLost().catch(() => {});
+      throw error;
+    } finally {
+      if (isCurrent()) this.projectLoads.delete(projectId);
+    }
+  }
+
+  forgetProjectLoads(): void {
+    for (const loads of this.projectLoads.values()) loads.cancel();
+    this.projectLoads.clear();
+  }
+
+  /** Deleted sessions included. The next page is on its way while this one is stored. */
+  private async syncSessionDeltas(from: number): Promise<void> {
+    const fetchAfter = (cursor: number) =>
+      this.fetchList(`/sessions?updatedAfter=${cursor}&limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
+    let cursor = from;
+    let isChanged = false;
+    let page = await fetchAfter(cursor);
+    try {
+      while (page?.length) {
+        const newest = Math.max(cursor, newestUpdate(page));
+        const hasMore = page.length >= DEFAULT_SESSIONS_PAGE_SIZE && newest > cursor;
+        const next = hasMore ? fetchAfter(newest) : null;
+        isChanged = (await this.apply(page)) || isChanged;
+        cursor = newest;
+        await this.options.store.setSessionSyncCursor(cursor);
+        page = await next;
+      }
+    } finally {
+      if (isChanged) await this.records.publishAll();
+    }
+  }
+
+  private async backfillRecentSessions(limit: number): Promise<void> {
+    await this.applyAndPublish((await this.fetchList(`/sessions?limit=${limit}`)) ?? []);
+  }
+
+  /** False when nothing is left to read, or while the very first page is missing. */
+  private async backfillNextPage(): Promise<boolean> {
+    const { store } = this.options;
+    const isCurrent = this.backfillPage.begin();
+    if (await store.getSessionBackfillComplete()) return false;
+    if ((await store.getSessionSyncCursor()) === 0) return false;
+    const before = await store.getSessionBackfillCursor();
+    const page = await this.requestList(`/sessions${pageQuery(BACKFILL_PAGE_SIZE, before)}`);
+    await this.applyAndPublish(page);
+    if (!isCurrent()) return true;
+    const { hasMore, nextBefore } = pageResult(page, BACKFILL_PAGE_SIZE);
+    if (hasMore && nextBefore && nextBefore !== before) {
+      await store.setSessionBackfillCursor(nextBefore);
+    } else await store.setSessionBackfillComplete(true);
+    return true;
+  }
+
+  private async applyAndPublish(page: readonly SessionReport[]): Promise<void> {
+    if (await this.apply(page)) await this.records.publishAll();
+  }
+
+  private async apply(page: readonly SessionReport[]): Promise<boolean> {
+    await this.deletions.takeList(page.filter(({ deletedAt }) => deletedAt));
+    return this.records.takeList(page.filter(({ deletedAt }) => !deletedAt));
+  }
+
+  private async requestList(path: string): Promise<SessionReport[]> {
+    const { sessions } = await this.options.api<SessionsAnswer>(path);
+    return Array.isArray(sessions) ? sessions : [];
+  }
+
+  /** Null after a failure. */
+  private fetchList(path: string): Promise<SessionReport[] | null> {
+    return this.requestList(path).catch((error) => {
+      console.warn(`[SyncEngine] GET ${path} failed:`, error);
+      return null;
+    });
+  }
+
+  /**
+   * Whatever changes after the very first page is newer than its newest record. What the relay has
+   * brought before may have changed earlier, and an account without sessions starts at the beginning.
+   */
+  private async startCursor(page: readonly SessionReport[]): Promise<void> {
+    const { store } = this.options;
+    const held = toMs(await store.getOldestSessionUpdate()) || Number.POSITIVE_INFINITY;
+    await store.setSessionSyncCursor(Math.min(newestUpdate(page), held) || 1);
+  }
+}
+
+const pageQuery = (limit: number, before?: number): string =>
+  `?limit=${limit}${before ? `&before=${before}` : ''}`;
+
+const newestUpdate = (sessions: readonly Pick<SessionReport, 'updatedAt'>[]): number =>
+  sessions.reduce((newest, { updatedAt }) => Math.max(newest, toMs(updatedAt)), 0);
+
+function pageResult(page: readonly SessionReport[], limit: number): SessionPageResult {
+  const times = page.map(({ lastActivityAt }) => toMs(lastActivityAt)).filter((time) => time > 0);
+  return {
+    loaded: page.length,
+    hasMore: page.length >= limit,
+    nextBefore: times.length > 0 ? Math.min(...times) : null,
+  };
+}

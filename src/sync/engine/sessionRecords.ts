@@ -1,0 +1,133 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import {
+  mergeSessionPatch,
+  normalizeSession,
+  type Session,
+  type SessionUserState,
+} from '@/model/session';
+import { isProjectVisibleSession } from '@/model/sessionList';
+import {
+  createReportMerger,
+  judgeSessionReport,
+  type SessionReport,
+} from '@/sync/engine/mergeReportedSession';
+import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+
+/** "repair": only the whole record can tell what the session is like now. "late": newer is here. */
+export type ReportOutcome = 'taken' | 'late' | 'drop' | 'repair' | 'deleted';
+
+const isOlderThan = (report: SessionReport, held?: Session): boolean =>
+  report.indexRevision != null && report.indexRevision < (held?.indexRevision ?? 0);
+
+/**
+ * The session records of the local index. Each change reads, merges and writes its record in one
+ * transaction; work that also waits for the service takes its turn in the session's own queue.
+ */
+export class SessionRecords {
+  private readonly turns = keyedQueue();
+  private readonly mergeReport = createReportMerger();
+
+  constructor(private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>) {}
+
+  /** Starts work that runs after everything that was started before for the same session. */
+  start(sessionId: string, work: () => Promise<unknown>): void {
+    this.turns.run(sessionId, work).catch((error) => {
+      console.error('[SyncEngine] queued session write failed:', error);
+    });
+  }
+
+  /** Gives the record as written, or nothing when there was none or nothing to change. */
+  async change(
+    sessionId: string,
+    change: (held: Session) => Session | null,
+  ): Promise<Session | undefined> {
+    const [written] = await this.options.store.changeSessions([sessionId], (_, held) => {
+      const next = held && change(held);
+      return next ? normalizeSession(next) : null;
+    });
+    if (written) await this.publish(sessionId);
+    return written;
+  }
+
+  /** Takes over a session as a screen has changed or made it. Its run is not the screen's to tell. */
+  async save({ activity: _, ...session }: Session): Promise<void> {
+    const { lastActivityAt, lastUserMessageAt, lastVisibleEventAt } = session;
+    await this.options.store.changeSessions([session.id], (_id, held) => {
+      if (!held) return normalizeSession(session);
+      // The screen may know an older record than the one stored, but what it did just now counts.
+      const times = { lastActivityAt, lastUserMessageAt, lastVisibleEventAt };
+      return mergeSessionPatch(mergeSessionPatch(held, session), times);
+    });
+  }
+
+  /** Merges one report of the relay. What runs in a known session is not taken from it. */
+  async takeEvent(report: SessionReport): Promise<ReportOutcome> {
+    const found: { held?: Session; outcome: ReportOutcome } = { outcome: 'drop' };
+    const [written] = await this.options.store.changeSessions([report.id], (_, held) => {
+      const verdict = judgeSessionReport(held, report);
+      if (verdict !== 'merge') {
+        found.outcome = verdict;
+        return null;
+      }
+      const merged = this.mergeReport(held, report);
+      if (merged.deletedAt) found.outcome = 'deleted';
+      else found.outcome = isOlderThan(report, held) ? 'late' : 'taken';
+      found.held = held;
+      return merged.deletedAt ? null : merged;
+    });
+    if (written) await this.announce(written, found.held);
+    return found.outcome;
+  }
+
+  async takeUserState(sessionId: string, userState: SessionUserState | null): Promise<void> {
+    await this.change(sessionId, (held) => this.mergeReport(held, { id: sessionId, userState }));
+  }
+
+  /** Stores the exact record, fetched because a report could not be merged. */
+  async takeExact(record: Session): Promise<void> {
+    const found: { held?: Session } = {};
+    const [written] = await this.options.store.changeSessions([record.id], (_, held) => {
+      found.held = held;
+      return this.mergeReport(held, record);
+    });
+    if (found.held) incrementRuntimeMetric('sync.session_realtime_repair');
+    if (written) await this.announce(written, found.held);
+  }
+
+  /** Merges the records of an answer. Gives whether anything is new. */
+  async takeList(reports: readonly SessionReport[]): Promise<boolean> {
+    const { store, onChange } = this.options;
+    const byId = new Map<string, SessionReport[]>();
+    for (const report of reports) byId.set(report.id, [...(byId.get(report.id) ?? []), report]);
+    const written = await store.changeSessions([...byId.keys()], (id, stored) => {
+      let held = stored;
+      for (const report of byId.get(id) ?? []) {
+        if (!held && !(report.machineId && report.userId)) continue;
+        held = this.mergeReport(held, report);
+      }
+      return held ?? null;
+    });
+    if (written.length > 0) onChange.onSessionIndexTargetChange();
+    return written.length > 0;
+  }
+
+  async publish(sessionId: string): Promise<void> {
+    const session = await this.options.store.getSession(sessionId).catch(() => undefined);
+    if (session && isProjectVisibleSession(session)) this.options.onChange.onSessionUpdate(session);
+  }
+
+  /** A list that can't be read leaves the screens as they are. */
+  async publishAll(): Promise<void> {
+    const sessions = await this.options.store.getSessions().catch(() => null);
+    if (sessions) this.options.onChange.onSessionsChange(sessions.filter(isProjectVisibleSession));
+  }
+
+  private async announce(session: Session, before?: Session): Promise<void> {
+    const { onChange } = this.options;
+    if (!before) incrementRuntimeMetric('sync.session_realtime_insert');
+    onChange.onSessionIndexTargetChange();
+    if (isProjectVisibleSession(session)) await this.publish(session.id);
+    else if (before && isProjectVisibleSession(before)) onChange.onSessionUpdate(session);
+  }
+}

@@ -1,0 +1,137 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+import { singleFlight } from '@/model/async/singleFlight';
+import { deepEqual } from '@/model/deepEqual';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { mergeReadWatermark, type Session, type SessionUserState } from '@/model/session';
+import type { SessionRecords } from '@/sync/engine/sessionRecords';
+import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+
+/** What the user has been shown of a conversation. */
+export interface ReadWatermark {
+  bodyRevision: number;
+  visibleMessageCount: number;
+  lastVisibleMessageId: string | null;
+  attentionCount: number;
+  lastAttentionId: string | null;
+}
+
+export interface SessionUserStateChange {
+  pinned?: boolean;
+  manualUnread?: boolean;
+  /** ISO time; null clears it. */
+  lastReadAt?: string | null;
+  readWatermark?: ReadWatermark;
+}
+
+/**
+ * The user's own state of sessions. It changes here first and is then sent. A read mark that did
+ * not arrive stays marked and is sent again; a refused pin stays as it is here.
+ */
+export class SessionUserStates {
+  /** The service ends with what was asked for last. */
+  private readonly sending = keyedQueue();
+
+  constructor(
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
+    private readonly records: SessionRecords,
+  ) {}
+
+  async update(sessionId: string, change: SessionUserStateChange): Promise<void> {
+    const now = new Date().toISOString();
+    const written = await this.records.change(sessionId, (session) => ({
+      ...session,
+      userState: applyChange(session, change, now),
+    }));
+    if (!written) return;
+    await this.sending.run(sessionId, () => this.send(sessionId, change, written.userState));
+  }
+
+  /** Sends the read marks that the service has not confirmed. Never fails. */
+  readonly retryPending = singleFlight(async (): Promise<void> => {
+    for (const id of await this.options.store.getSessionIdsWithUnsentRead().catch(() => [])) {
+      try {
+        await this.sending.run(id, () => this.sendStoredRead(id));
+        incrementRuntimeMetric('sync.read_watermark_retry_succeeded');
+      } catch {
+        incrementRuntimeMetric('sync.read_watermark_retry_failed');
+      }
+    }
+  });
+
+  private async sendStoredRead(sessionId: string): Promise<void> {
+    const state = (await this.options.store.getSessionSyncTarget(sessionId))?.userState;
+    if (!state?.readSyncPending || !state.lastReadAt) return;
+    const { manualUnread = false, lastReadAt } = state;
+    const read = { manualUnread, lastReadAt, readWatermark: watermarkOf(state) };
+    await this.send(sessionId, read, state);
+  }
+
+  private async send(
+    sessionId: string,
+    change: SessionUserStateChange,
+    state: Session['userState'],
+  ): Promise<void> {
+    const { pinned, manualUnread, lastReadAt, readWatermark } = change;
+    await this.options.api(`/sessions/${encodeURIComponent(sessionId)}/user-state`, {
+      method: 'PATCH',
+      body: JSON.stringify({ pinned, manualUnread, lastReadAt, readWatermark }),
+    });
+    // The service has it. A mark that can't be cleared is only sent once more.
+    if (isRead(change)) await this.confirmRead(sessionId, state).catch(() => {});
+  }
+
+  /** A read that was recorded after the one sent is still to be sent. */
+  private async confirmRead(sessionId: string, sent: Session['userState']): Promise<void> {
+    await this.records.change(sessionId, (session) => {
+      const { userState } = session;
+      if (!sent || !userState?.readSyncPending || !isSameRead(userState, sent)) return null;
+      return { ...session, userState: { ...userState, readSyncPending: false } };
+    });
+  }
+}
+
+const isRead = (change: SessionUserStateChange): boolean =>
+  change.lastReadAt !== undefined || change.readWatermark !== undefined;
+
+const watermarkOf = (state: SessionUserState): ReadWatermark => ({
+  bodyRevision: state.lastReadBodyRevision ?? 0,
+  visibleMessageCount: state.lastReadVisibleMessageCount ?? 0,
+  lastVisibleMessageId: state.lastReadVisibleMessageId ?? null,
+  attentionCount: state.lastReadAttentionCount ?? 0,
+  lastAttentionId: state.lastReadAttentionId ?? null,
+});
+
+const isSameRead = (a: SessionUserState, b: SessionUserState): boolean =>
+  (a.lastReadAt ?? null) === (b.lastReadAt ?? null) && deepEqual(watermarkOf(a), watermarkOf(b));
+
+function applyChange(
+  { id, userId, userState }: Session,
+  change: SessionUserStateChange,
+  now: string,
+): SessionUserState {
+  const { pinned, manualUnread, lastReadAt, readWatermark: read } = change;
+  const held = watermarkOf({ ...userState, sessionId: id, userId });
+  const next: SessionUserState = {
+    ...userState,
+    sessionId: id,
+    userId,
+    updatedAt: now,
+    ...(pinned !== undefined && { pinnedAt: pinned ? now : null }),
+    ...(manualUnread !== undefined && { manualUnread }),
+    ...(isRead(change) && { readSyncPending: true }),
+    ...(lastReadAt !== undefined && {
+      lastReadAt: mergeReadWatermark(userState?.lastReadAt, lastReadAt),
+    }),
+  };
+  if (!read) return next;
+  const body = read.bodyRevision >= held.bodyRevision ? read : held;
+  const attention = read.attentionCount >= held.attentionCount ? read : held;
+  return {
+    ...next,
+    lastReadBodyRevision: body.bodyRevision,
+    lastReadVisibleMessageCount: body.visibleMessageCount,
+    lastReadVisibleMessageId: body.lastVisibleMessageId,
+    lastReadAttentionCount: attention.attentionCount,
+    lastReadAttentionId: attention.lastAttentionId,
+  };
+}

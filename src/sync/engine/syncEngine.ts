@@ -1,0 +1,367 @@
+import { singleFlight } from '@/model/async/singleFlight';
+import type { Project } from '@/model/project';
+import { buildProjectKey } from '@/model/projectGroups';
+import type { RelayEventFrame } from '@/model/relayFrame';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import type { Session } from '@/model/session';
+import { isProjectVisibleSession } from '@/model/sessionList';
+import { MachineInventory } from '@/sync/engine/machineInventory';
+import { MachineRecheck } from '@/sync/engine/machineRecheck';
+import type { SessionReport } from '@/sync/engine/mergeReportedSession';
+import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
+import { ProjectList } from '@/sync/engine/projectList';
+import { SessionActivities } from '@/sync/engine/sessionActivities';
+import { type NativeCleanupPolicy, SessionDeletions } from '@/sync/engine/sessionDeletions';
+import {
+  SessionLists,
+  type SessionPageOptions,
+  type SessionPageResult,
+} from '@/sync/engine/sessionLists';
+import { SessionRecords } from '@/sync/engine/sessionRecords';
+import { SessionRepairs } from '@/sync/engine/sessionRepairs';
+import {
+  type ReadWatermark,
+  type SessionUserStateChange,
+  SessionUserStates,
+} from '@/sync/engine/sessionUserStates';
+import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+
+interface BootOptions {
+  /** Shows what is stored and asks the service for nothing. */
+  localOnly?: boolean;
+  /** The service's lists are read after this: what changes from then on, the relay tells. */
+  listening?: Promise<void>;
+}
+
+/**
+ * Mirrors the account's sessions, machines and projects into the local database and, through the
+ * change handlers, onto the screens. The relay tells of changes as they happen; a pass over the
+ * service's lists, at the start and after each outage, finds those that it could not tell.
+ */
+export class SyncEngine {
+  private readonly records: SessionRecords;
+  private readonly deletions: SessionDeletions;
+  private readonly lists: SessionLists;
+  private readonly repairs: SessionRepairs;
+  private readonly activities: SessionActivities;
+  private readonly userStates: SessionUserStates;
+  private readonly projects: ProjectList;
+  private readonly machines: MachineInventory;
+  private readonly recheck: MachineRecheck;
+  private booted: BootOptions | null = null;
+  private isOpen = false;
+  private isStopped = false;
+
+  constructor(
+    private readonly options: SyncEngineOptions,
+    /** The engine that has taken over the same account, after a renewal of the token. */
+    private readonly getSuccessor: () => SyncEngine | null = () => null,
+  ) {
+    const findMissing = () => this.lists.backfillMissingSessions();
+    this.records = new SessionRecords(options);
+    this.deletions = new SessionDeletions(options, this.records, () => this.current.deletions);
+    this.lists = new SessionLists(options, this.records, this.deletions);
+    this.repairs = new SessionRepairs(options, this.records, findMissing);
+    this.activities = new SessionActivities(options, this.records, findMissing);
+    this.userStates = new SessionUserStates(options, this.records);
+    this.projects = new ProjectList(options);
+    this.recheck = new MachineRecheck(options.store, () => this.refreshMachines());
+    this.machines = new MachineInventory(options, {
+      onArrival: () => this.lists.restartBackfill(),
+      keepOnly: async (machineIds) => {
+        await this.dropSessions(await options.store.getSessionIdsOfOtherMachines(machineIds));
+        await this.projects.keepMachines(machineIds);
+      },
+    });
+  }
+
+  /** Shows what is stored, then catches up with the service. Runs once and never fails. */
+  async boot(options: BootOptions = {}): Promise<void> {
+    if (this.booted) return;
+    this.booted = options;
+    await this.pass();
+  }
+
+  /** Catches up after an outage, or joins the pass that is doing so. Never fails. */
+  async onReconnect({ currentSessionId }: { currentSessionId?: string | null } = {}) {
+    await this.pass();
+    if (currentSessionId && !this.isStopped) this.recheck.start(currentSessionId);
+  }
+
+  /** Returns at once. The events of one session take effect in their order. */
+  handleRelayEvent(frame: RelayEventFrame): void {
+    const told = parseSyncEvent(frame);
+    switch (told?.event) {
+      case 'session.update': {
+        const { session } = told.payload;
+        this.inTurn(session.id, () => this.takeSessionReport(session));
+        return;
+      }
+      case 'session.user-state': {
+        const { sessionId, userState = null } = told.payload;
+        this.inTurn(sessionId, () => this.records.takeUserState(sessionId, userState));
+        return;
+      }
+      case 'session.activity': {
+        const { sessionId, activity = null } = told.payload;
+        this.inTurn(sessionId, () => this.activities.takeEvent(sessionId, activity));
+        return;
+      }
+      case 'session.delete':
+        this.forget([told.payload.sessionId]);
+        void this.deletions.confirm(told.payload.sessionId, told.payload);
+        return;
+      case 'session.queue.update':
+        this.options.onChange.onSessionQueueUpdate(
+          told.payload.queue.sessionId,
+          told.payload.queue,
+        );
+        return;
+      case 'machine.removed':
+        if (told.payload.machineId) this.machines.takeRemoval(told.payload.machineId);
+        this.refreshMachines().catch(() => {});
+        return;
+      case 'machine.status':
+        this.machines.takeStatus(told.payload);
+        return;
+      case 'machine.agents':
+        this.machines.takeAgents(told.payload);
+        return;
+      case 'upgrade':
+        this.options.onChange.onUpgradeEvent(told.payload);
+    }
+  }
+
+  /** Without an answer the machines stay as they are. */
+  async refreshMachines(): Promise<void> {
+    const list = await this.machines.request();
+    if (!list) return;
+    await this.machines.takeList(list);
+    void this.lists.backfillAllSessionMetadata();
+  }
+
+  /** A project that the service refuses is dropped with its sessions before the call fails. */
+  async loadProjectSessions(
+    projectId: string,
+    page: SessionPageOptions = {},
+  ): Promise<SessionPageResult> {
+    try {
+      return await this.lists.loadProjectSessions(projectId, page, () =>
+        this.discardProjectProjection(projectId),
+      );
+    } catch (error) {
+      if (this.current === this) throw error;
+      return this.current.loadProjectSessions(projectId, page);
+    }
+  }
+
+  /** Stores a session that a screen has made or changed, and shows nothing. */
+  persistSession(session: Session): Promise<void> {
+    return this.records.save(session);
+  }
+
+  /**
+   * Changes a stored record with nothing in between the reading and the writing, and shows it.
+   * Gives the record as written; nothing when there is none or the change gives null.
+   */
+  queueSessionUpdate(
+    sessionId: string,
+    change: (held: Session) => Session | null,
+  ): Promise<Session | undefined> {
+    return this.records.change(sessionId, change);
+  }
+
+  updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {
+    return this.userStates.update(sessionId, change);
+  }
+
+  markSessionRead(
+    sessionId: string,
+    lastReadAt = new Date().toISOString(),
+    readWatermark?: ReadWatermark,
+  ): Promise<void> {
+    return this.userStates.update(sessionId, { manualUnread: false, lastReadAt, readWatermark });
+  }
+
+  /** Hides the session at once; when the service refuses, it is back as it was. */
+  requestSessionDeletion(sessionId: string, policy: NativeCleanupPolicy): Promise<'confirmed'> {
+    return this.deletions.request(sessionId, policy);
+  }
+
+  persistProject(project: Project): Promise<void> {
+    return this.projects.save(project);
+  }
+
+  async deleteProject(projectId: string): Promise<void> {
+    const answer = await this.options.api<{ deletedSessionIds?: string[] }>(
+      `/projects/${encodeURIComponent(projectId)}`,
+      { method: 'DELETE' },
+    );
+    await this.current.confirmDeletions(answer.deletedSessionIds ?? []);
+    await this.current.projects.remove(projectId);
+  }
+
+  async pruneOldestProjectSessions(
+    projectId: string,
+    count = 20,
+  ): Promise<{ deletedSessionIds: string[]; protectedCount: number }> {
+    const { deletedSessionIds = [], protectedCount = 0 } = await this.options.api<{
+      deletedSessionIds?: string[];
+      protectedCount?: number;
+    }>(`/projects/${encodeURIComponent(projectId)}/sessions/prune-oldest`, {
+      method: 'POST',
+      body: JSON.stringify({ count }),
+    });
+    await this.current.confirmDeletions(deletedSessionIds);
+    return { deletedSessionIds, protectedCount };
+  }
+
+  /** Before the app goes to sleep. Never fails. */
+  async flushPendingWork(): Promise<void> {
+    await Promise.all([this.activities.flush(), this.userStates.retryPending()]);
+  }
+
+  /** Empties the database; the engine could boot again. */
+  async clearLocalData(): Promise<void> {
+    await this.options.store.clearAll();
+    this.activities.forget();
+    this.lists.forgetProjectLoads();
+    this.booted = null;
+    this.isOpen = false;
+  }
+
+  /** Ends what the engine would do by itself. */
+  stop(): void {
+    this.isStopped = true;
+    this.repairs.stop();
+    this.recheck.cancel();
+  }
+
+  /** An answer to something the user asked for belongs to the engine that is current by then. */
+  private get current(): SyncEngine {
+    return this.getSuccessor() ?? this;
+  }
+
+  private readonly pass = singleFlight(async (): Promise<void> => {
+    const { onChange } = this.options;
+    const { localOnly, listening } = this.booted ?? {};
+    this.recheck.cancel();
+    onChange.onSyncStart();
+    try {
+      await this.open();
+      if (!localOnly) {
+        await listening;
+        await this.syncRemote().catch((error) => this.report('syncRemote failed:', error));
+      }
+      await this.deletions.rollBackPending();
+      if (localOnly) return;
+      await this.userStates.retryPending();
+      void this.lists.backfillAllSessionMetadata();
+    } catch (error) {
+      this.report('boot crashed:', error);
+      onChange.onSessionsChange([]);
+      onChange.onMachinesChange([]);
+    } finally {
+      onChange.onSyncEnd();
+    }
+  });
+
+  /** Makes sure that what is stored may be shown, and shows it. After a failure it is tried again. */
+  private readonly open = singleFlight(async (): Promise<void> => {
+    if (this.isOpen) return;
+    const { store, onChange, accountId } = this.options;
+    await store.claimForAccount(accountId);
+    await this.ensureCacheVersion();
+    await Promise.all([
+      store
+        .getSessions()
+        .then((all) => onChange.onSessionsChange(all.filter(isProjectVisibleSession))),
+      this.machines.publishStored(),
+      this.projects.publishStored(),
+    ]);
+    this.isOpen = true;
+  });
+
+  /** No stored version is a first start or an earlier sign-out: what the user wrote then stays. */
+  private async ensureCacheVersion(): Promise<void> {
+    const { store, onPersonalDataReset } = this.options;
+    const version = this.options.cacheVersion?.trim();
+    if (!version) return;
+    const stored = await store.getSyncCacheVersion();
+    if (stored === version) return;
+    console.log(
+      `[SyncEngine] sync cache version changed: ${stored} -> ${version}; rebuilding local sync cache`,
+    );
+    await store.resetPersonalData();
+    if (stored) await onPersonalDataReset?.();
+    await store.setSyncCacheVersion(version);
+  }
+
+  private async syncRemote(): Promise<void> {
+    const [caughtUp, machineList, takeProjects] = await Promise.all([
+      this.lists.catchUp().catch((error) => this.report('session sync failed:', error)),
+      this.machines.request(),
+      this.projects.request(),
+    ]);
+    if (this.isStopped) return;
+    const activities = caughtUp && this.activities.refresh().catch(() => {});
+    const machineIds = machineList ? await this.machines.takeList(machineList) : undefined;
+    if (caughtUp?.isEverything) await this.options.store.setSessionBackfillComplete(true);
+    await takeProjects?.(machineIds);
+    await activities;
+  }
+
+  /** The relay may be faster than the start, which can still empty the tables. */
+  private inTurn(sessionId: string, work: () => Promise<unknown>): void {
+    this.records.start(sessionId, () => (this.isOpen ? work() : this.open().then(work)));
+  }
+
+  private async takeSessionReport(report: SessionReport): Promise<void> {
+    const outcome = await this.records.takeEvent(report);
+    if (outcome === 'deleted') await this.deletions.confirm(report.id, report);
+    else if (outcome === 'repair') {
+      incrementRuntimeMetric('sync.session_revision_repair_requested');
+      await this.repairs.repair(report.id, report.indexRevision);
+    } else if (outcome === 'taken' && report.activity !== undefined) {
+      await this.activities.takeEvent(report.id, report.activity);
+    }
+  }
+
+  private async confirmDeletions(sessionIds: readonly string[]): Promise<void> {
+    this.forget(sessionIds);
+    await this.deletions.takeList(sessionIds.map((id) => ({ id })));
+  }
+
+  private async discardProjectProjection(projectId: string): Promise<void> {
+    const { store } = this.options;
+    const project = (await store.getProjects()).find(({ id }) => id === projectId);
+    if (!project) return;
+    const key = buildProjectKey(project.machineId, project.workDir);
+    const sessions = await store.getSessionSyncTargets();
+    await this.dropSessions(
+      sessions
+        .filter(({ machineId, workDir }) => buildProjectKey(machineId, workDir) === key)
+        .map(({ id }) => id),
+    );
+    await this.projects.remove(projectId);
+  }
+
+  /** Leaves no mark of a deletion: the sessions may come back with their machine or project. */
+  private async dropSessions(sessionIds: string[]): Promise<void> {
+    if (sessionIds.length === 0) return;
+    await this.options.store.removeSessions(sessionIds);
+    this.forget(sessionIds);
+    this.options.onChange.onSessionsDropped(sessionIds);
+    await this.records.publishAll();
+  }
+
+  private forget(sessionIds: readonly string[]): void {
+    this.activities.forget(sessionIds);
+    for (const id of sessionIds) this.repairs.cancel(id);
+  }
+
+  /** A stopped engine fails at its next step, which is how it ends. */
+  private report(what: string, error: unknown): undefined {
+    if (!this.isStopped) console.error(`[SyncEngine] ${what}`, error);
+  }
+}

@@ -1,0 +1,90 @@
+import type { ChatQueueSnapshot } from '@/model/chatMessage';
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+import type { Project } from '@/model/project';
+import type { Session } from '@/model/session';
+import type { MachineStatusExtra, MachineUpgradeEvent } from '@/model/stores/machinesStore';
+import type { ApiCall } from '@/service/httpClient';
+import type { db } from '@/storage/db';
+
+/** What the engine uses of the local database. */
+export type SyncIndexStore = Pick<
+  typeof db,
+  | 'getSessions'
+  | 'getSession'
+  | 'getSessionSyncTargets'
+  | 'getSessionSyncTarget'
+  | 'getWorkingSessionIds'
+  | 'getSessionIdsWithUnsentRead'
+  | 'getSessionIdsOfOtherMachines'
+  | 'getOldestSessionUpdate'
+  | 'claimForAccount'
+  | 'changeSessions'
+  | 'removeSessions'
+  | 'getSessionDeletion'
+  | 'getPendingSessionDeletions'
+  | 'putSessionDeletion'
+  | 'withdrawSessionDeletions'
+  | 'confirmSessionDeletions'
+  | 'getSessionSyncCursor'
+  | 'setSessionSyncCursor'
+  | 'getSessionBackfillComplete'
+  | 'setSessionBackfillComplete'
+  | 'getSessionBackfillCursor'
+  | 'setSessionBackfillCursor'
+  | 'getSyncCacheVersion'
+  | 'setSyncCacheVersion'
+  | 'resetPersonalData'
+  | 'clearAll'
+  | 'getProjects'
+  | 'putProjects'
+  | 'getMachines'
+  | 'putMachines'
+  | 'updateMachineStatus'
+  | 'updateMachineAgents'
+>;
+
+/** How the engine tells the rest of the app what changed. It touches no store of the screens itself. */
+export interface SyncChangeHandlers {
+  /** The whole visible list. */
+  onSessionsChange(sessions: Session[]): void;
+  onSessionUpdate(session: Session): void;
+  /** The records of some sessions, shown or not, are new. */
+  onSessionIndexTargetChange(): void;
+  /** The session is gone for good, and with it everything that belongs to it. */
+  onSessionDelete(sessionId: string, deletionRevision?: number): void;
+  /** Their machine or project left the account. They may come back with it. */
+  onSessionsDropped(sessionIds: string[]): void;
+  onMachinesChange(machines: Machine[]): void;
+  /** The service has answered with the machine list. */
+  onMachinesRemoteResolved(): void;
+  onMachineRemoved(machineId: string): void;
+  onMachineStatus(
+    machineId: string,
+    online: boolean,
+    region?: string,
+    cliVersion?: string,
+    autoUpgrade?: Machine['autoUpgrade'],
+    extra?: MachineStatusExtra,
+  ): void;
+  /** Only the types are known. */
+  onMachineAgentList(machineId: string, agentList: string[]): void;
+  onMachineAgents(machineId: string, agentList: string[], agents: MachineAgentInfo[]): void;
+  onUpgradeEvent(event: MachineUpgradeEvent): void;
+  onProjectsChange(projects: Project[]): void;
+  onSessionQueueUpdate(sessionId: string, queue: ChatQueueSnapshot): void;
+  /** A pass over the lists of the service begins and ends. */
+  onSyncStart(): void;
+  onSyncEnd(): void;
+}
+
+export interface SyncEngineOptions {
+  store: SyncIndexStore;
+  api: ApiCall;
+  onChange: SyncChangeHandlers;
+  /** Local data of another account is dropped at the start. */
+  accountId: string;
+  /** Local data that was built under another version is dropped at the start. */
+  cacheVersion?: string;
+  /** Drops what the database does not hold. */
+  onPersonalDataReset?(): Promise<void>;
+}

@@ -1,0 +1,77 @@
+import { useChatStore } from '@/model/stores/chatStore';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useAuthStore } from '@/service/authStore';
+import { clearAgentListSnapshots } from '@/storage/agentListSnapshot';
+import { clearAllChatDrafts, clearChatDraftAccount } from '@/storage/chatDrafts';
+import { clearAllChatOutboundMessages, clearChatOutboundAccount } from '@/storage/chatOutbound';
+import { db } from '@/storage/db';
+import { clearAllReasoningEffortPreferences } from '@/storage/reasoningEfforts';
+import { clearAllRoomDrafts, clearRoomDraftAccount } from '@/storage/roomDrafts';
+import { clearRoomListSnapshots } from '@/storage/roomListSnapshot';
+import { clearAllChatScrollPositions } from '@/storage/scrollPositions';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
+import { getRelayManager } from '@/sync/relay/relayRegistry';
+
+let lastAccountId: string | undefined;
+
+/**
+ * What belongs to an account leaves the phone as soon as somebody else, or nobody, is signed in.
+ * Acts once for each change, so whoever is about to work for a new account calls it first.
+ */
+export function wipeIfAccountChanged(): void {
+  const left = lastAccountId;
+  lastAccountId = useAuthStore.getState().user?.id;
+  if (left && left !== lastAccountId) wipeAccount();
+}
+
+/** For as long as the app runs: the main screens, and the sync with them, may not be mounted. */
+export function watchAccountChanges(): () => void {
+  wipeIfAccountChanged();
+  return useAuthStore.subscribe(wipeIfAccountChanged);
+}
+
+/** Drafts and unsent messages stay: the sign-out may have been forced, and the person be back. */
+export function wipeAccount(): void {
+  db.clearAll().catch((error) => console.warn('[db] clearing the account failed', error));
+  emptyAccountStores();
+}
+
+/** After a sign-out that the person asked for. Fails with the database, but does all the rest. */
+export async function clearAccountLocalData(accountId?: string | null): Promise<void> {
+  getRelayManager()?.disconnectAll();
+  const cleared = getSyncEngine()?.clearLocalData() ?? db.clearAll();
+  if (accountId) {
+    clearChatDraftAccount(accountId);
+    clearChatOutboundAccount(accountId);
+    clearRoomDraftAccount(accountId);
+  }
+  emptyAccountStores();
+  await cleared;
+}
+
+/** The service has begun a new epoch: nothing written for the old one fits, of any account. */
+export async function resetPersonalCaches(): Promise<void> {
+  await Promise.all([
+    clearAllChatDrafts(),
+    clearAllRoomDrafts(),
+    clearAllChatOutboundMessages(),
+    clearAllChatScrollPositions(),
+    clearAllReasoningEffortPreferences(),
+  ]);
+  emptyPersonalStores();
+}
+
+function emptyPersonalStores(): void {
+  useChatStore.getState().clear();
+  useSessionsStore.setState({ sessions: [], previews: {}, previewTimestamps: {} });
+  useProjectsStore.getState().setProjects([]);
+}
+
+function emptyAccountStores(): void {
+  emptyPersonalStores();
+  useMachinesStore.setState(useMachinesStore.getInitialState());
+  clearRoomListSnapshots();
+  clearAgentListSnapshots();
+}

@@ -1,0 +1,30 @@
+import { reportLog } from '@/model/logReport';
+import type { RelayConnectivityEvent } from '@/model/relayConnectivity';
+import { appInfo } from '@/platform/appInfo';
+import { getAppActivity } from '@/platform/appState';
+import { os } from '@/platform/os';
+
+/** Says nothing of the relay's address, which holds the access token. */
+export function logConnectivity(
+  { name, durationMs, snapshot }: RelayConnectivityEvent,
+  networkOnline: boolean | null,
+): void {
+  const { reason, closeCode, retryable, retryAttempt, connectionId } = snapshot;
+  const level = name === 'relay_recovery_failed' ? 'warn' : 'info';
+  const metadata = {
+    platform: os,
+    shellVersion: appInfo.version,
+    nativeBuild: appInfo.build,
+    updateId: null,
+    reason,
+    closeCode,
+    retryable,
+    retryAttempt,
+    connectionId,
+    appState: getAppActivity(),
+    networkOnline,
+  };
+  reportLog({ level, type: 'ws', wsEvent: name, durationMs, metadata });
+  const record = { event: name, durationMs: durationMs ?? null, ...metadata };
+  console[level]('[relay:connectivity]', JSON.stringify(record));
+}

@@ -1,0 +1,43 @@
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useAuthStore } from '@/service/authStore';
+import { wipeAccount, wipeIfAccountChanged } from '@/sync/lifecycle/localData';
+import { SyncLifecycle } from '@/sync/lifecycle/syncLifecycle';
+
+const DEFERRED_CLEAR_MS = 2000;
+
+/** Outlives `stop`: signing out is what unmounts the main screens. */
+let deferredClear: ReturnType<typeof setTimeout> | undefined;
+
+/** Runs one lifecycle for each pair of user and token, until the returned function is called. */
+export function startSyncLifecycle(): () => void {
+  let lifecycle: SyncLifecycle | null = null;
+
+  function follow(): void {
+    const { isAuthenticated, user, token } = useAuthStore.getState();
+    const accountId = isAuthenticated ? user?.id : undefined;
+    if (lifecycle && lifecycle.accountId === accountId && lifecycle.token === token) return;
+    const ended = lifecycle;
+    lifecycle = null;
+    ended?.end();
+    wipeIfAccountChanged();
+    useMachinesStore.getState().setRemoteResolved(false);
+    if (accountId) {
+      clearTimeout(deferredClear);
+      lifecycle = new SyncLifecycle(accountId, token);
+    } else if (ended) deferredClear = setTimeout(clearUnlessSignedIn, DEFERRED_CLEAR_MS);
+  }
+
+  const unsubscribe = useAuthStore.subscribe(follow);
+  follow();
+  return () => {
+    unsubscribe();
+    lifecycle?.end();
+  };
+}
+
+/** A second sweep, for whatever a request that was still under way has written since. */
+function clearUnlessSignedIn(): void {
+  if (useAuthStore.getState().isAuthenticated) return;
+  console.log('[useSync] confirmed unauthenticated, clearing local data');
+  wipeAccount();
+}

@@ -1,0 +1,198 @@
+import { publishAgentRefreshEvent } from '@/model/agentEvents';
+import { singleFlight } from '@/model/async/singleFlight';
+import type { Machine } from '@/model/machine';
+import { publishRoomRelayEvent, publishRoomSyncRequest } from '@/model/roomEvents';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { SESSION_SYNC_DATA_EPOCH } from '@/model/sessionSync';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { type AppActivity, getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platform/network';
+import { useAuthStore } from '@/service/authStore';
+import { authApi } from '@/service/httpClient';
+import { getProfile } from '@/service/profile';
+import { db } from '@/storage/db';
+import { getSyncEngine, setSyncEngine } from '@/sync/engine/engineRegistry';
+import { SyncEngine } from '@/sync/engine/syncEngine';
+import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
+import {
+  createLifecycleBoundIndexStore,
+  createLifecycleBoundNotifier,
+  lifecycleExpired,
+} from '@/sync/lifecycle/lifecycleBound';
+import { resetPersonalCaches } from '@/sync/lifecycle/localData';
+import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
+import { RelayManager } from '@/sync/relay/relayManager';
+import { setRelayManager } from '@/sync/relay/relayRegistry';
+import { buildRelayClientUrl, buildRelayUrl } from '@/sync/relay/relayUrl';
+
+/** Raising either number makes every phone rebuild its personal data at its next start. */
+const SYNC_CACHE_VERSION = `personal-data-epoch:${SESSION_SYNC_DATA_EPOCH}:cutover:2`;
+
+/** How long the first pass waits for the relay. What is stored is on screen meanwhile. */
+const RELAY_PATIENCE_MS = 1000;
+
+type RecoveryReason = 'relay-reconnect' | 'app-foreground' | 'network-restored';
+
+/**
+ * The relay connection and the engine of one user with one token, tied to each other, to the
+ * network and to the app's being in front. Once it has ended, nothing that it still tries reaches
+ * the database or a screen.
+ */
+export class SyncLifecycle {
+  private readonly relay: RelayManager;
+  private readonly engine: SyncEngine;
+  private readonly heldMachines = new Set<string>();
+  private readonly subscriptions: (() => void)[] = [];
+  private isCurrent = true;
+  private networkOnline: boolean | null = null;
+  private latestPass: Promise<void>;
+
+  constructor(
+    readonly accountId: string,
+    readonly token: string | null,
+  ) {
+    console.log('[useSync] initializing sync engine');
+    useSessionsStore.getState().setLoading(true);
+    this.relay = this.createRelay();
+    this.engine = this.createEngine();
+    setSyncEngine(this.engine);
+    if (!token) {
+      this.latestPass = this.engine.boot({ localOnly: true });
+      return;
+    }
+    if (getAppActivity() === 'background') this.relay.suspend();
+    this.relay.connectUserEvents();
+    this.latestPass = this.engine.boot({ listening: this.firstConnection() });
+    setRelayManager(this.relay);
+    this.followDevice();
+  }
+
+  end(): void {
+    this.isCurrent = false;
+    incrementRuntimeMetric('sync.lifecycle_cleanup');
+    this.engine.stop();
+    for (const unsubscribe of this.subscriptions) unsubscribe();
+    setSyncEngine(null);
+    setRelayManager(null);
+    this.relay.disconnectAll();
+  }
+
+  private createRelay(): RelayManager {
+    const relay = new RelayManager({
+      buildUrl: buildRelayUrl,
+      buildClientUrl: buildRelayClientUrl,
+      // Without a token, whoever still holds an ended manager can't open a socket on it.
+      getToken: () => (this.isCurrent ? this.token : null),
+      onConnectivityEvent: (event) => logConnectivity(event, this.networkOnline),
+      // The HTTP client renews a refused token, which starts the next lifecycle, or signs out.
+      onAuthRequired: () => void getProfile().catch(() => {}),
+    });
+    relay.setEventHandler((_, frame) => {
+      publishRoomRelayEvent(frame);
+      publishAgentRefreshEvent(frame);
+      this.engine.handleRelayEvent(frame);
+    });
+    relay.setOnReconnect(() => this.recoverAfterRunningPass());
+    return relay;
+  }
+
+  private createEngine(): SyncEngine {
+    const isCurrent = () => this.isCurrent;
+    const isSameAccount = () => useAuthStore.getState().user?.id === this.accountId;
+    const handlers = createChangeHandlers(this.accountId);
+    const onMachinesChange = (machines: Machine[]) => {
+      handlers.onMachinesChange(machines);
+      this.holdMachines(machines.map(({ id }) => id));
+    };
+    return new SyncEngine(
+      {
+        accountId: this.accountId,
+        store: createLifecycleBoundIndexStore(db, isCurrent),
+        // What the user asked for still goes out under a renewed token, but never as somebody else.
+        api: (path, request) => (isSameAccount() ? authApi(path, request) : lifecycleExpired()),
+        onChange: createLifecycleBoundNotifier({ ...handlers, onMachinesChange }, isCurrent),
+        cacheVersion: SYNC_CACHE_VERSION,
+        onPersonalDataReset: resetPersonalCaches,
+      },
+      () => (isSameAccount() ? getSyncEngine() : null),
+    );
+  }
+
+  private holdMachines(machineIds: string[]): void {
+    for (const id of this.heldMachines) {
+      if (!machineIds.includes(id) && this.heldMachines.delete(id)) this.relay.release(id);
+    }
+    for (const id of machineIds) {
+      if (!this.heldMachines.has(id) && this.relay.acquire(id)) this.heldMachines.add(id);
+    }
+  }
+
+  /**
+   * What changes between the reading of a list and the first connection, nobody tells. So the first
+   * pass waits a moment for the relay; where that does not come in time, another pass follows it.
+   */
+  private firstConnection(): Promise<void> {
+    return new Promise((resolve) => {
+      let isAwaited = true;
+      const stopWaiting = () => {
+        isAwaited = false;
+        clearTimeout(timer);
+        resolve();
+      };
+      const timer = setTimeout(stopWaiting, RELAY_PATIENCE_MS);
+      const unsubscribe = this.relay.onUserConnectionStateChange((state) => {
+        if (state === 'connecting') return;
+        if (state === 'connected') {
+          unsubscribe();
+          if (!isAwaited) this.recoverAfterRunningPass();
+        }
+        stopWaiting();
+      });
+      this.subscriptions.push(stopWaiting);
+    });
+  }
+
+  private followDevice(): void {
+    this.subscriptions.push(
+      subscribeNetwork((report) => this.takeNetwork(report)),
+      subscribeAppActivity((activity) => this.takeActivity(activity)),
+    );
+    getNetworkReport().then(
+      (report) => this.networkOnline === null && this.takeNetwork(report),
+      () => {},
+    );
+  }
+
+  private takeNetwork({ isConnected }: NetworkReport): void {
+    if (isConnected === null || !this.isCurrent) return;
+    this.networkOnline = isConnected;
+    this.relay.setNetworkOnline(isConnected);
+    if (isConnected) this.recover('network-restored');
+  }
+
+  private takeActivity(activity: AppActivity): void {
+    incrementRuntimeMetric(`sync.app_state.${activity}`);
+    if (activity === 'active') {
+      this.relay.resume();
+      this.recover('app-foreground');
+    } else if (activity === 'background') {
+      void this.engine.flushPendingWork();
+      this.relay.suspend();
+    }
+  }
+
+  /** A pass that began before the relay was back may have missed something, or hang on the outage. */
+  private recoverAfterRunningPass(): void {
+    void this.latestPass.then(() => this.recover('relay-reconnect'));
+  }
+
+  private recover(reason: RecoveryReason): void {
+    if (this.isCurrent) this.latestPass = this.runRecovery(reason);
+  }
+
+  private readonly runRecovery = singleFlight((reason: RecoveryReason) => {
+    publishRoomSyncRequest(reason);
+    return this.engine.onReconnect({ currentSessionId: useChatStore.getState().sessionId });
+  });
+}
