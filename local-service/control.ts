@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { AuthUser } from '@/model/authUser';
 import type { Machine } from '@/model/machine';
 import type { RoomMessage } from '@/model/room';
-import type { Session, SessionPatch } from '@/model/session';
+import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import { captchaScript } from './captcha';
 import type { AgentStep } from './daemon/agent';
 import type { SeedMessage } from './daemon/daemon';
@@ -11,7 +11,7 @@ import type { Fault, Faults } from './faults';
 import type { Relay } from './relay';
 import type { LoggedRequest, RequestLog } from './requestLog';
 import type { SignedIn } from './state/accounts';
-import type { NewSession } from './state/sessions';
+import type { NewSession, UserStateChange } from './state/sessions';
 import type { MachineSeed, ServiceState } from './state/state';
 
 export const DEMO_PHONE = '+8613800138000';
@@ -67,6 +67,8 @@ export function createControl({ state, relay, faults, log }: Parts) {
       state.signIns.addComputer(id, expired),
 
     withholdTicks: (withheld = true): void => relay.withholdTicks(withheld),
+    /** A heartbeat ahead of its time, for a client whose clock has been put forward. */
+    tick: (): void => relay.tick(),
     /** 1006 breaks the connections without a close frame. */
     closeSockets: (code: number, reason = ''): void => relay.disconnect(code, reason),
     /** The open sockets stay open, and nothing passes them any more. */
@@ -114,6 +116,12 @@ export function createControl({ state, relay, faults, log }: Parts) {
       state.addSession(session, messages),
     changeSession: (id: string, patch: SessionPatch): Session => sessions.change(id, patch),
     deleteSession: (id: string): Session => sessions.remove(id),
+    setActivity: (id: string, activity: SessionActivity | null): void =>
+      sessions.setActivity(id, activity),
+    /** As another device of the account would. */
+    changeUserState: (id: string, change: UserStateChange): void =>
+      sessions.changeUserState(id, change),
+    sessions: (accountId: string): Session[] => sessions.all(accountId),
     session: (id: string): Session | undefined => sessions.get(id),
     /** The conversation as the machine holds it. */
     messages: (sessionId: string) => daemonOf(sessionId).desk(sessionId).conversation.messages(),

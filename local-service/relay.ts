@@ -104,7 +104,7 @@ export class Relay implements Outbox {
     this.server.close();
   }
 
-  private tick(): void {
+  tick(): void {
     if (this.ticksWithheld) return;
     for (const { socket } of this.connections) send(socket, { type: 'event', event: 'tick' });
   }

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { createDatabase } from './createDatabase';
-import type { Database, SqlValue } from './types';
+import type { Database, DatabaseDriver, SqlValue } from './types';
 
 /** Databases in memory outlive their connections, as files do, and reloaded modules find them. */
 const registry = globalThis as { memoryDatabases?: Map<string, MemoryDatabase> };
@@ -40,7 +40,14 @@ function openFile(path: string): { connection: () => Sqlite.Database; close: () 
 export async function openDatabase(name: string): Promise<Database> {
   const directory = process.env.DATABASE_DIRECTORY;
   const { connection, close } = directory ? openFile(join(directory, name)) : openMemory(name);
-  return createDatabase({
+  return createDatabase(createNodeDriver(connection, close));
+}
+
+export function createNodeDriver(
+  connection: () => Sqlite.Database,
+  close: () => void,
+): DatabaseDriver {
+  return {
     exec: async (script) => void connection().exec(script),
     run: async (sql, parameters) =>
       connection()
@@ -51,5 +58,5 @@ export async function openDatabase(name: string): Promise<Database> {
         .prepare(sql)
         .all(...parameters) as Row[],
     close: async () => close(),
-  });
+  };
 }

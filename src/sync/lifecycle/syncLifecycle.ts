@@ -1,4 +1,5 @@
 import { publishAgentRefreshEvent } from '@/model/agentEvents';
+import { boundTo } from '@/model/async/boundTo';
 import { singleFlight } from '@/model/async/singleFlight';
 import type { Machine } from '@/model/machine';
 import { publishRoomRelayEvent, publishRoomSyncRequest } from '@/model/roomEvents';
@@ -14,12 +15,8 @@ import { getProfile } from '@/service/profile';
 import { db } from '@/storage/db';
 import { getSyncEngine, setSyncEngine } from '@/sync/engine/engineRegistry';
 import { SyncEngine } from '@/sync/engine/syncEngine';
+import { boundNotifier } from '@/sync/lifecycle/boundNotifier';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
-import {
-  createLifecycleBoundIndexStore,
-  createLifecycleBoundNotifier,
-  lifecycleExpired,
-} from '@/sync/lifecycle/lifecycleBound';
 import { resetPersonalCaches } from '@/sync/lifecycle/localData';
 import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
 import { RelayManager } from '@/sync/relay/relayManager';
@@ -108,10 +105,10 @@ export class SyncLifecycle {
     return new SyncEngine(
       {
         accountId: this.accountId,
-        store: createLifecycleBoundIndexStore(db, isCurrent),
+        store: boundTo(db, isCurrent),
         // What the user asked for still goes out under a renewed token, but never as somebody else.
-        api: (path, request) => (isSameAccount() ? authApi(path, request) : lifecycleExpired()),
-        onChange: createLifecycleBoundNotifier({ ...handlers, onMachinesChange }, isCurrent),
+        api: boundTo({ authApi }, isSameAccount).authApi,
+        onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
         cacheVersion: SYNC_CACHE_VERSION,
         onPersonalDataReset: resetPersonalCaches,
       },
