@@ -121,10 +121,12 @@ export async function readBounds(
   accountId: string,
   sessionId: string,
 ): Promise<Pick<PersonalSessionBodyState, 'firstCachedSeq' | 'lastCachedSeq'>> {
+  // Asked for together, the two ends would cost a walk through the whole conversation.
+  const messages = 'FROM personal_session_messages WHERE accountId = ? AND sessionId = ?';
   const bounds = await statements.get<{ firstCachedSeq: number; lastCachedSeq: number }>(
-    `SELECT min(sequence) AS firstCachedSeq, max(sequence) AS lastCachedSeq
-     FROM personal_session_messages WHERE accountId = ? AND sessionId = ?`,
-    [accountId, sessionId],
+    `SELECT (SELECT min(sequence) ${messages}) AS firstCachedSeq,
+       (SELECT max(sequence) ${messages}) AS lastCachedSeq`,
+    [accountId, sessionId, accountId, sessionId],
   );
   return bounds ?? { firstCachedSeq: null, lastCachedSeq: null };
 }

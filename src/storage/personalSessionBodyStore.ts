@@ -108,8 +108,10 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
         query += ' AND sequence < ?';
         parameters.push(beforeSequence);
       }
+      // The plus keeps SQLite from walking the conversation in order just to find a few ids.
+      const order = messageIds ? '+sequence' : 'sequence';
       const rows = await (await provider()).all<MessageRow>(
-        `${query} ORDER BY sequence DESC LIMIT ?`,
+        `${query} ORDER BY ${order} DESC LIMIT ?`,
         [...parameters, limit ?? -1],
       );
       return rows.reverse().map(messageFromRow);
