@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { chromium } from 'playwright-core';
 import { onTestFinished, test, vi } from 'vitest';
 import {
   type Timings,
@@ -8,17 +9,10 @@ import {
   timePlainReload,
   timeReload,
 } from '@/workbench/databaseTimings';
-import { phoneApp } from '../e2e/app';
+import { bundle, chromiumPath } from '../e2e/app';
 import { DATABASE_WORKBENCH, runDatabaseTask } from '../e2e/databaseWorkbench';
+import { serveFolder } from '../e2e/serveFolder';
 import { type Measurement, median, report } from './report';
-
-const openApp = phoneApp();
-
-interface Timers {
-  messages: typeof timeMessages;
-  reload: () => Promise<number>;
-  plainReload: () => Promise<number>;
-}
 
 function compare(
   what: string,
@@ -35,40 +29,59 @@ function compare(
   };
 }
 
-async function measure(title: string, timers: Timers): Promise<void> {
-  const { store, read } = await timers.messages();
-  const reload: Timings = { ours: [], plain: [] };
+const compareMessages = ({ store, read }: Awaited<ReturnType<typeof timeMessages>>) => [
+  compare('10,000 messages stored in one batch', store, { times: 3 }),
+  compare('The newest 50 of 100,000 messages read', read, { ms: 5 }),
+];
+
+async function compareReloads(
+  what: string,
+  ours: () => Promise<number>,
+  plain: () => Promise<number>,
+): Promise<Measurement> {
+  const timings: Timings = { ours: [], plain: [] };
   for (let turn = 0; turn < 7; turn += 1) {
-    reload.ours.push(await timers.reload());
-    reload.plain.push(await timers.plainReload());
+    timings.ours.push(await ours());
+    timings.plain.push(await plain());
   }
-  report(title, [
-    compare('10,000 messages stored in one batch', store, { times: 3 }),
-    compare('The newest 50 of 100,000 messages read', read, { ms: 5 }),
-    compare('Reload to the first 50 of 1,000 sessions', reload, { ms: 150 }),
-  ]);
+  return compare(what, timings, { ms: 150 });
+}
+
+const RELOAD = 'Reload to the first 50 of 1,000 sessions';
+
+function temporaryDirectory(): string {
+  const directory = mkdtempSync(join(tmpdir(), 'bench-'));
+  onTestFinished(() => rmSync(directory, { recursive: true }));
+  return directory;
 }
 
 test('the local database in Node', async () => {
-  const directory = mkdtempSync(join(tmpdir(), 'bench-'));
-  onTestFinished(() => rmSync(directory, { recursive: true }));
-  vi.stubEnv('DATABASE_DIRECTORY', directory);
-  await measure('Local database, Node', {
-    messages: timeMessages,
-    reload: timeReload,
-    plainReload: timePlainReload,
-  });
+  vi.stubEnv('DATABASE_DIRECTORY', temporaryDirectory());
+  report('Local database, Node', [
+    ...compareMessages(await timeMessages()),
+    await compareReloads(RELOAD, timeReload, timePlainReload),
+  ]);
 });
 
 test('the local database in a browser', async () => {
-  const { page } = await openApp({ path: DATABASE_WORKBENCH });
-  const afterReload = async (task: 'time-reload' | 'time-plain-reload') => {
-    await page.reload();
-    return runDatabaseTask(page, task);
-  };
-  await measure('Local database, browser', {
-    messages: () => runDatabaseTask(page, 'time-messages'),
-    reload: () => afterReload('time-reload'),
-    plainReload: () => afterReload('time-plain-reload'),
+  const server = await serveFolder(bundle);
+  // A profile on disk: without one the browser only imitates files, and writes 15 times slower.
+  const browser = await chromium.launchPersistentContext(temporaryDirectory(), {
+    executablePath: chromiumPath,
   });
+  try {
+    const page = await browser.newPage();
+    await page.goto(server.url + DATABASE_WORKBENCH);
+    const ours = () => runDatabaseTask(page, 'time-reload');
+    const plain = () => runDatabaseTask(page, 'time-plain-reload');
+    const inNewPage = (task: () => Promise<number>) => () => page.reload().then(task);
+    report('Local database, browser', [
+      ...compareMessages(await runDatabaseTask(page, 'time-messages')),
+      await compareReloads(RELOAD, inNewPage(ours), inNewPage(plain)),
+      await compareReloads("The same without the start of SQLite's worker", ours, plain),
+    ]);
+  } finally {
+    await browser.close();
+    await server.close();
+  }
 });

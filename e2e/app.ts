@@ -19,7 +19,8 @@ interface Opening {
   arrange?(control: LocalService['control'], page: Page): unknown;
 }
 
-const bundle = fileURLToPath(new URL('../dist/phone', import.meta.url));
+export const bundle = fileURLToPath(new URL('../dist/phone', import.meta.url));
+export const chromiumPath = process.env.CHROMIUM_PATH ?? '/usr/bin/chromium';
 
 /** A browser at a phone's size with the built app, and a fresh service behind each test. */
 export function phoneApp() {
@@ -30,7 +31,7 @@ export function phoneApp() {
   beforeAll(async () => {
     server = await serveFolder(bundle);
     browser = await chromium.launch({
-      executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+      executablePath: chromiumPath,
     });
   });
   afterAll(async () => {

@@ -172,7 +172,7 @@ function structuredAgentMessage(
   const payload = text.startsWith('{"v":1,') ? parseStructuredMessagePayload(text) : null;
   if (!payload) return null;
 
-  if (TOOL_TYPES.includes(payload.type) && payload.name) {
+  if (TOOL_TYPES.includes(payload.type) && typeof payload.name === 'string' && payload.name) {
     return { ...base, content: '', toolCalls: [toToolCall(payload as unknown as ToolCallPayload)] };
   }
   if (payload.type === 'approval_pending') {

@@ -22,8 +22,14 @@ beforeAll(() =>
 );
 afterAll(() => rmSync(directory, { recursive: true }));
 
-/** Ends the writer a moment after its start, wherever it is by then; gives all that it told. */
-async function writeUntilKilled(databaseDirectory: string): Promise<CrashWriterReport> {
+/**
+ * Ends the writer a moment after it has told so many lines, wherever it is by then: after the first
+ * it is still opening the file. Gives all that it told.
+ */
+async function writeUntilKilled(
+  databaseDirectory: string,
+  afterLines: number,
+): Promise<CrashWriterReport> {
   const child = spawn(process.execPath, [writer, String(BATCH_SIZE)], {
     env: {
       ...process.env,
@@ -33,9 +39,12 @@ async function writeUntilKilled(databaseDirectory: string): Promise<CrashWriterR
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   let output = '';
+  let doomed = false;
   child.stdout.on('data', (chunk) => {
-    if (!output) setTimeout(() => child.kill('SIGKILL'), Math.random() * 60);
     output += chunk;
+    if (doomed || output.split('\n').length <= afterLines) return;
+    doomed = true;
+    setTimeout(() => child.kill('SIGKILL'), Math.random() * 15);
   });
   const signal = await new Promise((resolve) => child.on('close', (_, by) => resolve(by)));
   expect(signal).toBe('SIGKILL');
@@ -44,13 +53,13 @@ async function writeUntilKilled(databaseDirectory: string): Promise<CrashWriterR
 }
 
 test('a writer killed a hundred times loses nothing it has acknowledged and leaves no half batch', async () => {
-  let checked = 0;
-  const lanes = Array.from({ length: 10 }, async (_, lane) => {
+  const lanes = Array.from({ length: 5 }, async (_, lane) => {
     const databaseDirectory = join(directory, String(lane));
     mkdirSync(databaseDirectory);
     let done = { messages: 0, machines: 0 };
-    for (let kill = 0; kill < 10; kill += 1) {
-      const { found, ...told } = await writeUntilKilled(databaseDirectory);
+    // One run more than is counted: the last one only looks at what the twentieth left.
+    for (let run = 0; run <= 20; run += 1) {
+      const { found, ...told } = await writeUntilKilled(databaseDirectory, 1 + (run % 7));
       if (found) {
         const [machine = '0'] = found.machines;
         expect(found.revision).toBeGreaterThanOrEqual(done.messages);
@@ -58,11 +67,10 @@ test('a writer killed a hundred times loses nothing it has acknowledged and leav
         expect(found.messages).toBe(found.revision);
         expect(Number(machine)).toBeGreaterThanOrEqual(done.machines);
         expect(found.machines).toEqual(Array(machine === '0' ? 0 : BATCH_SIZE).fill(machine));
-        checked += done.messages > 0 ? 1 : 0;
       }
       done = { ...done, ...told };
     }
+    expect(done.machines).toBeGreaterThan(0);
   });
   await Promise.all(lanes);
-  expect(checked).toBeGreaterThan(20);
-}, 60_000);
+}, 120_000);
