@@ -104,9 +104,11 @@ export class ChatOutboundReconciler {
 
   private async reconcileSession(sessionId: string): Promise<void> {
     if (this.isWorking()) await this.confirmLocal(sessionId);
-    for (const asked of this.messagesOf(sessionId).filter(isUnsettled)) {
+    for (const { id } of this.messagesOf(sessionId)) {
       if (!this.isWorking()) return;
-      if (!this.takeTurn(keyOf(sessionId, asked))) continue;
+      // It may have moved on while the machine was asked about those before it.
+      const asked = this.messagesOf(sessionId).find((message) => message.id === id);
+      if (!asked || !isUnsettled(asked) || !this.takeTurn(keyOf(sessionId, asked))) continue;
       const status = await this.options.queryStatus(sessionId, asked).catch(() => null);
       if (status) this.advance(sessionId, asked, { type: 'statusAnswered', asked, status });
     }

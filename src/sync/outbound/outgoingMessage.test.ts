@@ -1,0 +1,164 @@
+import { expect, it } from 'vitest';
+import { personalSyncIdentity } from '@/model/sessionSync';
+import type { DeliveryState } from '@/storage/bodyRevision';
+import type { DurableSendAck } from './durableSend';
+import {
+  type OutgoingMessage,
+  type OutgoingMessageEvent,
+  stepOutgoingMessage,
+} from './outgoingMessage';
+
+const NOW = Date.parse('2026-01-01T00:01:00Z');
+const WRITTEN = { id: 'c', ts: NOW - 60_000, content: 'hello' };
+const IDENTITY = { ...personalSyncIdentity('daemon'), sessionId: 's', clientMessageId: 'c' };
+
+const ack = (deliveryState: DeliveryState, bodyRevision = 5): DurableSendAck => ({
+  ...IDENTITY,
+  messageId: 'm',
+  deliveryState,
+  bodyRevision,
+  committedAt: '2026-01-01T00:00:00Z',
+});
+const acknowledged = (...given: Parameters<typeof ack>) =>
+  ({ type: 'acknowledged', ack: ack(...given) }) as const;
+const submitted = (reachable = true) =>
+  ({ type: 'submitted', message: WRITTEN, reachable }) as const;
+const RESENT = { type: 'resent', message: WRITTEN } as const;
+
+function after(...events: OutgoingMessageEvent[]): OutgoingMessage {
+  let message: OutgoingMessage | null = null;
+  for (const event of events) ({ message } = stepOutgoingMessage(message, event, NOW));
+  if (!message) throw new Error('The message is gone');
+  return message;
+}
+
+const answered = (asked: OutgoingMessage, state: DeliveryState | 'not_found') =>
+  ({
+    type: 'statusAnswered',
+    asked,
+    status: state === 'not_found' ? { ...IDENTITY, state } : { ...ack(state, 6), state },
+  }) as const;
+
+const SENDING = after(submitted());
+const STATES = {
+  gone: null,
+  sending: SENDING,
+  pending: after(submitted(false)),
+  unsure: after(submitted(), { type: 'unanswered' }),
+  queued: after(submitted(), acknowledged('queued')),
+  running: after(submitted(), acknowledged('executing')),
+  done: after(submitted(), acknowledged('completed')),
+  failed: after(submitted(), acknowledged('failed')),
+};
+
+const EVENTS: Record<string, (held: OutgoingMessage) => OutgoingMessageEvent> = {
+  submitted: () => submitted(),
+  resent: () => RESENT,
+  ack: () => acknowledged('completed', 6),
+  oldAck: () => acknowledged('queued', 4),
+  unanswered: () => ({ type: 'unanswered' }),
+  refused: () => ({ type: 'refused' }),
+  reopened: () => ({ type: 'reopened' }),
+  edited: () => ({ type: 'edited', content: 'changed' }),
+  withdrawn: () => ({ type: 'withdrawn' }),
+  found: (held) => answered(held, 'completed'),
+  notFound: (held) => answered(held, 'not_found'),
+  replicated: () => ({ type: 'replicated', ids: new Set(['c']) }),
+  others: () => ({ type: 'replicated', ids: new Set(['x']) }),
+};
+
+// A dot: it stays where it is. "back": gone, and its text returns to the composer.
+const TABLE = `
+  event       gone     sending  pending  unsure   queued  running  done  failed
+  submitted   sending  .        .        .        .       .        .     .
+  resent      sending  .        .        sending  .       .        .     sending
+  ack         .        done     done     done     done    done     .     done
+  oldAck      .        queued   queued   queued   .       .        .     .
+  unanswered  .        unsure   .        .        .       .        .     .
+  refused     .        back     back     back     .       .        .     .
+  reopened    .        .        .        .        .       .        .     .
+  edited      .        queued   queued   queued   .       .        .     .
+  withdrawn   .        gone     gone     gone     gone    gone     gone  gone
+  found       .        done     done     done     done    done     .     done
+  notFound    .        unsure   .        .        .       .        .     .
+  replicated  .        gone     gone     gone     gone    gone     gone  gone
+  others      .        .        .        .        .       .        .     .`;
+
+const [[, ...COLUMNS] = [], ...ROWS] = TABLE.trim()
+  .split('\n')
+  .map((line) => line.trim().split(/\s+/));
+
+it.each(ROWS)('moves a message of every state on "%s"', (name, ...expected) => {
+  const reached = COLUMNS.map((column) => {
+    const held = STATES[column as keyof typeof STATES];
+    const event = EVENTS[name]?.(held ?? SENDING) as OutgoingMessageEvent;
+    const { message, effects } = stepOutgoingMessage(held, event, NOW);
+    if (effects.some(({ type }) => type === 'restoreComposer')) return 'back';
+    const [state] =
+      Object.entries(STATES).find(([, known]) => known?.deliveryState === message?.deliveryState) ??
+      [];
+    return state === column ? '.' : state;
+  });
+  expect(reached).toEqual(expected);
+});
+
+it.each<[string, OutgoingMessageEvent[]]>([
+  ['it was sent again', [RESENT]],
+  ['the send was acknowledged', [acknowledged('queued')]],
+])('ignores a status that was asked for before %s', (_name, meanwhile) => {
+  const held = after(submitted(), ...meanwhile);
+  for (const state of ['not_found', 'failed'] as const) {
+    expect(stepOutgoingMessage(held, answered(SENDING, state), NOW).message).toBe(held);
+  }
+});
+
+it.each<[string, OutgoingMessage, OutgoingMessageEvent, object[]]>([
+  [
+    'a cancelled message with its reason',
+    SENDING,
+    acknowledged('cancelled'),
+    [
+      {
+        message: { status: 'error', error: { type: 'agent_error', message: 'Message cancelled' } },
+      },
+    ],
+  ],
+  [
+    'a waiting message with its place in the queue',
+    SENDING,
+    { ...acknowledged('queued'), queueMessageId: 'q' },
+    [{ message: { status: 'sending', queueMessageId: 'q' } }],
+  ],
+  [
+    'the new text of an edited message',
+    STATES.queued,
+    { type: 'edited', content: 'changed' },
+    [{ message: { content: 'changed' } }],
+  ],
+  [
+    'a send that nobody waits for as uncertain',
+    SENDING,
+    { type: 'reopened' },
+    [{ message: { status: 'uncertain' } }],
+  ],
+  [
+    'a failure that the machine never held in the composer',
+    { ...STATES.failed, messageId: null },
+    { type: 'reopened' },
+    [{ type: 'hide' }, { type: 'restoreComposer', message: { content: 'hello' } }],
+  ],
+  [
+    'one copy when the replica holds it under an id of the machine',
+    STATES.running,
+    { type: 'replicated', ids: new Set(['m']) },
+    [{ type: 'hide' }],
+  ],
+  [
+    "the replica's copy when that has the same id",
+    STATES.running,
+    { type: 'replicated', ids: new Set(['c']) },
+    [],
+  ],
+])('shows %s', (_name, held, event, effects) => {
+  expect(stepOutgoingMessage(held, event, NOW).effects).toMatchObject(effects);
+});

@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest';
+import type { ChatQueueEntry, ChatQueueSnapshot } from '@/model/chatMessage';
+import { personalSyncIdentity } from '@/model/sessionSync';
+import {
+  getControllablePendingForPanel,
+  mergePendingCards,
+  withoutPendingCardMessages,
+} from './pendingCards';
+
+const card = (id: string, more: Partial<ChatQueueEntry> = {}): ChatQueueEntry => ({
+  id,
+  sessionId: 's',
+  text: id,
+  createdAt: '2026-01-01T00:00:01Z',
+  ...more,
+});
+const idsOf = (items: { id: string }[]) => items.map(({ id }) => id);
+
+it('shows a message that several sources know once, in the order of writing', () => {
+  const cards = mergePendingCards(
+    [card('a')],
+    [card('queued-a', { clientMessageId: 'a' }), card('queued-b', { clientMessageId: 'b' })],
+    [card('a'), card('b'), card('c', { createdAt: '2026-01-01T00:00:00Z' })],
+  );
+  expect(idsOf(cards)).toEqual(['c', 'a', 'queued-b']);
+
+  const messages = [
+    { id: 'b', role: 'user', ts: 1, content: '' },
+    { id: 'c', role: 'agent', ts: 2, content: '' },
+    { id: 'd', role: 'user', ts: 3, content: '' },
+  ] as const;
+  expect(idsOf(withoutPendingCardMessages(messages, cards))).toEqual(['c', 'd']);
+});
+
+const atProvider = card('hidden', { pendingState: 'provider_queued' });
+
+it.each<[string, Partial<ChatQueueSnapshot>, string[]]>([
+  ['a busy agent', { visiblePending: [card('a'), card('hidden')] }, ['a']],
+  ['an idle agent', { busy: false, visiblePending: [card('a')] }, []],
+  ['an idle provider', { busy: false, visiblePending: [card('a'), atProvider] }, ['a', 'hidden']],
+  ['an older machine', { controllablePending: [card('a')] }, ['a']],
+  ['nothing visible', { visiblePending: [], controllablePending: [card('a')] }, []],
+  ['another session', { sessionId: 'other', visiblePending: [card('a')] }, []],
+])('the panel for the queue of %s', (_name, queue, expected) => {
+  const snapshot = {
+    ...personalSyncIdentity('d'),
+    sessionId: 's',
+    busy: true,
+    pending: [],
+    ...queue,
+  };
+  expect(idsOf(getControllablePendingForPanel(snapshot, 's', new Set(['hidden'])))).toEqual(
+    expected,
+  );
+});
