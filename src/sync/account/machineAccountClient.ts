@@ -2,8 +2,14 @@ import { apiErrorStatus } from '@/model/apiErrorStatus';
 import type { Machine } from '@/model/machine';
 import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/machineGrant';
 import type { Project } from '@/model/project';
+import type { Session } from '@/model/session';
+import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { randomUUID } from '@/platform/crypto';
 import { apiPath, jsonRequest } from '@/service/apiRequests';
+import { useAuthStore } from '@/service/authStore';
 import { authApi } from '@/service/httpClient';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
 /** Machines, their pairing and sharing, and their projects. Every failure is that of `authApi`. */
 export const machineAccountClient = {
@@ -61,6 +67,14 @@ export const machineAccountClient = {
   async createProject(machineId: string, workDir: string): Promise<Project> {
     const request = jsonRequest('POST', { machineId, workDir });
     return (await authApi<{ project: Project }>('/projects', request)).project;
+  },
+
+  /** Stores a draft and asks nobody: the service learns of it through `ensureLocalSession`. */
+  async createSession(input: SessionLaunchPayload): Promise<Session> {
+    const userId = useAuthStore.getState().user?.id ?? '';
+    const draft = buildLocalSessionDraft(input, userId, `sess_${randomUUID()}`);
+    await accountRuntime.persistSession(draft);
+    return draft;
   },
 
   /**

@@ -1,0 +1,23 @@
+import type { Session } from '@/model/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { apiPath, jsonRequest } from '@/service/apiRequests';
+import { useAuthStore } from '@/service/authStore';
+import { authApi } from '@/service/httpClient';
+import { db } from '@/storage/db';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { createLocalSessionPromoter } from '@/sync/account/localSessionDraft';
+
+/** Settles once the session exists at the service: at once, unless it is still a draft. */
+export const ensureLocalSession = createLocalSessionPromoter({
+  async read(sessionId) {
+    const deletion = await db.getSessionDeletion(sessionId);
+    return deletion ? undefined : db.getSessionSyncTarget(sessionId);
+  },
+  async create(sessionId, input) {
+    const path = apiPath`/sessions/local/${sessionId}`;
+    return (await authApi<{ session: Session }>(path, jsonRequest('POST', input))).session;
+  },
+  persist: (session) => accountRuntime.persistSession(session),
+  publish: (session) => useSessionsStore.getState().upsertSession(session),
+  accountId: () => useAuthStore.getState().user?.id ?? '',
+});
