@@ -15,7 +15,7 @@ import {
   setRoomListSnapshot,
 } from '@/storage/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/roomAccountClient';
-import { startRoomReplicaSync } from '@/sync/replica/rooms/roomReplicaSync';
+import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync';
 
 const at = (second: number) => new Date(second * 1000).toISOString();
 const message = (roomId: string, sequence: number) =>
