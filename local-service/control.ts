@@ -109,6 +109,10 @@ export function createControl({ state, relay, faults, log }: Parts) {
     scriptReply: (machineId: string, steps: AgentStep[]): void => {
       machines.get(machineId).daemon.scripts.push(steps);
     },
+    /** The machine reads files in chunks of at most this many bytes. */
+    shortenChunks: (machineId: string, bytes: number): void => {
+      machines.get(machineId).daemon.files.largestChunk = bytes;
+    },
     failStreams: (machineId: string): void => machines.get(machineId).daemon.streams.fail(),
 
     /** `workDir` is relative to the folder that the machines serve. */

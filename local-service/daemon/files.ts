@@ -18,6 +18,8 @@ const LARGEST_WHOLE_FILE = 20 * 1024 * 1024;
 
 /** The files of one folder, which is all that a client sees of this computer. */
 export class Files {
+  /** A range is answered with at most this many bytes, however many were asked for. */
+  largestChunk = Number.POSITIVE_INFINITY;
   private opened: Promise<string> | undefined;
 
   constructor(private readonly folder: string) {}
@@ -50,7 +52,9 @@ export class Files {
     const file = await open(await this.locateFile(path));
     try {
       const { size: totalSize } = await file.stat();
-      const buffer = Buffer.alloc(Math.max(0, Math.min(length, totalSize - offset)));
+      const buffer = Buffer.alloc(
+        Math.max(0, Math.min(length, this.largestChunk, totalSize - offset)),
+      );
       const { bytesRead } = await file.read(buffer, 0, buffer.length, offset);
       const data = buffer.subarray(0, bytesRead).toString('base64');
       return { data, length: bytesRead, totalSize };

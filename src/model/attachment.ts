@@ -225,7 +225,7 @@ export function uploadMediaKind(file: FileDescription): 'image' | 'audio' | 'fil
 }
 
 /** "Audio/MPEG; codecs=mp3" is "audio/mpeg". */
-function bareMimeType(mimeType: string): string {
+export function bareMimeType(mimeType: string): string {
   return (mimeType.split(';')[0] ?? '').trim().toLowerCase();
 }
 

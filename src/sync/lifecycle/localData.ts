@@ -12,6 +12,7 @@ import { clearAllRoomDrafts, clearRoomDraftAccount } from '@/storage/roomDrafts'
 import { clearRoomListSnapshots } from '@/storage/roomListSnapshot';
 import { clearAllChatScrollPositions } from '@/storage/scrollPositions';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
+import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 
 let lastAccountId: string | undefined;
@@ -64,6 +65,9 @@ export async function resetPersonalCaches(): Promise<void> {
 }
 
 function emptyPersonalStores(): void {
+  clearAllAttachmentPreviewCaches().catch((error) =>
+    console.warn('[previews] clearing the thumbnails failed', error),
+  );
   useChatStore.getState().clear();
   useSessionsStore.setState({ sessions: [], previews: {}, previewTimestamps: {} });
   useProjectsStore.getState().setProjects([]);

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { buildAttachmentMeta } from '@/model/attachment';
+import type { RelayResponseFrame } from '@/model/relayFrame';
+import { readFileBytes } from '@/platform/files';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import {
+  cacheImageAttachmentPreview,
+  cacheLocalImageAttachmentPreview,
+  clearAllAttachmentPreviewCaches,
+  ensureImageAttachmentPreview,
+  getCachedAttachmentPreview,
+  getCachedFilePreview,
+  loadAttachmentPreview,
+} from '@/sync/previews/attachmentPreviews';
+
+// Node cannot draw: here a picture is its own thumbnail.
+vi.mock('@/platform/images', async () => ({
+  resizeToJpeg: (await import('@/platform/files')).readFileBytes,
+}));
+
+const request = vi.spyOn(accountRuntime, 'requestMachine');
+const file = (path: string, mimeType?: string) => buildAttachmentMeta({ path, mimeType });
+const ok = (payload: unknown): RelayResponseFrame => ({ type: 'res', id: '', ok: true, payload });
+const refused = (error?: string, payload?: unknown) => ({ ...ok(payload), ok: false, error });
+const chunk = (text: string, totalSize = text.length) =>
+  ok({ data: btoa(text), length: text.length, totalSize });
+const answers = (...frames: RelayResponseFrame[]) => {
+  for (const frame of frames) request.mockResolvedValueOnce(frame);
+};
+const pictureAt = async (uri: string | null | undefined) =>
+  new TextDecoder().decode(await readFileBytes(uri ?? ''));
+
+beforeEach(async () => {
+  await clearAllAttachmentPreviewCaches();
+  request.mockReset().mockRejectedValue(new Error('Not connected'));
+});
+afterEach(() => vi.useRealTimers());
+
+describe('files', () => {
+  test.each([
+    [file('/a.md'), ok({ content: '# A' }), { content: '# A' }],
+    [file('/a.zip'), ok({ data: 'AAAA' }), {}],
+    [file('/a', 'Audio/MP4'), chunk('abc'), { data: 'data:Audio/MP4;base64,YWJj' }],
+    [
+      file('/a.MOV', 'Application/Octet-Stream'),
+      chunk('abc'),
+      { data: 'data:video/quicktime;base64,YWJj' },
+    ],
+    [file('/a.pdf'), ok({ data: 'data:x;base64,YWJj' }), { data: 'data:x;base64,YWJj' }],
+  ])('are shown as what they are (%#)', async (attachment, answer, preview) => {
+    answers(answer);
+    const expected = { content: null, data: null, error: '', ...preview };
+    expect(await loadAttachmentPreview('m', attachment)).toEqual(expected);
+  });
+
+  const tooLarge = 'File too large to preview (28.6 MB; max 20.0 MB)';
+  test.each([
+    ['/a.md', [], 'Not connected'],
+    ['/a.md', [refused('permission denied')], 'permission denied'],
+    ['/a.md', [refused()], 'Unable to load file preview'],
+    ['/a.md', [refused('file_too_large', { size: 30_000_000 })], tooLarge],
+    ['/a.md', [refused('EISDIR'), refused()], 'Unable to load directory'],
+    ['/a.pdf', [chunk('abc', 30_000_000)], tooLarge],
+    ['/a.pdf', [chunk('')], 'Unable to load file preview'],
+    ['/a.pdf', [chunk('abc', 6), chunk('', 6)], 'Unable to load file preview'],
+    ['/a.png', [chunk('abc', 30_000_000)], tooLarge],
+    ['/a.png', [refused()], 'Unable to load image preview'],
+  ])('%s says why it cannot be shown (%#)', async (path, frames, error) => {
+    answers(...frames);
+    expect(await loadAttachmentPreview('m', file(path))).toEqual({
+      content: null,
+      data: null,
+      error,
+    });
+  });
+
+  test.each(['/a.md', '/a.pdf', '/a.png'])('%s is listed when it is a folder', async (path) => {
+    answers(refused('Not a file'), ok({ entries: [{ name: 'b' }] }));
+    const { directory } = await loadAttachmentPreview('m', file(path), { rootPath: '/' });
+    expect(directory).toEqual({ path, entries: [{ name: 'b' }] });
+    const noWaiting = { waitUntilReady: false };
+    expect(request).toHaveBeenLastCalledWith('m', 'fs.ls', { path, rootPath: '/' }, noWaiting);
+  });
+});
+
+describe('the memory', () => {
+  test('holds a failure too, until a refresh', async () => {
+    await loadAttachmentPreview('m', file('/a.md'));
+    answers(ok({ content: 'A' }));
+    expect((await loadAttachmentPreview('m', file('/a.md'))).error).toBe('Not connected');
+    await loadAttachmentPreview('m', file('/a.md'), { refresh: true });
+    expect(getCachedFilePreview('m', file('/a.md'))?.content).toBe('A');
+    expect(getCachedFilePreview('other', file('/a.md'))).toBeUndefined();
+  });
+
+  test('holds the 64 previews used last, each for 30 minutes after its last use', () => {
+    vi.useFakeTimers();
+    const isHeld = (index: number) => !!getCachedAttachmentPreview('m', { path: `/${index}` });
+    for (let index = 0; index <= 64; index++) {
+      cacheImageAttachmentPreview('m', { path: `/${index}` }, 'file:///thumbnail');
+      isHeld(0);
+    }
+    vi.advanceTimersByTime(20 * 60_000);
+    expect([0, 1, 2].map(isHeld)).toEqual([true, false, true]);
+    vi.advanceTimersByTime(20 * 60_000);
+    expect([0, 3].map(isHeld)).toEqual([true, false]);
+  });
+
+  test('is not refilled by a load from before it was cleared', async () => {
+    answers(ok({ content: 'secret' }));
+    const loading = loadAttachmentPreview('m', file('/a.md'));
+    await clearAllAttachmentPreviewCaches();
+    expect((await loading).content).toBe('secret');
+    expect(getCachedFilePreview('m', file('/a.md'))).toBeUndefined();
+  });
+});
+
+describe('pictures', () => {
+  const chart = file('/chart.png');
+  const refresh = () => loadAttachmentPreview('m', chart, { refresh: true });
+
+  test('the conversation and the preview screen share one reading', async () => {
+    answers(chunk('ab', 4), chunk('cd', 4));
+    const [uri, preview] = await Promise.all([
+      ensureImageAttachmentPreview('m', chart),
+      loadAttachmentPreview('m', chart),
+    ]);
+    expect(preview.data).toBe(uri);
+    expect(await pictureAt(uri)).toBe('abcd');
+    expect(request).toHaveBeenCalledTimes(2);
+  });
+
+  test('a refresh shows the picture as it is now, under a new address', async () => {
+    answers(chunk('old'), chunk('new'));
+    const before = await ensureImageAttachmentPreview('m', chart);
+    const { data } = await refresh();
+    expect(data).not.toBe(before);
+    expect(await pictureAt(data)).toBe('new');
+    expect(await ensureImageAttachmentPreview('m', chart)).toBe(data);
+  });
+
+  test('a refresh keeps the thumbnail while offline, but not against a picture too large', async () => {
+    answers(chunk('old'));
+    await ensureImageAttachmentPreview('m', chart);
+    expect(await pictureAt((await refresh()).data)).toBe('old');
+    answers(chunk('new', 30_000_000));
+    expect((await refresh()).error).toMatch('too large');
+  });
+
+  test('two uploads of one name each get their own thumbnail', async () => {
+    const upload = file('/app/.uploads/image.png');
+    const thumbnail = (content: string, transferId: string) =>
+      cacheLocalImageAttachmentPreview('m', upload, `data:,${content}`, transferId);
+    const first = await thumbnail('cat', 't1');
+    const second = await thumbnail('dog', 't2');
+    expect([await pictureAt(first), await pictureAt(second)]).toEqual(['cat', 'dog']);
+
+    answers(chunk('theirs'));
+    expect(await pictureAt(await ensureImageAttachmentPreview('m', upload))).toBe('theirs');
+  });
+
+  test('an upload that cannot be made smaller is its own preview', async () => {
+    const uri = 'blob:unreadable';
+    expect(await cacheLocalImageAttachmentPreview('m', chart, uri, 't1')).toBe(uri);
+  });
+});

@@ -1,0 +1,155 @@
+import { singleFlight } from '@/model/async/singleFlight';
+import type { Attachment } from '@/model/attachment';
+import {
+  type AttachmentPreviewResult,
+  previewOf,
+  readFilePreview,
+  readFolderPreview,
+} from '@/sync/previews/filePreview';
+import {
+  type ImageAttachment,
+  isSvg,
+  previewKey,
+  readImagePreview,
+} from '@/sync/previews/imagePreview';
+import {
+  cacheNativeLocalImagePreview,
+  clearNativeImagePreviewCache,
+} from '@/sync/previews/nativeImagePreviewCache';
+import { isDirectoryReadError } from '@/sync/previews/previewFailure';
+import { recentCache } from '@/sync/previews/recentCache';
+
+export interface AttachmentPreviewOptions {
+  /** Asks the machine although a preview is cached. */
+  refresh?: boolean;
+  rootPath?: string;
+}
+
+type MachineId = string | null | undefined;
+
+const CAPACITY = 64;
+const MAX_AGE_MS = 30 * 60 * 1000;
+
+/** The previews in memory, and the loads that fill them. */
+function createPreviewMemory() {
+  const images = recentCache<string>(CAPACITY, MAX_AGE_MS);
+  /** Failures included. */
+  const previews = recentCache<AttachmentPreviewResult>(CAPACITY, MAX_AGE_MS);
+
+  const loadImage = singleFlight(
+    async (machineId: string, image: ImageAttachment, refresh: boolean) => {
+      const key = previewKey(machineId, image);
+      const known = refresh ? undefined : images.get(key);
+      if (known) return previewOf({ data: known });
+      const result = await readImagePreview(machineId, image, refresh);
+      if (result.data) images.set(key, result.data);
+      return result;
+    },
+    (machineId, image, refresh) => `${refresh}:${previewKey(machineId, image)}`,
+  );
+
+  async function read(
+    machineId: string,
+    attachment: Attachment,
+    { refresh = false, rootPath }: AttachmentPreviewOptions,
+  ): Promise<AttachmentPreviewResult> {
+    const file = { machineId, path: attachment.path, rootPath };
+    if (attachment.kind === 'folder') return readFolderPreview(file);
+    const result =
+      attachment.kind === 'image'
+        ? await loadImage(machineId, attachment, refresh)
+        : await readFilePreview(file, attachment);
+    return isDirectoryReadError(result.error) ? readFolderPreview(file) : result;
+  }
+
+  const load = singleFlight(
+    async (machineId: string, attachment: Attachment, options: AttachmentPreviewOptions) => {
+      const result = await read(machineId, attachment, options);
+      previews.set(previewKey(machineId, attachment), result);
+      return result;
+    },
+    // A picture that is on its way from the disk is no answer to a refresh.
+    (machineId, attachment, { refresh = false }) =>
+      `${refresh && attachment.kind === 'image'}:${previewKey(machineId, attachment)}`,
+  );
+
+  return { images, previews, loadImage, load };
+}
+
+/** Replaced as a whole when it is cleared, so that loads from before fill a memory that nobody reads. */
+let memory = createPreviewMemory();
+
+const ownPreview = ({ kind, previewData }: Attachment) =>
+  kind === 'image' && previewData ? previewOf({ data: previewData }) : undefined;
+
+/** Turns a file on a machine into something that a screen can show. Never fails. */
+export async function loadAttachmentPreview(
+  machineId: MachineId,
+  attachment: Attachment,
+  options: AttachmentPreviewOptions = {},
+): Promise<AttachmentPreviewResult> {
+  const known = options.refresh
+    ? ownPreview(attachment)
+    : getCachedFilePreview(machineId, attachment);
+  if (known) return known;
+  if (!machineId) return previewOf({ error: 'Machine is offline' });
+  return memory.load(machineId, attachment, options);
+}
+
+export function getCachedFilePreview(
+  machineId: MachineId,
+  attachment: Attachment,
+): AttachmentPreviewResult | undefined {
+  const own = ownPreview(attachment);
+  return own || !machineId ? own : memory.previews.get(previewKey(machineId, attachment));
+}
+
+/** The picture's own preview, or its thumbnail if that is at hand. */
+export function getCachedAttachmentPreview(
+  machineId: MachineId,
+  image: ImageAttachment,
+): string | undefined {
+  if (image.previewData) return image.previewData;
+  return machineId ? memory.images.get(previewKey(machineId, image)) : undefined;
+}
+
+/** The URI of the picture's thumbnail; null when there is none to be had. */
+export async function ensureImageAttachmentPreview(
+  machineId: MachineId,
+  image: ImageAttachment,
+): Promise<string | null> {
+  if (image.previewData) return image.previewData;
+  return machineId ? (await memory.loadImage(machineId, image, false)).data : null;
+}
+
+export function cacheImageAttachmentPreview(
+  machineId: MachineId,
+  image: ImageAttachment,
+  data: string | null | undefined,
+): void {
+  if (!machineId || !data) return;
+  const key = previewKey(machineId, image);
+  memory.images.set(key, data);
+  memory.previews.set(key, previewOf({ data }));
+}
+
+/**
+ * The thumbnail of a picture that is being uploaded, else the picture itself. It belongs to the
+ * transfer: two uploads may ask for one path, and only the machine knows where each ends up. Hand it
+ * to `cacheImageAttachmentPreview` once the machine has told.
+ */
+export async function cacheLocalImageAttachmentPreview(
+  machineId: MachineId,
+  image: ImageAttachment,
+  localUri: string | null | undefined,
+  transferId: string,
+): Promise<string | null> {
+  if (!machineId || !localUri) return null;
+  const cacheKey = `${previewKey(machineId, image)}:${transferId}`;
+  return cacheNativeLocalImagePreview(cacheKey, localUri, isSvg(image)).catch(() => localUri);
+}
+
+export async function clearAllAttachmentPreviewCaches(): Promise<void> {
+  memory = createPreviewMemory();
+  await clearNativeImagePreviewCache();
+}

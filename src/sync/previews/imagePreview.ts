@@ -1,0 +1,47 @@
+import { type Attachment, bareMimeType } from '@/model/attachment';
+import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
+import { inChunks } from '@/sync/previews/machineFiles';
+import { loadNativeImagePreview } from '@/sync/previews/nativeImagePreviewCache';
+import { isDirectoryReadError, previewFailure } from '@/sync/previews/previewFailure';
+
+export type ImageAttachment = Pick<Attachment, 'path'> &
+  Partial<Pick<Attachment, 'mimeType' | 'previewData'>>;
+
+export const previewKey = (machineId: string, { path }: { path: string }): string =>
+  `${machineId}:${path}`;
+
+export const isSvg = ({ path, mimeType = '' }: ImageAttachment): boolean =>
+  /\.svg$/i.test(path) || bareMimeType(mimeType) === 'image/svg+xml';
+
+/**
+ * The picture's thumbnail; with `refresh` a new one. While the machine gives nothing of the picture,
+ * as when it is offline, the thumbnail from before is still the best that there is.
+ */
+export async function readImagePreview(
+  machineId: string,
+  image: ImageAttachment,
+  refresh: boolean,
+): Promise<AttachmentPreviewResult> {
+  const { maxSize, readChunk } = inChunks({ machineId, path: image.path });
+  const thumbnail = { cacheKey: previewKey(machineId, image), svg: isSvg(image), maxSize };
+  let hasAnswered = false;
+  try {
+    const data = await loadNativeImagePreview({
+      ...thumbnail,
+      refresh,
+      async readChunk(offset) {
+        const chunk = await readChunk(offset);
+        hasAnswered = true;
+        return chunk;
+      },
+    });
+    return previewOf({ data });
+  } catch (failure) {
+    const error = previewFailure(failure, 'Unable to load image preview');
+    if (!refresh || hasAnswered || isDirectoryReadError(error)) return previewOf({ error });
+    return loadNativeImagePreview({ ...thumbnail, readChunk: () => Promise.reject(failure) }).then(
+      (data) => previewOf({ data }),
+      () => previewOf({ error }),
+    );
+  }
+}

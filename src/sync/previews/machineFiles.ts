@@ -1,0 +1,53 @@
+import type { FsDirectoryListing } from '@/model/fsListing';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import {
+  type ChunkedFile,
+  type FileChunk,
+  PreviewTooLargeError,
+} from '@/sync/previews/readFileChunks';
+
+/** The largest file that is previewed, picture or not. */
+export const IMAGE_PREVIEW_MAX_SIZE = 20 * 1024 * 1024;
+/** A multiple of three, so that the base64 texts of whole chunks join without being decoded. */
+const CHUNK_BYTES = 768 * 1024;
+
+export interface MachineFile {
+  machineId: string;
+  path: string;
+  /** The folder that the machine confines the request to; the path itself unless given. */
+  rootPath?: string;
+}
+
+export async function listDirectory(file: MachineFile): Promise<FsDirectoryListing> {
+  const { path, entries } = await ask<Partial<FsDirectoryListing>>(file, 'fs.ls');
+  return { path: path || file.path, entries: Array.isArray(entries) ? entries : [] };
+}
+
+/** Null for a file that the machine does not take for text. */
+export async function readText(file: MachineFile): Promise<string | null> {
+  return (await ask<{ content?: string }>(file, 'fs.read', { encoding: 'auto' })).content ?? null;
+}
+
+export const inChunks = (file: MachineFile): ChunkedFile => ({
+  maxSize: IMAGE_PREVIEW_MAX_SIZE,
+  readChunk: (offset) =>
+    ask<FileChunk>(file, 'fs.read', { offset, length: CHUNK_BYTES, encoding: 'base64' }),
+});
+
+/** Nobody waits for a connection in front of a preview. A refusal fails with the machine's text. */
+async function ask<Payload>(
+  { machineId, path, rootPath = path }: MachineFile,
+  method: 'fs.ls' | 'fs.read',
+  params?: Record<string, unknown>,
+): Promise<Payload> {
+  const answer = await accountRuntime.requestMachine(
+    machineId,
+    method,
+    { path, rootPath, ...params },
+    { waitUntilReady: false },
+  );
+  const payload = answer.payload ?? {};
+  if (answer.ok) return payload as Payload;
+  const size = Number((payload as { size?: unknown }).size);
+  throw size ? new PreviewTooLargeError(size) : new Error(answer.error ?? '');
+}

@@ -1,0 +1,100 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+import { singleFlight } from '@/model/async/singleFlight';
+import { sha256Hex } from '@/platform/crypto';
+import { cacheFolder, readFileBytes } from '@/platform/files';
+import { resizeToJpeg } from '@/platform/images';
+import {
+  type ChunkedFile,
+  PreviewIncompleteError,
+  readFileChunks,
+} from '@/sync/previews/readFileChunks';
+
+export interface NativeImagePreviewRequest extends ChunkedFile {
+  cacheKey: string;
+  /** An SVG is kept as it is; every other picture becomes a small JPEG. */
+  svg: boolean;
+  /** Reads the picture although a thumbnail exists, which stays until the new one is made. */
+  refresh?: boolean;
+}
+
+const THUMBNAIL = { width: 960, quality: 0.72 };
+const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
+const MAX_FILES = 120;
+const MAX_BYTES = 96 * 1024 * 1024;
+
+const folder = cacheFolder('chat-image-previews');
+/** Work on one thumbnail takes turns, because it shares one partial file. */
+const turns = keyedQueue();
+const partsInUse = new Set<string>();
+/** Counts the clearings: a picture that was on its way must not come back after one. */
+let generation = 0;
+
+export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
+
+/** Gives the URI of the thumbnail of a picture on a machine. */
+export function loadNativeImagePreview(request: NativeImagePreviewRequest): Promise<string> {
+  return ensureThumbnail(request, async (digest) => {
+    const part = `${digest}.part`;
+    partsInUse.add(part);
+    try {
+      await folder.write(part, '');
+      const size = await readFileChunks(request, (data) => folder.appendBase64(part, data));
+      if (size === 0) throw new PreviewIncompleteError();
+      return await thumbnailOf(await folder.uriOf(part), request.svg);
+    } finally {
+      await folder.remove(part).catch(() => {});
+      partsInUse.delete(part);
+    }
+  });
+}
+
+/** Gives the URI of the thumbnail of a picture on this device. */
+export const cacheNativeLocalImagePreview = (
+  cacheKey: string,
+  localUri: string,
+  svg = false,
+): Promise<string> => ensureThumbnail({ cacheKey, svg }, () => thumbnailOf(localUri, svg));
+
+export async function clearNativeImagePreviewCache(): Promise<void> {
+  generation++;
+  await folder.clear();
+}
+
+const thumbnailOf = (uri: string, svg: boolean) =>
+  svg ? readFileBytes(uri) : resizeToJpeg(uri, THUMBNAIL);
+
+function ensureThumbnail(
+  { cacheKey, svg, refresh }: Omit<NativeImagePreviewRequest, keyof ChunkedFile>,
+  make: (digest: string) => Promise<Uint8Array<ArrayBuffer>>,
+): Promise<string> {
+  const startedIn = generation;
+  return turns.run(cacheKey, async () => {
+    const digest = await sha256Hex(cacheKey);
+    const name = `${digest}.${svg ? 'svg' : 'jpg'}`;
+    if (refresh || !(await folder.find(name))?.size) {
+      const bytes = await make(digest);
+      if (startedIn !== generation) throw new PreviewIncompleteError();
+      await folder.write(name, bytes);
+      prune().catch(() => {});
+    }
+    return folder.imageUriOf(name);
+  });
+}
+
+/** Keeps the newest thumbnails within the limits, and the partial files of running loads. */
+const prune = singleFlight(async () => {
+  const newestFirst = (await folder.list()).sort(
+    (a, b) => (b.modifiedAt ?? 0) - (a.modifiedAt ?? 0),
+  );
+  const now = Date.now();
+  let count = 0;
+  let bytes = 0;
+  const surplus = newestFirst.filter(({ name, size, modifiedAt }) => {
+    if (name.endsWith('.part')) return !partsInUse.has(name);
+    if (now - (modifiedAt ?? now) > MAX_AGE_MS) return true;
+    count += 1;
+    bytes += size;
+    return count > MAX_FILES || bytes > MAX_BYTES;
+  });
+  await Promise.allSettled(surplus.map(({ name }) => folder.remove(name)));
+});
