@@ -1,4 +1,4 @@
-import { renderToString } from 'temml';
+import temml from 'temml';
 import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { maskMarkup } from '@/model/maskMarkup';
 
@@ -64,7 +64,7 @@ function renderMathExpression({ tex, display }: Expression): string {
   const source = tex.trim();
   const kind = display ? 'chat-math-block' : 'chat-math-inline';
   try {
-    const mathml = renderToString(source, {
+    const mathml = temml.renderToString(source, {
       displayMode: display,
       throwOnError: true,
       trust: false,
