@@ -61,8 +61,11 @@ const app = start(bin('expo'), ['start', '--web', '--port', String(appPort)], {
     BROWSER: 'none',
     CI: '',
   },
-  stdio: ['ignore', 'pipe', 'inherit'],
+  stdio: ['ignore', 'pipe', 'pipe'],
 });
+// The bundler talks a lot and repeats the page's console; only its complaints are worth showing.
+app.stdout.on('data', (data) => /ERROR|WARN|failed/.test(data) && process.stdout.write(data));
+app.stderr.on('data', (data) => !/^\S*Skipping /.test(data) && process.stderr.write(data));
 
 // The bundler builds the app on the first request: ask for it now, so that the page opens at once.
 const waitForApp = async () => {
@@ -87,6 +90,3 @@ if (await waitForApp())
 
   A phone's width suits it best. Ctrl-C ends it.
 `);
-app.stdout.on('data', (data) => {
-  if (/error|warn/i.test(String(data))) process.stdout.write(data);
-});

@@ -1,6 +1,9 @@
+import { stripVTControlCharacters } from 'node:util';
+import { bundleAndroid, bundleWeb, surfaces } from './bundle.mjs';
+import { check } from './check.mjs';
+import { ensureChromium } from './lib/chromium.mjs';
 import { ensurePackages } from './lib/install.mjs';
-
-const began = Date.now();
+import { bin, quietEnv, run } from './lib/run.mjs';
 
 async function step(name, work) {
   const start = Date.now();
@@ -13,26 +16,23 @@ async function step(name, work) {
   }
 }
 
+let passed = 0;
+
+async function vitest(config, env = quietEnv) {
+  const output = await run(bin('vitest'), ['run', '--config', config], { env, quiet: true });
+  passed += Number(/Tests\s+(\d+) passed/.exec(stripVTControlCharacters(output))?.[1] ?? 0);
+}
+
 try {
   await ensurePackages();
-  const { ensureChromium } = await import('./lib/chromium.mjs');
-  const { bin, quietEnv, run } = await import('./lib/run.mjs');
-  const { check } = await import('./check.mjs');
-  const { bundleAndroid, bundleWeb, surfaces } = await import('./bundle.mjs');
-
   await step('types and lint', check);
-  await step('unit and client tests', () => run(bin('vitest'), ['run'], { quiet: true }));
+  await step('unit and client tests', () => vitest('vitest.config.mts'));
   for (const surface of surfaces) await step(`web bundle: ${surface}`, () => bundleWeb(surface));
   await step('Android bundle', bundleAndroid);
 
-  const chromium = await ensureChromium();
-  await step('browser journeys', () =>
-    run(bin('vitest'), ['run', '--config', 'e2e/vitest.config.mts'], {
-      env: { ...quietEnv, CHROMIUM_PATH: chromium },
-      quiet: true,
-    }),
-  );
-  console.log(`All passed in ${((Date.now() - began) / 1000).toFixed(0)} s.`);
+  const env = { ...quietEnv, CHROMIUM_PATH: await ensureChromium() };
+  await step('browser journeys', () => vitest('e2e/vitest.config.mts', env));
+  console.log(`${passed} passed, 0 failed`);
 } catch (error) {
   console.error(error.message);
   process.exitCode = 1;

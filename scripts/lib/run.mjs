@@ -3,12 +3,14 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('../..', import.meta.url));
 
-/** The tools ask for nothing outside this machine and say nothing about it. */
+/** The tools ask for nothing outside this machine, say nothing about it and rewrite no file. */
 export const quietEnv = {
   ...process.env,
   EXPO_NO_TELEMETRY: '1',
   EXPO_OFFLINE: '1',
   EXPO_NO_DEPENDENCY_VALIDATION: '1',
+  EXPO_NO_TYPESCRIPT_SETUP: '1',
+  EXPO_UNSTABLE_HEADLESS: '1',
 };
 
 /** Runs a command of the project to its end. Its output is shown whole only when it fails. */

@@ -25,6 +25,10 @@ export const PUBLIC_SITE_URL = process.env.EXPO_PUBLIC_SITE_URL || SERVICE_URL;
 /** Room and machine invitation links start with this address and are recognised by its host. */
 export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.vantorel.example';
 
+/** The package registry that tells the newest version of the machines' daemon. */
+export const PACKAGE_REGISTRY_URL =
+  process.env.EXPO_PUBLIC_PACKAGE_REGISTRY_URL || 'https://registry.vantorel.example';
+
 /** The captcha vendor's challenge script. */
 export const CAPTCHA_SCRIPT_URL =
   process.env.EXPO_PUBLIC_CAPTCHA_SCRIPT_URL || 'https://turing.captcha.qcloud.com/TCaptcha.js';
