@@ -44,9 +44,7 @@ export class SessionLists {
    * What has changed since the last pass, and then the sessions with the newest activity. Fails
    * only when the database does. `isEverything`: the very first page has held the whole account.
    */
-  async catchUp(): Promise<{ isEverything: boolean }> {
-    const { store } = this.options;
-    const cursor = await store.getSessionSyncCursor();
+  async catchUp(cursor: number): Promise<{ isEverything: boolean }> {
     if (cursor > 0) {
       await this.syncSessionDeltas(cursor);
       await this.backfillRecentSessions(DEFAULT_SESSIONS_PAGE_SIZE);

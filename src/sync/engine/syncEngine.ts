@@ -298,8 +298,9 @@ export class SyncEngine {
   }
 
   private async syncRemote(): Promise<void> {
+    const cursor = await this.options.store.getSessionSyncCursor();
     const [caughtUp, machineList, takeProjects] = await Promise.all([
-      this.lists.catchUp().catch((error) => this.report('session sync failed:', error)),
+      this.lists.catchUp(cursor).catch((error) => this.report('session sync failed:', error)),
       this.machines.request(),
       this.projects.request(),
     ]);

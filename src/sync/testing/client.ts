@@ -1,0 +1,22 @@
+/** The entry of the client that `TestPhone` runs: whatever a test wants to reach is named here. */
+export { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
+export { subscribeRoomEvents } from '@/model/roomEvents';
+export { useChatStore } from '@/model/stores/chatStore';
+export { useMachinesStore } from '@/model/stores/machinesStore';
+export { useProjectsStore } from '@/model/stores/projectsStore';
+export { useSessionsStore } from '@/model/stores/sessionsStore';
+export { useAuthStore } from '@/service/authStore';
+export { hydrateInstallationId } from '@/service/installation';
+export { loadServerConfig } from '@/service/serverAddress';
+export * from '@/storage/chatDrafts';
+export * from '@/storage/chatOutbound';
+export { db } from '@/storage/db';
+export { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+export { hydrateRoomDraftStorage } from '@/storage/roomDrafts';
+export { applySessionActivity } from '@/sync/applySessionActivity';
+export { getSyncEngine } from '@/sync/engine/engineRegistry';
+export { clearAccountLocalData, watchAccountChanges } from '@/sync/lifecycle/localData';
+export { startSyncLifecycle } from '@/sync/lifecycle/startSyncLifecycle';
+export { holdMachine } from '@/sync/relay/holdMachine';
+export { getRelayManager } from '@/sync/relay/relayRegistry';
+export { startSync } from '@/sync/startSync';

@@ -1,0 +1,79 @@
+interface Timer {
+  due: number;
+  every?: number;
+  run(): void;
+  real?: ReturnType<typeof setTimeout>;
+}
+
+/** Timers this short only let other work go first; they run by themselves on any clock. */
+const YIELD_MS = 5;
+
+/** A phone's time, which a test can put forward. On a manual clock nothing else makes timers due. */
+export class PhoneClock {
+  private readonly timers = new Map<number, Timer>();
+  private lastId = 0;
+  private skipped = 0;
+
+  constructor(private readonly isManual: boolean) {}
+
+  /** The time by which timers fall due. */
+  get elapsed(): number {
+    return this.skipped + (this.isManual ? 0 : Math.floor(performance.now()));
+  }
+
+  get untilNextTimer(): number {
+    return Math.min(...[...this.timers.values()].map(({ due }) => due)) - this.elapsed;
+  }
+
+  start(run: () => void, ms = 0, every?: number): number {
+    const id = ++this.lastId;
+    this.timers.set(id, { due: this.elapsed + (ms <= YIELD_MS ? 0 : ms), run, every });
+    this.arm(id);
+    return id;
+  }
+
+  stop(id: number | undefined): void {
+    clearTimeout(this.timers.get(id ?? 0)?.real);
+    this.timers.delete(id ?? 0);
+  }
+
+  stopAll(): void {
+    for (const id of this.timers.keys()) this.stop(id);
+  }
+
+  advance(ms: number): void {
+    this.skipped += ms;
+    for (const id of this.timers.keys()) this.arm(id);
+  }
+
+  /** What the client finds in place of the timers and the `Date` of Node, while `isAlive`. */
+  globals(isAlive: () => boolean) {
+    const now = () => Date.now() + this.skipped;
+    const stop = (id?: number) => this.stop(id);
+    return {
+      setTimeout: (run: () => void, ms?: number) => isAlive() && this.start(run, ms),
+      setInterval: (run: () => void, ms: number) => isAlive() && this.start(run, ms, ms),
+      clearTimeout: stop,
+      clearInterval: stop,
+      Date: new Proxy(Date, {
+        construct: (_, parts) => Reflect.construct(Date, parts.length > 0 ? parts : [now()]),
+        get: (_, name) => (name === 'now' ? now : Reflect.get(Date, name)),
+      }),
+    };
+  }
+
+  private arm(id: number): void {
+    const timer = this.timers.get(id);
+    if (!timer) return;
+    clearTimeout(timer.real);
+    const left = Math.max(0, timer.due - this.elapsed);
+    if (this.isManual && left > 0) return;
+    timer.real = setTimeout(() => {
+      if (timer.every) {
+        timer.due = this.elapsed + timer.every;
+        this.arm(id);
+      } else this.timers.delete(id);
+      timer.run();
+    }, left);
+  }
+}

@@ -1,0 +1,121 @@
+import { once } from 'node:events';
+import { WebSocket } from 'ws';
+import type { PhoneClock } from '@/sync/testing/phoneClock';
+import type { PhoneProcess } from '@/sync/testing/phoneProcess';
+
+/** Something on its way between phone and service. */
+export interface Passage {
+  /** An HTTP request or its answer; a frame that the phone sends or receives. */
+  kind: 'request' | 'answer' | 'sent' | 'received';
+  /** "GET /sessions" without the query; of a frame its event, its method or else its type. */
+  name: string;
+}
+
+/** A number delays it by so many milliseconds of the phone's clock, a promise until it settles. */
+export type Fate = 'pass' | 'drop' | 'repeat' | number | Promise<void>;
+
+/** A silenced socket never answers a ping. */
+const PONG_PATIENCE_MS = 2000;
+
+function frameName(text: string): string {
+  const outer = JSON.parse(text);
+  const { event, method, type } = outer.frame ?? outer;
+  return event ?? method ?? type;
+}
+
+/** Real HTTP calls and sockets for one process, with a test's hand on everything that passes. */
+export class PhoneWire {
+  readonly sockets = new Set<WebSocket>();
+
+  constructor(
+    private readonly process: PhoneProcess,
+    private readonly clock: PhoneClock,
+    private readonly fateOf: (passage: Passage) => Fate,
+  ) {
+    process.onEnd(() => {
+      for (const socket of this.sockets) socket.terminate();
+    });
+  }
+
+  /** Settles when the sockets have brought everything that the service has sent so far. */
+  async drain(): Promise<void> {
+    const signal = AbortSignal.timeout(PONG_PATIENCE_MS);
+    const drained = [...this.sockets].map((socket) => {
+      const isOpen = socket.readyState === WebSocket.OPEN;
+      if (isOpen) socket.ping();
+      const done = new AbortController();
+      const options = { signal: AbortSignal.any([signal, done.signal]) };
+      return Promise.race([
+        once(socket, isOpen ? 'pong' : 'open', options),
+        once(socket, 'close', options),
+      ]).finally(() => done.abort());
+    });
+    await Promise.allSettled(drained);
+  }
+
+  readonly fetch = async (url: string, request: RequestInit = {}): Promise<Response> => {
+    const name = `${request.method ?? 'GET'} ${new URL(url).pathname}`;
+    const exchange = async () => {
+      const response = await fetch(url, request);
+      return { response, text: await response.text() };
+    };
+    if ((await this.cross({ kind: 'request', name })) === 'repeat')
+      await this.process.step(exchange);
+    const { response, text } = await this.process.step(exchange);
+    await this.cross({ kind: 'answer', name });
+    const { ok, status, statusText } = response;
+    return { ok, status, statusText, text: async () => text } as Response;
+  };
+
+  /** For `new WebSocket(url)`. */
+  readonly WebSocket = new Proxy(WebSocket, { construct: (_, [url]) => this.openSocket(url) });
+
+  private openSocket(url: string): object {
+    if (!this.process.count()) return { send() {}, close() {} };
+    const socket = new WebSocket(url);
+    this.sockets.add(socket);
+    const seen: Partial<Record<`on${string}`, ((event?: object) => void) | null>> = {};
+    const tell = (name: string, event?: object) =>
+      this.process.count() && seen[`on${name}`]?.(event);
+    const carry = (kind: Passage['kind'], text: string, arrive: () => void) =>
+      this.carry({ kind, name: frameName(text) }, () => {
+        if (socket.readyState === WebSocket.OPEN) arrive();
+      });
+    socket.on('open', () => tell('open'));
+    socket.on('error', () => tell('error'));
+    socket.on('message', (bytes) => {
+      const data = String(bytes);
+      carry('received', data, () => tell('message', { data }));
+    });
+    socket.on('close', (code, reason) => {
+      this.sockets.delete(socket);
+      tell('close', { code, reason: String(reason) });
+    });
+    return Object.assign(seen, {
+      send: (text: string) => carry('sent', text, () => this.process.count() && socket.send(text)),
+      close: () => socket.terminate(),
+    });
+  }
+
+  private carry(passage: Passage, arrive: () => void): void {
+    const fate = this.fateOf(passage);
+    if (typeof fate !== 'string') void this.waitFor(fate).then(arrive);
+    if (fate === 'pass' || fate === 'repeat') arrive();
+    if (fate === 'repeat') arrive();
+  }
+
+  private async cross(passage: Passage): Promise<Fate | undefined> {
+    const fate = this.fateOf(passage);
+    if (typeof fate !== 'string') await this.waitFor(fate);
+    await this.process.step(() => {
+      if (fate === 'drop') throw new TypeError('Network request failed');
+    });
+    return typeof fate === 'string' ? fate : undefined;
+  }
+
+  private waitFor(delay: number | Promise<void>): Promise<void> {
+    return typeof delay === 'number'
+      ? new Promise((resume) => this.clock.start(resume, delay))
+      : delay;
+  }
+}

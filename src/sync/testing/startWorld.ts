@@ -1,0 +1,39 @@
+import { onTestFinished } from 'vitest';
+import type { SessionPatch } from '@/model/session';
+import { type PhoneOptions, TestPhone } from '@/sync/testing/testPhone';
+import { HOME, startLocalService } from '../../../local-service/server';
+
+/** A fresh service and a phone on which the app runs, signed out. Both end with the test. */
+export async function startWorld(options: PhoneOptions = {}) {
+  const world = await openWorld(options);
+  onTestFinished(world.close);
+  return world;
+}
+
+export type World = Awaited<ReturnType<typeof openWorld>>;
+
+/** For callers that need several in a row, and close each. */
+export async function openWorld(options: PhoneOptions = {}) {
+  const service = await startLocalService();
+  const { control } = service;
+  const phone = new TestPhone(service, options);
+  await phone.launch();
+  let lastMessageAt = Date.now() - 3_600_000;
+
+  return {
+    service,
+    control,
+    phone,
+    /** A session of the demo account with one message, so that lists can show it. */
+    addSession: (id: string, fields: SessionPatch = {}) =>
+      control.addSession({ ...HOME, workDir: 'project', id, title: id, ...fields }, [
+        { id: `${id}_first`, role: 'user', ts: ++lastMessageAt, payload: `Hello, ${id}` },
+      ]),
+    /** The paths and queries of the HTTP calls that match, as in `control.requests`. */
+    asked: (name = 'GET *') => control.requests(name).map(({ url }) => url),
+    async close() {
+      phone.close();
+      await service.close();
+    },
+  };
+}

@@ -1,0 +1,229 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { format } from 'node:util';
+import Sqlite from 'better-sqlite3';
+import { createEventBus } from '@/model/eventBus';
+import type { AppActivity } from '@/platform/appState';
+import { createDatabase } from '@/platform/database/createDatabase';
+import { createNodeDriver } from '@/platform/database/node';
+import type { Database, SqlValue } from '@/platform/database/types';
+import type { NetworkReport } from '@/platform/network';
+import { buildClient, type Client, type Device } from '@/sync/testing/buildClient';
+import { PhoneClock } from '@/sync/testing/phoneClock';
+import { PhoneProcess } from '@/sync/testing/phoneProcess';
+import { type Fate, type Passage, PhoneWire } from '@/sync/testing/phoneWire';
+import type { LocalService } from '../../../local-service/server';
+
+export interface PhoneOptions {
+  /** Timers fire only when the test lets time `pass`. */
+  manualClock?: boolean;
+  /** False leaves the replicas out: only relay and engine run, and no session gets listed. */
+  replicas?: boolean;
+}
+
+/** As often as the service sends its heartbeat. */
+const TICK_MS = 15_000;
+
+/**
+ * The whole client without a screen, against a local service: real sockets, a real database file.
+ * It can be killed at any moment and launched again on the files that it has left.
+ */
+export class TestPhone {
+  /** The modules of the latest launch. */
+  app!: Client;
+  /** The key-value store. */
+  readonly documents = new Map<string, string>();
+  /** What the client has written to its console. */
+  readonly log: string[] = [];
+  readonly clock: PhoneClock;
+  /** Decides what becomes of each request, answer and frame. */
+  disturb: (passage: Passage) => Fate = () => 'pass';
+
+  private readonly directory = mkdtempSync(join(tmpdir(), 'phone-'));
+  private readonly activities = createEventBus<AppActivity>('appState');
+  private readonly networks = createEventBus<NetworkReport>('network');
+  private readonly holds: (Passage & { until: Promise<void> })[] = [];
+  private activity: AppActivity = 'active';
+  private isOnline = true;
+  private process = new PhoneProcess();
+  private wire: PhoneWire | undefined;
+  private sinceTick = 0;
+
+  constructor(
+    private readonly service: LocalService,
+    private readonly options: PhoneOptions = {},
+  ) {
+    this.clock = new PhoneClock(options.manualClock ?? false);
+    const server = { resolvedUrl: service.url, region: 'cn', detectedAt: Date.now() };
+    this.documents.set('vantorel:server', JSON.stringify(server));
+  }
+
+  get isAlive(): boolean {
+    return this.process.isAlive;
+  }
+
+  get engine() {
+    const engine = this.app.getSyncEngine();
+    if (!engine) throw new Error('Nobody is signed in');
+    return engine;
+  }
+
+  /** The sessions that the lists show. */
+  get listed() {
+    return this.app.useSessionsStore.getState().sessions;
+  }
+
+  get openSockets(): number {
+    return this.wire?.sockets.size ?? 0;
+  }
+
+  /** Kills what is running and starts the app as its layouts do. Does not wait for the sync. */
+  async launch(): Promise<void> {
+    this.kill();
+    const process = new PhoneProcess();
+    process.onEnd(() => this.clock.stopAll());
+    this.process = process;
+    this.wire = new PhoneWire(process, this.clock, (passage) => this.fateOf(passage));
+    const write = (...parts: unknown[]) => void this.log.push(format(...parts));
+    const app = await buildClient(this.device(process), {
+      ...this.clock.globals(() => process.isAlive),
+      fetch: this.wire.fetch,
+      WebSocket: this.wire.WebSocket,
+      console: { log: write, info: write, warn: write, error: write, debug: write },
+    });
+    this.app = app;
+    app.watchAccountChanges();
+    await Promise.all([
+      app.loadServerConfig(),
+      app.useAuthStore.getState().loadFromStorage(),
+      app.hydrateInstallationId(),
+      app.hydrateChatDraftStorage(),
+      app.hydrateChatOutboundStorage(),
+      app.hydrateRoomDraftStorage(),
+    ]);
+    if (this.options.replicas === false) app.startSyncLifecycle();
+    else app.startSync();
+  }
+
+  /** As the demo account, unless another number is given. */
+  async signIn(phoneNumber?: string): Promise<void> {
+    const { token, refreshToken, user } = this.service.control.signIn(phoneNumber);
+    await this.app.useAuthStore.getState().login(token, refreshToken, user);
+  }
+
+  signOut(): Promise<void> {
+    return this.app.useAuthStore.getState().logout();
+  }
+
+  /** No timer, answer or frame reaches the client any more, and an open transaction is lost. */
+  kill(): void {
+    this.process.kill();
+  }
+
+  /** The app dies so many awaits from now. Calls into it never settle then: don't wait for them. */
+  killAfter(steps: number): void {
+    this.process.diesAt = this.process.steps + steps;
+  }
+
+  setActivity(activity: AppActivity): void {
+    this.activity = activity;
+    this.activities.publish(activity);
+  }
+
+  /** While offline, nothing passes. */
+  setOnline(isConnected: boolean): void {
+    this.isOnline = isConnected;
+    this.networks.publish({ isConnected });
+  }
+
+  /** Keeps the next such passage on its way until the returned function is called. */
+  hold(kind: Passage['kind'], name: string): () => void {
+    let release = () => {};
+    const until = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    this.holds.push({ kind, name, until });
+    return release;
+  }
+
+  /** Settles when the client only waits for a timer or for something held. Not with a hanging call. */
+  async idle(): Promise<void> {
+    const { process } = this;
+    for (let steps = -1; process.isAlive; await nextTurn()) {
+      if (process.busy > 0 || this.clock.untilNextTimer <= 0) continue;
+      if (steps === process.steps) return;
+      steps = process.steps;
+      await this.wire?.drain();
+    }
+  }
+
+  /** Lets time pass at once, timer by timer, with all that follows from each. */
+  async pass(ms: number): Promise<void> {
+    await this.idle();
+    for (let left = ms; left > 0; ) {
+      const step = Math.max(0, Math.min(left, this.clock.untilNextTimer, TICK_MS - this.sinceTick));
+      this.clock.advance(step);
+      left -= step;
+      this.sinceTick = (this.sinceTick + step) % TICK_MS;
+      if (this.sinceTick === 0) this.service.control.tick();
+      await this.idle();
+    }
+  }
+
+  close(): void {
+    this.kill();
+    rmSync(this.directory, { recursive: true, force: true });
+  }
+
+  private fateOf(passage: Passage): Fate {
+    if (!this.isOnline) return 'drop';
+    const held = this.holds.findIndex(
+      ({ kind, name }) => kind === passage.kind && name === passage.name,
+    );
+    return (held >= 0 && this.holds.splice(held, 1)[0]?.until) || this.disturb(passage);
+  }
+
+  private device(process: PhoneProcess): Device {
+    const { documents } = this;
+    const keyValue = {
+      getItem: (key: string) => process.step(() => documents.get(key) ?? null),
+      setItem: (key: string, value: string) => process.step(() => void documents.set(key, value)),
+      removeItem: (key: string) => process.step(() => void documents.delete(key)),
+      clear: () => process.step(() => documents.clear()),
+    };
+    const whileAlive = (unsubscribe: () => void) => {
+      process.onEnd(unsubscribe);
+      return unsubscribe;
+    };
+    return {
+      keyValue: { keyValue, ...keyValue },
+      database: { openDatabase: (name) => process.step(() => this.openDatabase(process, name)) },
+      appState: {
+        getAppActivity: () => this.activity,
+        subscribeAppActivity: (listener) => whileAlive(this.activities.subscribe(listener)),
+      },
+      network: {
+        getNetworkReport: () => process.step(() => ({ isConnected: this.isOnline })),
+        subscribeNetwork: (listener) => whileAlive(this.networks.subscribe(listener)),
+      },
+    };
+  }
+
+  private openDatabase(process: PhoneProcess, name: string): Database {
+    const connection = new Sqlite(join(this.directory, name));
+    // The app dies here, never the phone: what the system has been given is safe.
+    connection.pragma('synchronous = OFF');
+    const close = () => void connection.close();
+    process.onEnd(close);
+    const driver = createNodeDriver(() => connection, close);
+    return createDatabase({
+      ...driver,
+      exec: (script) => process.step(() => driver.exec(script)),
+      run: (sql, parameters) => process.step(() => driver.run(sql, parameters)),
+      all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
+        process.step(() => driver.all<Row>(sql, parameters)),
+    });
+  }
+}
