@@ -163,6 +163,12 @@ export function createControl({ state, relay, faults, log }: Parts) {
         rooms.addPerson(room, { id: `user_${name}`, name });
       return rooms.post(room, author, text);
     },
+    /** Gives the id of the request. */
+    requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string => {
+      const applicant = accounts.byId(accountId)?.user;
+      if (!applicant) throw new HttpError(404, 'account_not_found');
+      return rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: applicant.name }, note);
+    },
     /** The room stays in the list, and everything else about it is answered 403. */
     forbidRoom: (roomId: string, forbidden = true): void => {
       if (forbidden) rooms.forbidden.add(roomId);

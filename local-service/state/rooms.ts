@@ -322,6 +322,7 @@ export class Rooms {
     const id = `join_${randomUUID()}`;
     room.joinRequests.push({ id, applicant, createdAt, message, status: 'pending' });
     this.announce(room, 'room.join_request.created', { entityId: id });
+    return id;
   }
 
   myJoinRequests(userId: string) {
