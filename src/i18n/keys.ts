@@ -1,8 +1,7 @@
 import type { en } from './en';
-import type { zh } from './zh';
-import type { zhShared } from './zh/zhShared';
+import type { zhTexts } from './zh/zhTexts';
 
-type Catalog = typeof zh & typeof zhShared;
+type Catalog = typeof zhTexts;
 
 /**
  * What a text asks of its caller: its placeholders and nothing else. With the wording kept out, `t`

@@ -2,7 +2,8 @@
 export const enShell = {
   root_tab_unread: '{{count}} unread',
   open_elsewhere_title: 'Vantorel is open in another tab',
-  open_elsewhere_body: 'It can run in one tab at a time. Close the other tab and it goes on here.',
+  open_elsewhere_body:
+    'It can run in only one tab at a time. Close the other tab to continue here.',
   bare_projects: 'This version cannot list your projects yet.',
   bare_rooms: 'This version cannot list your group chats yet.',
   bare_agents: 'This version cannot list your Agents yet.',

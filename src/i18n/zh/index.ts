@@ -8,7 +8,6 @@ import { zhCorePart5 } from './zhCorePart5';
 import { zhDocs } from './zhDocs';
 import { zhSchedules } from './zhSchedules';
 import { zhSetup } from './zhSetup';
-import { zhShell } from './zhShell';
 
 /** Some keys stand in two tables: the later table's text is the one that shows. */
 export const zh = {
@@ -22,5 +21,4 @@ export const zh = {
   ...zhCorePart5,
   ...zhChatPreferences,
   ...zhDocs,
-  ...zhShell,
 };

@@ -87,7 +87,7 @@ export const zhCorePart2 = {
   room_workspace_group_tab: '群聊',
   room_workspace_agent_placeholder: '给 {{agent}} 下达内部指令…',
   room_workspace_choose_agent: '选择你的一个智能体，打开仅你可见的私人对话。',
-  room_workspace_no_agents: '这个群聊里还没有我的智能体',
+  room_workspace_no_agents: '你在这个群聊里还没有智能体',
   room_workspace_private_visible: '仅你可见',
   first_login_name_title: '设置你的昵称',
   first_login_name_body: '登录成功。这个昵称会显示在群聊中，方便一起工作的人认出你。',
@@ -212,7 +212,7 @@ export const zhCorePart2 = {
   agents_run_access_restricted: '限制权限',
   agents_run_access_restricted_description: '限制可用的文件和工具，部分任务可能无法完成。',
   agents_run_access_restricted_unavailable_description:
-    '这个 Agent 暂不支持以限制权限参与群聊，请使用全部权限。',
+    '这个 Agent 暂不支持在群聊中限制权限，请使用全部权限。',
   agents_run_access_restricted_warning:
     '限制权限可能让智能体无法在群聊中正常工作，建议使用全部权限。',
   agents_run_access_restricted_confirm_title: '使用限制权限？',
@@ -232,10 +232,10 @@ export const zhCorePart2 = {
   agents_permission_limited_confirm_action: '仍要继续',
   agents_permission_update_required_title: '需要更新Vantorel',
   agents_permission_update_required_message:
-    '这台电脑上的Vantorel还不能安全执行智能体权限，请更新后再保存。',
+    '这台电脑上的Vantorel还不能可靠地限制智能体的权限，请更新后再保存。',
   agents_file_access: '文件权限',
   agents_file_access_help:
-    'Vantorel会启用 Agent 自带的限制并加入权限规则，但不同 Agent 的执行程度不同，无法完全阻止越权访问或数据外移。',
+    'Vantorel会启用 Agent 自带的限制并加入权限规则，但各个 Agent 的约束力不同，无法完全阻止越权访问或数据外移。',
   agents_file_access_workspace_read: '仅查看工作目录',
   agents_file_access_workspace_write: '可修改工作目录',
   agents_file_access_host_full: '访问所有本机文件',
@@ -245,7 +245,7 @@ export const zhCorePart2 = {
   agents_file_access_host_full_confirm_action: '确认允许',
   agents_external_capabilities: '工具权限',
   agents_external_capabilities_help:
-    '这里选择允许使用的工具。Vantorel会加入权限规则，并尽可能启用 Agent 自带的限制，但不同 Agent 的执行程度不同，无法完全阻止越权访问或数据外移。',
+    '这里选择允许使用的工具。Vantorel会加入权限规则，并尽可能启用 Agent 自带的限制，但各个 Agent 的约束力不同，无法完全阻止越权访问或数据外移。',
   agents_permissions_none: '未设置权限',
   agents_external_command_network: '允许命令访问网络',
   agents_external_web_search: '网页搜索',
@@ -366,7 +366,7 @@ export const zhCorePart2 = {
   desktop_machine_settings_hint: '查看连接到当前账号的机器。',
   desktop_machine_settings_empty: '还没有连接机器',
   desktop_system_notification_permission: '系统通知权限',
-  desktop_system_notification_permission_desc: '用于在Vantorel不在前台时提醒你查看新消息。',
+  desktop_system_notification_permission_desc: 'Vantorel在后台时，用通知提醒你查看新消息。',
   desktop_system_microphone_permission: '麦克风权限',
   desktop_system_microphone_permission_desc: '只用于聊天输入框的语音听写，不用于Vantorel通话。',
   desktop_permission_granted: '已允许',

@@ -200,7 +200,7 @@ export const zhCorePart3 = {
     '确认后将立即停止接收指令并关闭开机自启。只能在目标电脑上通过 Desktop 或 vantorel start 显式恢复。',
   machine_pause_confirm_action: '暂停访问',
   machine_pause_terminal_resume:
-    '只能在目标电脑上通过 Desktop 或 vantorel start 显式恢复，其他设备无法重新开启。',
+    '只能在目标电脑上用 Desktop 或运行 vantorel start 来恢复，其他设备无法重新开启。',
   machine_resume_action: '重新启动',
   machine_resume_instructions_title: '在目标电脑上重新启动Vantorel',
   machine_resume_instructions_body:
@@ -636,7 +636,7 @@ export const zhCorePart3 = {
   wechat_rpa_machine_permissions_attention: '还有系统权限需要开启',
   wechat_rpa_machine_unsupported_hint: '这台机器的系统不支持使用微信。',
   wechat_rpa_machine_recent_error: '最近一次错误',
-  wechat_rpa_machine_error_user_active: '你正在使用电脑，本次操作已让出。',
+  wechat_rpa_machine_error_user_active: '你正在使用电脑，本次操作已暂停。',
   wechat_rpa_machine_error_wechat_window: '找不到可用的微信窗口，请打开并登录微信。',
   wechat_rpa_machine_error_permission: '缺少系统权限，请在这台电脑上开启。',
   wechat_rpa_machine_error_helper: 'Helper 未正常运行，请检查或修复。',

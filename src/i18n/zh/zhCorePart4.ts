@@ -324,7 +324,7 @@ export const zhCorePart4 = {
   gs_role_desktop: '桌面端',
   gs_role_cli: '命令行',
   gs_role_dev: '开发者',
-  gs_role_helper: 'AI 帮装',
+  gs_role_helper: 'AI 协助',
   gs_step_connect_title: '让一台电脑上线',
   gs_step_connect_desc: '在要运行 Agent 的电脑上安装Vantorel。',
   gs_connect_choice_label: '任选一种方式',

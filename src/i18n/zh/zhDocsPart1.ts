@@ -19,7 +19,7 @@ export const zhDocsPart1 = {
   docs_nav_wechat: 'Agent使用微信',
   docs_nav_support: '故障排查与支持',
   docs_nav_advanced: '进阶',
-  docs_overview_badge: '写给普通用户',
+  docs_overview_badge: '不是开发者也能上手',
   docs_overview_title: '连接你的第一台电脑',
   docs_overview_intro:
     '安装桌面版并登录，Vantorel会检查并准备好本机服务。之后，你可以从手机、浏览器或桌面端选择这台电脑，让上面的 Agent 开始工作。',
@@ -31,7 +31,7 @@ export const zhDocsPart1 = {
   docs_desktop_intro:
     '登录后，桌面版会把当前电脑加入你的账号，并检查本机 Client、后台连接、运行环境和常用的 Agent 命令行工具。',
   docs_method_desktop_title: '桌面版',
-  docs_method_desktop_desc: '适合有图形界面的 Mac、Windows 和 Linux 电脑。',
+  docs_method_desktop_desc: '适合有图形界面的 Mac、Windows 和 Linux 电脑。不确定时就选这一种。',
   docs_method_cli_title: '命令行',
   docs_method_cli_desc: '适合服务器、NAS 和没有屏幕的机器。',
   docs_method_ai_title: '让 AI 帮你安装',
@@ -45,7 +45,7 @@ export const zhDocsPart1 = {
   docs_desktop_tip: '服务器没有图形界面时，继续使用 CLI 配对即可。',
   docs_cli_install_title: '命令行安装',
   docs_cli_install_intro:
-    '服务器、NAS、SSH 环境和没有屏幕的机器使用 CLI。先准备 Node.js 18 或更新版本；首次运行时，扫描二维码或粘贴 Token 完成配对，之后 daemon 会在后台保持连接。',
+    '服务器、NAS、SSH 环境和没有屏幕的机器请使用命令行，需要 Node.js 18 或更新版本。',
   docs_login_pairing_title: '登录与配对',
   docs_login_pairing_desc:
     '手机、网页和桌面端使用同一个账号。桌面版登录后会自动关联电脑；命令行安装的机器，通过二维码或 vt- 开头的配对码加入账号。',
@@ -70,11 +70,11 @@ export const zhDocsPart1 = {
   docs_machines_title: '机器列表',
   docs_machines_short: '查看每台机器的状态、系统、版本和可用 Agent。',
   docs_first_step1_title: '选择在线的机器',
-  docs_first_step1_desc: '从机器列表中，选择项目所在的电脑。',
+  docs_first_step1_desc: '在一台在线的机器上创建项目。',
   docs_first_step2_title: '选择 Agent 和工作目录',
   docs_first_step2_desc: '选择要使用的 Agent，并确认它在正确的项目目录中工作。',
   docs_first_step3_title: '发送任务',
-  docs_first_step3_desc: '像聊天一样说明目标、要求和需要检查的内容。',
+  docs_first_step3_desc: '像聊天一样说明你的要求，回复和每一步操作都会实时显示。',
   docs_first_step4_title: '随时用手机接管',
   docs_first_step4_desc: '离开电脑后，在手机上打开同一会话，查看结果或继续补充。',
   docs_machines_intro:
@@ -91,23 +91,23 @@ export const zhDocsPart1 = {
   docs_codex_desc: 'Codex 适合阅读代码、修改功能、运行测试和排查问题。',
   docs_codex_step_install_title: '在目标电脑准备 Codex',
   docs_codex_step_install_desc: '在目标电脑安装并登录 Codex，确认可以在终端中运行 codex。',
-  docs_codex_step_machine_title: '选择机器和目录',
+  docs_codex_step_machine_title: '在Vantorel中选择 Codex',
   docs_codex_step_machine_desc: '选择安装了 Codex 的在线机器，再确认项目的工作目录。',
   docs_codex_step_run_title: '发送工程任务',
   docs_codex_step_run_desc: '说明要修改什么、怎样验证，然后在对话中查看进展。',
   docs_codex_tip: '列表中没有 Codex 时，先确认命令能单独运行，再刷新 Agent 列表或重启 daemon。',
   docs_claude_code_title: '使用 Claude Code',
   docs_claude_code_desc:
-    '从手机、网页或桌面端使用目标电脑上的 Claude Code，在任意设备继续同一会话。',
+    '从任意设备使用你电脑上的 Claude Code。安装、登录和账号仍由它自己的 CLI 管理，Vantorel只提供会话界面和多设备同步。',
   docs_claude_code_step_install_title: '在目标电脑准备 Claude Code',
   docs_claude_code_step_install_desc:
     '在目标电脑安装并登录 Claude Code，确认可以在终端中运行 claude。',
-  docs_claude_code_step_machine_title: '选择机器和目录',
+  docs_claude_code_step_machine_title: '在Vantorel中选择 Claude Code',
   docs_claude_code_step_machine_desc: '选择安装了 Claude Code 的在线机器，再确认工作目录。',
-  docs_claude_code_step_run_title: '发送任务并继续对话',
+  docs_claude_code_step_run_title: '在任意设备上继续',
   docs_claude_code_step_run_desc: '发送第一条消息后，可以换到其他设备继续同一会话。',
   docs_claude_code_tip:
-    '安装、登录和账号都由 Claude Code 自己的 CLI 管理，Vantorel只提供会话界面和多设备同步。',
+    '列表中没有 Claude Code 时，先确认 claude 能在终端中运行，再刷新 Agent 列表或重启 daemon。',
   docs_other_agents_title: '使用其他 Agent',
   docs_other_agents_desc: 'OpenCode、Cursor Agent 和其他本地 Agent 也从同一个入口使用。',
   docs_other_agents_card_supported_title: '同一个入口',
@@ -222,29 +222,31 @@ export const zhDocsPart1 = {
   docs_enterprise_wecom_trouble_no_reply_desc:
     '确认机器和企业微信都在线，并已允许 Agent 发送回复。',
   docs_files_title: '文件与附件',
-  docs_files_intro: '在一处查看项目文件、上传内容和 Agent 生成的结果。',
+  docs_files_intro:
+    '在一处查看项目文件、附件和 Agent 生成的结果：浏览、搜索和预览，下载单个文件或把整个文件夹打包为 ZIP，也可以从手机上传。',
   docs_files_image_alt: '项目文件页面，显示文件列表和预览',
-  docs_files_card_title: '不用打开电脑，也能取用文件',
+  docs_files_card_title: '在对话中使用文件',
   docs_files_card_desc:
-    '从会话进入工作目录，搜索和预览文字、图片或 HTML 文件；下载单个文件，或把文件夹打包为 ZIP。你也可以从手机上传文件、用 @ 引用文件，预览、编辑并导出 Markdown。',
+    '用 @ 引用文件，告诉 Agent 该看哪一个。Markdown 可以预览、编辑，或导出为 PDF。',
   docs_projects_sessions_title: '项目与会话',
-  docs_projects_sessions_desc: '项目对应一个工作目录，会话记录一次完整的工作过程。',
+  docs_projects_sessions_desc:
+    '项目是机器上的一个文件夹，其中的每个会话都是你与一个 Agent 的一次对话。',
   docs_projects_sessions_card_workdir_title: '项目跟随工作目录',
   docs_projects_sessions_card_workdir_desc: '同一目录中的会话会放在同一个项目下。',
   docs_projects_sessions_card_session_title: '会话保存工作记录',
   docs_projects_sessions_card_session_desc:
-    '会话会记录机器、Agent、模型、工作目录、消息、工具调用和结果文件。',
-  docs_projects_sessions_card_context_title: '继续或重新开始',
-  docs_projects_sessions_card_context_desc:
-    '从列表打开会话，即可继续之前的工作。更换 Agent 时会创建新会话。',
+    '消息、工具调用和结果都保存在会话里。从列表打开，即可接着之前的工作继续。',
+  docs_projects_sessions_card_context_title: '换 Agent，就换会话',
+  docs_projects_sessions_card_context_desc: '更换 Agent 时会创建新会话，各自的上下文不会混在一起。',
   docs_skills_title: 'Agent 原生能力',
   docs_skills_desc: '查看 Codex、Claude Code 和 WorkBuddy 已安装的 Skill 与插件，并在对话中使用。',
   docs_skills_card_install_title: '在 Agent 中安装',
   docs_skills_card_install_desc: 'Vantorel没有自己的 Skill 市场，请在对应的 Agent 中安装和管理。',
   docs_skills_card_call_title: '从加号菜单选择',
   docs_skills_card_call_desc: '选择后，调用内容会放入草稿，由你确认并发送。',
-  docs_skills_card_repair_title: '没有看到新能力？',
-  docs_skills_card_repair_desc: '先确认它已在 Agent 中安装，再回到对话刷新列表。',
+  docs_skills_card_repair_title: '在 Agent 中修复',
+  docs_skills_card_repair_desc:
+    '某项能力没有出现或无法使用时，先在 Agent 中检查，再回到Vantorel刷新列表。',
   docs_skills_arch_tip:
     '只会传输名称、说明、来源和调用文字，不会传输 Skill 正文、脚本或本机绝对路径。',
   docs_multi_device_title: '多设备接管',
@@ -274,11 +276,12 @@ export const zhDocsPart1 = {
   docs_machine_card_share_desc:
     '通过邀请码或二维码共享机器，并设置仅查看、可使用、完全控制或管理员权限。',
   docs_advanced_badge: '开发者与服务器',
-  docs_cli_title: '命令行工具',
-  docs_cli_intro2: '在终端安装、配对机器，并管理后台服务。',
+  docs_cli_title: '在终端连接机器',
+  docs_cli_intro2:
+    '首次运行会显示二维码和配对码。用手机扫描二维码，或在“添加机器”中输入配对码。之后可以关闭终端，daemon 会在后台保持连接。',
   docs_troubleshooting_title: '故障排查',
   docs_troubleshooting_intro2:
-    '使用桌面版时，先查看它的准备状态；使用命令行时，先检查 daemon 是否正在运行。',
+    '使用桌面版时，先查看它的准备状态；没有桌面版的机器，先运行 vantorel status。',
   docs_fix_offline_title: '机器不在线',
   docs_fix_offline_desc: `确认桌面版或 daemon 正在运行，并检查电脑能否访问 ${PUBLIC_SITE_URL}。`,
   docs_fix_agent_title: 'Agent 不可用',
@@ -298,7 +301,8 @@ export const zhDocsPart1 = {
   docs_customer_support_qr_alt: 'Vantorel企业微信客服二维码',
   docs_customer_support_cta: '打开支持页面',
   docs_custom_agent_title: '接入自定义 Agent',
-  docs_custom_agent_intro2: '只要提供一个本地命令，就可以在Vantorel中使用自己的 Agent。',
+  docs_custom_agent_intro2:
+    '只要提供一个本地命令，就可以接入你自己的 Agent。Vantorel会先询问它的能力，再为每条消息启动它，并实时显示回复。',
   docs_custom_agent_card_caps_title: '1. 声明能力',
   docs_custom_agent_card_caps_desc:
     '命令收到 /caps 时，返回名称、模型列表、启动方式，以及是否支持续接会话。',
@@ -318,7 +322,7 @@ export const zhDocsPart1 = {
   docs_custom_agent_event_tool_call: 'Agent 正在调用自己的本地工具，客户端只显示进度。',
   docs_custom_agent_event_tool_result: '本地工具返回的结果，作为进度显示。',
   docs_custom_agent_first_event_tip:
-    '建议先返回一段回复，例如：{"state":"delta","text":"正在检查项目。\\n"}',
+    '建议先输出一个 delta，让用户立刻知道任务已经开始：{"state":"delta","text":"正在检查项目。\\n"}',
   docs_custom_agent_resume_title: '继续同一会话',
   docs_custom_agent_resume_desc:
     '如果声明了支持续接，就在 final 的 agentSessionId 中返回自己的会话 ID。下一轮会通过 --resume 把它传回来，由你的 Agent 恢复上下文。',
@@ -353,7 +357,7 @@ export const zhDocsPart1 = {
   docs_first_msg_step4_title: '发送消息',
   docs_first_msg_step4_desc: '发送任务后，回复会实时显示。',
   docs_first_msg_tip: '需要提供资料时，可以添加本机文件作为附件。',
-  docs_cli_intro: '用这些命令连接机器、检查状态和管理 Agent。',
+  docs_cli_intro: '日常使用只需一条命令：vantorel 会在需要时先配对，再启动后台服务。',
   docs_cli_commands_title: '命令',
   docs_cli_flags_title: '参数',
   docs_troubleshooting: '故障排查',

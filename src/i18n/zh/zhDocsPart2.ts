@@ -250,7 +250,7 @@ export const zhDocsPart2 = {
   feishu_help_test_title: '4. 测试连接',
   feishu_help_test_1: '把机器人加入要使用的飞书群。',
   feishu_help_test_2: '回到Vantorel，点击“测试连接”。',
-  feishu_help_test_3: '刷新会话列表，再把会话关联到对话。',
+  feishu_help_test_3: '刷新飞书会话列表，再把其中一个关联到Vantorel里的对话。',
   feishu_settings_groups: '飞书会话',
   feishu_settings_groups_hint:
     '刷新会同步机器人所在群和可见会话。群聊默认只响应 @机器人；单聊消息会直接进入绑定对话。',
@@ -323,7 +323,8 @@ export const zhDocsPart2 = {
   wechat_rpa_machine_current_status: '当前状态',
   wechat_rpa_machine_suggested_action: '建议操作',
   wechat_rpa_machine_runtime_settings: '运行设置',
-  wechat_rpa_machine_runtime_settings_hint: '设置检查频率，以及与你使用电脑时的优先级。',
+  wechat_rpa_machine_runtime_settings_hint:
+    '设置多久检查一次新消息，以及你使用电脑时是否暂停操作微信。',
   wechat_rpa_machine_last_checked: '最近检查：{{time}}',
   wechat_rpa_machine_last_checked_label: '最近检查',
   wechat_rpa_machine_not_checked: '未检查',
