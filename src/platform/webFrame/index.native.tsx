@@ -1,14 +1,23 @@
-import { forwardRef, useImperativeHandle, useRef } from 'react';
-import { WebView } from 'react-native-webview';
-import type { WebFrameHandle, WebFrameProps } from './types';
+import { Paths } from 'expo-file-system';
+import { useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet } from 'react-native';
+import { WebView, type WebViewProps } from 'react-native-webview';
+import { randomUUID } from '@/platform/crypto';
+import { cacheFolder } from '@/platform/files';
+import type { WebFrameProps } from './types';
+import { useFrameLife } from './useFrameLife';
 
-const ownPages = ['about:blank', 'about:srcdoc'];
+type Source = { uri: string } | { html: string; baseUrl?: string };
 
-export const WebFrame = forwardRef<WebFrameHandle, WebFrameProps>(function WebFrame(
-  { html, baseUrl, title, onMessage, onLoad, onError, onGone, style, testID },
-  ref,
-) {
+export function WebFrame(props: WebFrameProps) {
+  const { key, restart } = useFrameLife(props.html, props.onGone);
+  return <Frame key={key} {...props} onGone={restart} />;
+}
+
+function Frame(props: WebFrameProps) {
+  const { ref, appView, title, onMessage, onLoad, onError, onGone, style, testID } = props;
   const view = useRef<WebView>(null);
+  const source = useSource(props);
 
   useImperativeHandle(ref, () => ({
     post: (text) =>
@@ -18,34 +27,71 @@ export const WebFrame = forwardRef<WebFrameHandle, WebFrameProps>(function WebFr
     inject: (script) => view.current?.injectJavaScript(`${script};true;`),
   }));
 
-  const gone = () => {
-    onGone?.();
-    view.current?.reload();
-  };
+  if (!source) return <ActivityIndicator size="small" style={[styles.frame, style]} />;
+  const ownAddress = 'uri' in source ? source.uri : source.baseUrl;
 
   return (
     <WebView
       ref={view}
-      source={{ html, baseUrl }}
+      source={source}
+      // An address that is not listed here would be handed to the system instead of being refused.
       originWhitelist={['*']}
+      onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
+        isTopFrame === false || [ownAddress, `${ownAddress}/`, 'about:blank'].includes(url)
+      }
       onMessage={(event) => onMessage?.(event.nativeEvent.data)}
       onLoad={onLoad}
       onError={onError}
-      onRenderProcessGone={gone}
-      onContentProcessDidTerminate={gone}
-      // The document is ours; whatever wants to lead the frame elsewhere is refused.
-      onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
-        isTopFrame === false || ownPages.includes(url) || (!!baseUrl && url.startsWith(baseUrl))
-      }
+      onRenderProcessGone={onGone}
+      onContentProcessDidTerminate={onGone}
       accessibilityLabel={title}
-      style={[{ flex: 1, backgroundColor: 'transparent' }, style]}
+      style={[styles.frame, style]}
       testID={testID}
+      {...(appView && appViewSettings())}
     />
   );
+}
+
+const appViewSettings = (): WebViewProps => ({
+  scrollEnabled: false,
+  showsVerticalScrollIndicator: false,
+  showsHorizontalScrollIndicator: false,
+  bounces: false,
+  overScrollMode: 'never',
+  allowFileAccess: true,
+  allowFileAccessFromFileURLs: true,
+  allowingReadAccessToURL: Paths.cache.uri,
+  domStorageEnabled: false,
+  allowsLinkPreview: false,
+  // The app scales the text itself; Android would apply the system's font scale a second time.
+  textZoom: 100,
 });
+
+/** Null while the document's file is being written. Without the file its text is loaded. */
+function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
+  const [source, setSource] = useState<Source | null>(appView ? null : { html, baseUrl });
+
+  useEffect(() => {
+    if (!appView) return;
+    const name = `${randomUUID()}.html`;
+    const folder = cacheFolder(appView.documentFolder);
+    const written = folder
+      .write(name, html)
+      .then(() => folder.uriOf(name))
+      .then(
+        (uri) => setSource({ uri }),
+        () => setSource({ html, baseUrl: Paths.cache.uri }),
+      );
+    return () => void written.then(() => folder.remove(name)).catch(() => {});
+  }, []);
+
+  return source;
+}
 
 /** A text as a script literal; the two line separators end a line in older engines. */
 const scriptText = (text: string): string =>
   JSON.stringify(text)
     .replace(/\u2028/g, '\\u2028')
     .replace(/\u2029/g, '\\u2029');
+
+const styles = StyleSheet.create({ frame: { flex: 1, backgroundColor: 'transparent' } });

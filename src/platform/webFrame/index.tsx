@@ -1,48 +1,48 @@
-import { createElement, forwardRef, useEffect, useImperativeHandle, useMemo, useRef } from 'react';
+import { createElement, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import type { WebFrameHandle, WebFrameProps } from './types';
+import { type FromFrame, type ToFrame, withBridge } from './frameBridge';
+import type { WebFrameProps } from './types';
+import { useFrameLife } from './useFrameLife';
 
-/** Gives the page the same way out as a web view's, and lets the host run a script in it. */
-const bridge = `<script>(() => {
-  window.ReactNativeWebView = { postMessage: (text) => parent.postMessage({ frame: String(text) }, '*') };
-  addEventListener('message', (event) => {
-    if (event.source !== parent || typeof event.data !== 'object' || !event.data) return;
-    event.stopImmediatePropagation();
-    if (typeof event.data.script === 'string') (0, eval)(event.data.script);
-    if (typeof event.data.text === 'string')
-      dispatchEvent(new MessageEvent('message', { data: event.data.text }));
-  });
-})();</script>`;
-
-function withBridge(html: string): string {
-  const head = /<head[^>]*>/i.exec(html);
-  if (!head) return bridge + html;
-  const end = head.index + head[0].length;
-  return html.slice(0, end) + bridge + html.slice(end);
+export function WebFrame(props: WebFrameProps) {
+  const { key, restart } = useFrameLife(props.html, props.onGone);
+  return <Frame key={key} {...props} onGone={restart} />;
 }
 
-export const WebFrame = forwardRef<WebFrameHandle, WebFrameProps>(function WebFrame(
-  { html, title, onMessage, onLoad, onError, style, testID },
-  ref,
-) {
+function Frame(props: WebFrameProps) {
+  const { ref, html, title, onLoad, onError, style, testID } = props;
   const frame = useRef<HTMLIFrameElement>(null);
+  const port = useRef<MessagePort>(undefined);
   const document = useMemo(() => withBridge(html), [html]);
-  const listener = useRef(onMessage);
-  listener.current = onMessage;
+  const latest = useRef(props);
+  latest.current = props;
 
-  useEffect(() => {
-    const received = (event: MessageEvent) => {
-      if (!frame.current || event.source !== frame.current.contentWindow) return;
-      if (typeof event.data?.frame === 'string') listener.current?.(event.data.frame);
-    };
-    window.addEventListener('message', received);
-    return () => window.removeEventListener('message', received);
-  }, []);
-
+  const send = (message: ToFrame) => port.current?.postMessage(message);
   useImperativeHandle(ref, () => ({
-    post: (text) => frame.current?.contentWindow?.postMessage({ text }, '*'),
-    inject: (script) => frame.current?.contentWindow?.postMessage({ script }, '*'),
+    post: (text) => send({ text }),
+    inject: (script) => send({ script }),
   }));
+
+  async function receive({ data }: MessageEvent<FromFrame>) {
+    const { onMessage, onGone, appView } = latest.current;
+    if ('text' in data) onMessage?.(data.text);
+    // A browser cannot keep a script from leading its frame away; the page is put back instead.
+    else if ('leaving' in data) onGone?.();
+    else send({ url: data.wantedUrl, picture: appView && (await ownBlob(data.wantedUrl)) });
+  }
+
+  useLayoutEffect(() => {
+    const connect = ({ source, ports: [offered] }: MessageEvent) => {
+      if (port.current || !offered || source !== frame.current?.contentWindow) return;
+      port.current = offered;
+      offered.onmessage = receive;
+    };
+    window.addEventListener('message', connect);
+    return () => {
+      window.removeEventListener('message', connect);
+      port.current?.close();
+    };
+  }, []);
 
   return (
     <View style={[styles.frame, style]} testID={testID}>
@@ -58,6 +58,14 @@ export const WebFrame = forwardRef<WebFrameHandle, WebFrameProps>(function WebFr
       })}
     </View>
   );
-});
+}
+
+async function ownBlob(url: string): Promise<Blob | undefined> {
+  if (!url.startsWith(`blob:${location.origin}/`)) return undefined;
+  return fetch(url).then(
+    (response) => response.blob(),
+    () => undefined,
+  );
+}
 
 const styles = StyleSheet.create({ frame: { flex: 1, overflow: 'hidden' } });

@@ -1,22 +1,31 @@
+import type { Ref } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
 /**
  * A page of our own inside a frame: a web view on the phone, a sandboxed iframe in a browser.
  * The page sends texts with `window.ReactNativeWebView.postMessage(text)` and gets them as
- * "message" events whose `data` is the text; both directions keep their order.
+ * "message" events whose `data` is the text; both directions keep their order. The frame never
+ * shows another page than this one.
  */
 export interface WebFrameProps {
   /** The whole document. A new text replaces the page. */
   html: string;
   /** The address that the document counts as having, for scripts that ask for it. Phone only. */
   baseUrl?: string;
+  /**
+   * Makes the page a view of the app rather than a web page: it scrolls only inside itself, has no
+   * storage, and may show pictures from the app's cache. On the phone that needs the document to
+   * be a file, which is kept in this folder of the cache while it is shown.
+   */
+  appView?: { documentFolder: string };
   /** Read out for the frame by screen readers. */
   title: string;
   onMessage?: (text: string) => void;
   onLoad?: () => void;
   onError?: () => void;
-  /** The system ended the page's process. The frame loads the document again by itself. */
+  /** The page was lost, as when the system ended its process. The frame loads it again by itself. */
   onGone?: () => void;
+  ref?: Ref<WebFrameHandle>;
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }

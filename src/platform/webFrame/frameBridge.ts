@@ -1,0 +1,48 @@
+/** What the app and the bridge inside a browser's frame say to each other. */
+export type ToFrame = { text: string } | { script: string } | { url: string; picture?: Blob };
+export type FromFrame = { text: string } | { wantedUrl: string } | { leaving: true };
+
+/**
+ * Gives the page the same way out as a web view's. It talks through a port, which belongs to this
+ * one document: whatever else got into the frame would hear nothing and could say nothing.
+ *
+ * A sandboxed page may not load the app's blob addresses. When a picture fails for that reason, the
+ * bridge asks the app for the blob itself; the page sees a failure only when that fails too.
+ */
+const bridge = `<script>(() => {
+  const { port1: app, port2 } = new MessageChannel();
+  const lent = new Map();
+  parent.postMessage('frame', '*', [port2]);
+  window.ReactNativeWebView = { postMessage: (text) => app.postMessage({ text: String(text) }) };
+
+  const show = (url) => {
+    for (const image of document.images) if (image.src === url) image.src = lent.get(url);
+  };
+  app.onmessage = ({ data }) => {
+    if ('script' in data) (0, eval)(data.script);
+    else if ('text' in data) dispatchEvent(new MessageEvent('message', { data: data.text }));
+    else {
+      lent.set(data.url, URL.createObjectURL(data.picture ?? new Blob()));
+      show(data.url);
+    }
+  };
+  addEventListener('error', (event) => {
+    const url = event.target.src;
+    if (!/^blob:http/.test(url)) return;
+    event.stopImmediatePropagation();
+    if (lent.has(url)) show(url);
+    else app.postMessage({ wantedUrl: url });
+  }, true);
+
+  addEventListener('click', (event) => {
+    if (event.target.closest?.('a[href]')) event.preventDefault();
+  }, true);
+  addEventListener('pagehide', () => app.postMessage({ leaving: true }));
+})();</script>`;
+
+export function withBridge(html: string): string {
+  const head = /<head[^>]*>/i.exec(html);
+  if (!head) return bridge + html;
+  const end = head.index + head[0].length;
+  return html.slice(0, end) + bridge + html.slice(end);
+}

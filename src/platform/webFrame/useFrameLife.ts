@@ -1,0 +1,17 @@
+import { useState } from 'react';
+
+/**
+ * A key for the element that shows a page. Each document and each new start gets an element of its
+ * own: Android cannot reuse a web view whose process ended, and a browser would add every document
+ * of a reused frame to its history.
+ */
+export function useFrameLife(html: string, onGone?: () => void) {
+  const [life, setLife] = useState({ html, key: 0 });
+  if (life.html !== html) setLife({ html, key: life.key + 1 });
+
+  const restart = () => {
+    onGone?.();
+    setLife((ended) => ({ ...ended, key: ended.key + 1 }));
+  };
+  return { key: life.key, restart };
+}
