@@ -1,0 +1,89 @@
+import {
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { useTranslation } from 'react-i18next';
+import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { chatFontCss } from '@/chat-page/chatFont';
+import { createChatHtml } from '@/chat-page/chatHtml';
+import { ChatPageHost } from '@/chat-page/chatPageHost';
+import { chatPageTexts } from '@/chat-page/chatPageTexts';
+import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
+import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { WebFrame } from '@/platform/webFrame';
+import type { WebFrameHandle } from '@/platform/webFrame/types';
+
+const appView = { documentFolder: 'chat-webview-documents' };
+
+/** A conversation, drawn by the page in `page/`. */
+export function ChatWebView({
+  ref,
+  ...props
+}: ChatWebViewProps & { ref?: Ref<ChatWebViewHandle> }) {
+  const { colors, isDark, loadingOlder } = props;
+  const { t, i18n } = useTranslation();
+  const html = useMemo(
+    () => createChatHtml({ texts: chatPageTexts(t), theme: { isDark, colors } }),
+    [i18n.language, isDark, colors],
+  );
+
+  const { size } = useChatFontSize();
+  const system = useWindowDimensions();
+  const fontScale = props.fontScale ?? system.fontScale;
+  const fontCss = useMemo(() => chatFontCss(size, fontScale), [size, fontScale]);
+  const visible = useSyncExternalStore(subscribeAppActivity, getAppActivity) === 'active';
+
+  const frame = useRef<WebFrameHandle>(null);
+  const inputs = { ...props, fontCss, visible };
+  const [host] = useState(() => new ChatPageHost(() => frame.current, inputs));
+  useImperativeHandle(ref, () => host);
+  useLayoutEffect(() => host.pageLost(), [html]);
+  useLayoutEffect(() => host.update(inputs));
+  useEffect(() => () => host.close(), []);
+
+  const background = { backgroundColor: colors.bg };
+  return (
+    <View style={[styles.fill, background]}>
+      {loadingOlder && (
+        <ActivityIndicator
+          size="small"
+          color={colors.textTertiary}
+          style={styles.loadingOlder}
+          testID="chat-loading-older"
+        />
+      )}
+      <View style={styles.fill} onLayout={host.viewportChanged}>
+        <WebFrame
+          ref={frame}
+          html={html}
+          appView={appView}
+          title={t('workspace_spaces')}
+          onMessage={host.receive}
+          onGone={host.pageLost}
+          style={background}
+          testID="chat-page"
+        />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  // Over the page's top edge: a row of its own would push the text down and let it jump back.
+  loadingOlder: {
+    position: 'absolute',
+    top: 8,
+    left: 0,
+    right: 0,
+    zIndex: 1,
+    pointerEvents: 'none',
+  },
+});

@@ -1,0 +1,241 @@
+import { createCaptureBrandQrSvg, getCaptureBrandHref } from '@/chat-page/captureBrand';
+import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/captureBrandLogo';
+import {
+  type ChatWebViewCommand,
+  type ChatWebViewEvent,
+  type ChatWebViewInitialScroll,
+  NEAR_BOTTOM_PX,
+  type PageMetric,
+  type ReadingPlace,
+} from '@/chat-page/channel';
+import { isBridgeSafePreviewUrl } from '@/chat-page/chatMsgToWeb';
+import type {
+  AttachmentPreviewRequest,
+  ChatScrollOffsets,
+  ChatWebViewHandle,
+  ChatWebViewProps,
+} from '@/chat-page/chatWebViewProps';
+import { conversationCommands, type ShownConversation } from '@/chat-page/conversationCommands';
+import { startPresentationAckRetry } from '@/chat-page/presentationAckRetry';
+import { readPageEvent } from '@/chat-page/readPageEvent';
+import { createScreenshotRequests } from '@/chat-page/screenshotRequests';
+import { parseWorkerSessionUrl, SESSION_URL_PREFIX } from '@/chat-page/workerSessionLinks';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { copyText } from '@/platform/clipboard';
+import { openUrl } from '@/platform/openUrl';
+import type { WebFrameHandle } from '@/platform/webFrame/types';
+import { getServerUrl } from '@/service/serverAddress';
+
+export interface ChatPageInputs extends ChatWebViewProps {
+  fontCss: string;
+  /** False while the app is in the background, where nobody reads. */
+  visible: boolean;
+}
+
+type ReaderPosition = ChatScrollOffsets & { place?: ReadingPlace };
+
+/**
+ * The app's end of the channel: keeps the page in step with the screen's inputs, and hands the
+ * page's events to the screen.
+ *
+ *   loading ──"ready"──▶ ready ──"init"──▶ showing
+ *      ▲                   ▲──list emptied────┤
+ *      └───────new document, or page lost─────┘
+ */
+export class ChatPageHost implements ChatWebViewHandle {
+  private ready = false;
+  private shown: ShownConversation | null = null;
+  private reported: ReaderPosition | null = null;
+  /** Where the reader was in the page before this one. */
+  private resumeAt: ReaderPosition | null = null;
+  private stopAcknowledging?: () => void;
+  private metrics: Record<string, PageMetric> = {};
+  private readonly screenshots = createScreenshotRequests();
+
+  constructor(
+    private readonly frame: () => WebFrameHandle | null,
+    private inputs: ChatPageInputs,
+  ) {}
+
+  update(inputs: ChatPageInputs): void {
+    const before = this.inputs;
+    this.inputs = inputs;
+    if (this.ready) this.catchUp((name) => inputs[name] !== before[name]);
+  }
+
+  /** Nothing is sent until the next page is ready; that one gets the same messages and place. */
+  pageLost = (): void => {
+    this.ready = false;
+    this.shown = null;
+    this.resumeAt = this.reported;
+    this.metrics = {};
+    this.stopAcknowledging?.();
+  };
+
+  close(): void {
+    this.pageLost();
+    this.screenshots.failAll('unmounted');
+  }
+
+  receive = (text: string): void => {
+    const event = readPageEvent(text);
+    if (event) this.handle(event);
+  };
+
+  viewportChanged = () => this.post({ type: 'viewportChanged' });
+  scrollToBottom = () => this.post({ type: 'scrollToBottom' });
+  scrollToTop = () => this.post({ type: 'scrollToTop', animated: true });
+
+  scrollToMessage = (messageId: string) => {
+    if (messageId.trim()) this.post({ type: 'scrollToMessage', messageId, animated: true });
+  };
+
+  captureLongScreenshot = () =>
+    this.screenshots.ask((requestId) => {
+      const brandUrl = getServerUrl();
+      this.post({
+        type: 'captureLongScreenshot',
+        requestId,
+        brandUrl,
+        brandLogoDataUrl: CAPTURE_BRAND_LOGO_DATA_URL,
+        brandQrSvg: createCaptureBrandQrSvg(getCaptureBrandHref(brandUrl)),
+      });
+    });
+
+  private post(command: ChatWebViewCommand): void {
+    if (this.ready) this.frame()?.post(JSON.stringify(command));
+  }
+
+  /** The order matters: an acknowledgement follows the messages that it confirms. */
+  private catchUp(changed: (name: keyof ChatPageInputs) => boolean): void {
+    const { inputs } = this;
+    const theme = { isDark: inputs.isDark, colors: inputs.colors };
+
+    if (changed('fontCss')) this.frame()?.inject(fontScript(inputs.fontCss));
+    if (changed('scrollCommand') && inputs.scrollCommand) {
+      if (inputs.scrollCommand.action === 'bottom') this.scrollToBottom();
+      else this.scrollToTop();
+    }
+
+    const openingScroll = scrollTo(this.resumeAt ?? inputs.initialScrollPosition);
+    const { commands, shown } = conversationCommands(this.shown, {
+      ...inputs,
+      theme,
+      openingScroll,
+    });
+    this.shown = shown;
+    if (shown) this.resumeAt = null;
+    for (const command of commands) this.post(command);
+
+    if ((['messages', 'isLoading', 'presentationToken', 'visible'] as const).some(changed)) {
+      this.acknowledge();
+    }
+    if (shown && (changed('isDark') || changed('colors'))) this.post({ type: 'setTheme', theme });
+  }
+
+  private acknowledge(): void {
+    const { presentationToken, visible } = this.inputs;
+    this.stopAcknowledging?.();
+    if (!this.shown || !presentationToken || !visible) return;
+    this.stopAcknowledging = startPresentationAckRetry(presentationToken, () =>
+      this.post({ type: 'ackPresentation', presentationToken }),
+    );
+  }
+
+  private handle(event: ChatWebViewEvent): unknown {
+    const { inputs } = this;
+    switch (event.type) {
+      case 'ready':
+        this.pageLost();
+        this.ready = true;
+        return this.catchUp(() => true);
+      case 'messagesPresented':
+        return inputs.onMessagesPresented?.(event.presentationToken);
+      case 'linkPress':
+        return this.openLink(event.url);
+      case 'resourcePress':
+        return inputs.onResourcePress?.(event.path, event.imagePaths);
+      case 'imageLongPress':
+        return inputs.onImageLongPress?.(event.path);
+      case 'resend':
+        return inputs.onResend?.();
+      case 'editQueued':
+        return inputs.onEditQueued?.(event.queueMessageId);
+      case 'deleteQueued':
+        return inputs.onDeleteQueued?.(event.queueMessageId);
+      case 'copyCode':
+        return copy(event.code);
+      case 'copyMessage':
+        return copy(event.text);
+      case 'toolDetailRequest': {
+        const { messageId, toolIndex, name, detailRef } = event;
+        return inputs.onToolDetailRequest?.({ messageId, toolIndex, name, detailRef });
+      }
+      case 'attachmentPreviewRequest': {
+        const { messageId, path, name, mimeType } = event;
+        return this.answerPreviewRequest(messageId, { path, name, mimeType });
+      }
+      case 'scrollState': {
+        const { distanceFromBottom, distanceFromTop, scrollTop, place } = event;
+        const movedAway = distanceFromBottom > (this.reported?.distanceFromBottom ?? 0);
+        this.reported = { scrollTop, distanceFromBottom, place };
+        return inputs.onScrollState?.(distanceFromBottom, movedAway, scrollTop, distanceFromTop);
+      }
+      case 'perfSnapshot':
+        return this.countMetrics(event.metrics);
+      case 'longScreenshot': {
+        const { requestId, dataUrl, width, height } = event;
+        return this.screenshots.settle(requestId, { dataUrl, width, height });
+      }
+      case 'longScreenshotError':
+        return this.screenshots.settle(event.requestId, new Error(event.error || 'capture_failed'));
+    }
+  }
+
+  private openLink(url: string): void {
+    const workerSessionId = parseWorkerSessionUrl(url);
+    if (workerSessionId) this.inputs.onSessionPress?.(workerSessionId);
+    else if (!url.startsWith(SESSION_URL_PREFIX) && !this.inputs.onLinkPress?.(url)) {
+      openUrl(url).catch(() => {});
+    }
+  }
+
+  private async answerPreviewRequest(msgId: string, request: AttachmentPreviewRequest) {
+    const fetchPreview = this.inputs.onAttachmentPreviewRequest;
+    if (!fetchPreview) return;
+    const preview = await fetchPreview(request).catch(() => null);
+    const previewUrl = isBridgeSafePreviewUrl(preview) ? preview : null;
+    this.post({ type: 'updateAttachmentPreview', msgId, ...request, previewUrl });
+  }
+
+  private countMetrics(metrics: Record<string, PageMetric>): void {
+    for (const [name, metric] of Object.entries(metrics)) {
+      const growth = (field: keyof PageMetric) =>
+        Math.max(0, metric[field] - (this.metrics[name]?.[field] ?? 0));
+      incrementRuntimeMetric(`webview.${name}.count`, growth('count'));
+      incrementRuntimeMetric(`webview.${name}.duration_ms`, growth('totalMs'));
+    }
+    this.metrics = metrics;
+  }
+}
+
+function scrollTo(position: ReaderPosition | null | undefined): ChatWebViewInitialScroll {
+  if (!position) return { kind: 'bottom' };
+  const { scrollTop, distanceFromBottom, place } = position;
+  const known = !!place || (Number.isFinite(scrollTop) && scrollTop > 0);
+  return known && distanceFromBottom > NEAR_BOTTOM_PX
+    ? { kind: 'position', scrollTop, distanceFromBottom, place }
+    : { kind: 'bottom' };
+}
+
+function copy(text: string): void {
+  if (text) copyText(text).catch((error) => console.warn('[chat page] could not copy', error));
+}
+
+/** The only change that is made to the page outside the channel. */
+const fontScript = (css: string): string => `(() => {
+  const id = 'chat-font-size';
+  const style = document.getElementById(id) ?? document.head.appendChild(document.createElement('style'));
+  style.id = id;
+  style.textContent = ${JSON.stringify(css)};
+})()`;

@@ -1,0 +1,73 @@
+import type { ChatMessage } from '@/model/chatMessage';
+import type { RunPhase } from '@/model/session';
+import type { ThemeColors } from '@/ui/theme';
+
+export interface ChatScrollOffsets {
+  scrollTop: number;
+  distanceFromBottom: number;
+}
+
+export interface ToolDetailRequest {
+  messageId: string;
+  toolIndex: number;
+  name: string;
+  detailRef?: string;
+}
+
+export interface AttachmentPreviewRequest {
+  path: string;
+  name: string;
+  mimeType: string;
+}
+
+export interface ChatWebViewProps {
+  /** Oldest first. A message that changes is a new object. */
+  messages: readonly ChatMessage[];
+  runPhase: RunPhase;
+  activeToolCallCount?: number;
+  isLoading: boolean;
+  loadingOlder?: boolean;
+  colors: ThemeColors;
+  isDark: boolean;
+  /** Takes the place of the system's font scale. */
+  fontScale?: number;
+  /** Each new value asks for one scroll. */
+  scrollCommand?: { action: 'bottom' | 'top'; id: number };
+  /** Where the conversation was left last time. */
+  initialScrollPosition?: ChatScrollOffsets | null;
+  /** Names the messages that wait to be confirmed as shown; null once their read mark is written. */
+  presentationToken?: string | null;
+  onMessagesPresented?: (token: string) => void;
+  onResourcePress?: (path: string, imagePaths?: string[]) => void;
+  onSessionPress?: (workerSessionId: string) => void;
+  /** True when the screen took the link; otherwise the system opens it. */
+  onLinkPress?: (url: string) => boolean;
+  onImageLongPress?: (path: string) => void;
+  onResend?: () => void;
+  onEditQueued?: (queueMessageId: string) => void;
+  onDeleteQueued?: (queueMessageId: string) => void;
+  onToolDetailRequest?: (request: ToolDetailRequest) => void;
+  /** Gives the address of a preview, or null. */
+  onAttachmentPreviewRequest?: (request: AttachmentPreviewRequest) => Promise<string | null>;
+  onScrollState?: (
+    distanceFromBottom: number,
+    movedAwayFromBottom: boolean,
+    scrollTop: number,
+    distanceFromTop: number,
+  ) => void;
+}
+
+export interface LongScreenshot {
+  /** A PNG. */
+  dataUrl: string;
+  width: number;
+  height: number;
+}
+
+export interface ChatWebViewHandle {
+  scrollToBottom(): void;
+  scrollToTop(): void;
+  scrollToMessage(messageId: string): void;
+  /** Fails with "timeout", "unmounted" or the page's reason. */
+  captureLongScreenshot(): Promise<LongScreenshot>;
+}

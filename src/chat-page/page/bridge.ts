@@ -1,0 +1,31 @@
+import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
+
+const app = () =>
+  (window as { ReactNativeWebView?: { postMessage(text: string): void } }).ReactNativeWebView;
+
+/** False when the document was opened on its own. */
+export const hasApp = (): boolean => !!app();
+
+export function post(event: ChatWebViewEvent): void {
+  app()?.postMessage(JSON.stringify(event));
+}
+
+export function listenForCommands(apply: (command: ChatWebViewCommand) => void): void {
+  const receive = ({ data, source }: MessageEvent) => {
+    // The app's commands come from no window; any window that knows this one could post the same.
+    if (source && source !== window) return;
+    const command = typeof data === 'string' ? parse(data) : data;
+    if (command?.type) apply(command);
+  };
+  window.addEventListener('message', receive);
+  // Android's web view delivers to the document.
+  document.addEventListener('message', (event) => receive(event as MessageEvent));
+}
+
+function parse(text: string) {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,49 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import type { ConversationState } from '@/chat-page/page/rendering';
+import type { RunPhase } from '@/model/session';
+
+/** The page's own copy of the conversation. */
+export class Conversation implements ConversationState {
+  private messages: ChatWebViewMessage[] = [];
+  private byId = new Map<string, ChatWebViewMessage>();
+  private versions = new WeakMap<ChatWebViewMessage, number>();
+  private runPhase: RunPhase = 'idle';
+  private activeToolCallCount?: number;
+
+  getMessages = (): readonly ChatWebViewMessage[] => this.messages;
+  getRunPhase = () => this.runPhase;
+  getActiveToolCallCount = () => this.activeToolCallCount;
+
+  find = (id: string | undefined) => this.byId.get(id ?? '');
+
+  /** Grows with every change, so that what was drawn of a message is known to be current or not. */
+  versionOf = (message: ChatWebViewMessage): number => this.versions.get(message) ?? 1;
+
+  markChanged(message: ChatWebViewMessage): void {
+    this.versions.set(message, this.versionOf(message) + 1);
+  }
+
+  setRun(runPhase: RunPhase = 'idle', activeToolCallCount = 0): void {
+    this.runPhase = runPhase;
+    this.activeToolCallCount = activeToolCallCount > 0 ? activeToolCallCount : undefined;
+  }
+
+  replace(messages: ChatWebViewMessage[]): void {
+    this.messages = messages;
+    this.byId = new Map(messages.map((message) => [message.id, message]));
+  }
+
+  prepend(older: ChatWebViewMessage[]): void {
+    this.replace([...older, ...this.messages]);
+  }
+
+  /** Places messages by their time, behind those of the same time that are held already. */
+  add(messages: ChatWebViewMessage[]): void {
+    this.replace([...this.messages, ...messages]);
+    this.sort();
+  }
+
+  sort(): void {
+    this.messages.sort((a, b) => a.ts - b.ts);
+  }
+}

@@ -1,0 +1,28 @@
+/** The element that an event happened in, or its nearest ancestor, of a kind. */
+export function closest<Found extends HTMLElement = HTMLElement>(
+  target: EventTarget | null,
+  selector: string,
+): Found | null {
+  return target instanceof Element ? target.closest<Found>(selector) : null;
+}
+
+export function all<Found extends HTMLElement = HTMLElement>(root: ParentNode, selector: string) {
+  return [...root.querySelectorAll<Found>(selector)];
+}
+
+export const rowOf = (target: EventTarget | null) => closest(target, '[data-id]');
+
+export const rowSelector = (messageId: string) => `[data-id="${CSS.escape(messageId)}"]`;
+
+/** The lower bound wins when the two cross. */
+export const clamp = (value: number, lowest: number, highest: number): number =>
+  Math.max(lowest, Math.min(value, highest));
+
+/** Nodes outside the document: their pictures begin to load only once they are put into it. */
+export function parseNodes(html: string): ChildNode[] {
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  return [...template.content.childNodes];
+}
+
+export const parseElement = (html: string) => parseNodes(html)[0] as HTMLElement;

@@ -1,0 +1,52 @@
+import { parseElement, parseNodes } from '@/chat-page/page/dom';
+import { renderMarkdown } from '@/chat-page/page/markdown';
+import { morphChildren } from '@/chat-page/page/morph';
+import { settledLength } from '@/chat-page/page/settledLength';
+
+/** Elements that have no room for a caret inside. */
+const CLOSED = 'br, hr, img, input, button, math';
+
+/** The body of a reply that is still being written. Only its last block is drawn again. */
+export class GrowingReply {
+  private text = '';
+  /** The beginning of the text, which is drawn for good, and its last node. */
+  private settled = '';
+  private lastSettled?: ChildNode;
+  private readonly caret = parseElement('<span class="streaming-caret"></span>');
+
+  constructor(private readonly body: Element) {}
+
+  /** False once the reply has been drawn anew by somebody else, which takes the caret away. */
+  isShownIn(body: Element): boolean {
+    return body.contains(this.caret);
+  }
+
+  write(text: string): void {
+    if (text === this.text && this.caret.isConnected) return;
+    this.text = text;
+    if (text.slice(0, this.settled.length) !== this.settled) {
+      this.settled = '';
+      this.lastSettled = undefined;
+    }
+
+    const end = settledLength(text, this.settled.length);
+    const finished = text.slice(this.settled.length, end);
+    const finishedNodes = finished ? parseNodes(renderMarkdown(finished)) : [];
+    const lastBlock = parseNodes(renderMarkdown(text.slice(end), { growing: true }));
+
+    this.caret.remove();
+    const first = this.lastSettled ? this.lastSettled.nextSibling : this.body.firstChild;
+    const nodes = morphChildren(this.body, first, [...finishedNodes, ...lastBlock]);
+    this.settled = text.slice(0, end);
+    this.lastSettled = nodes[finishedNodes.length - 1] ?? this.lastSettled;
+    placeAtEnd(this.body, this.caret);
+  }
+}
+
+/** Right behind the last character, in the innermost element that ends the text. */
+function placeAtEnd(element: Element, caret: Element): void {
+  let last = element.lastChild;
+  while (last instanceof Text && !/\S/.test(last.data)) last = last.previousSibling;
+  if (last instanceof Element && !last.matches(CLOSED)) placeAtEnd(last, caret);
+  else element.insertBefore(caret, last?.nextSibling ?? null);
+}

@@ -1,0 +1,54 @@
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** What happens to a touch after its start. */
+export interface TouchFollower {
+  move?: (point: Point) => void;
+  /** The finger was lifted ("touchend"), or the system took the touch ("touchcancel"). */
+  end?: (event: TouchEvent, point: Point) => void;
+}
+
+/**
+ * Follows each touch on the element where it began. The page may take that element out of the
+ * document in the meantime, and its events then reach no ancestor any more.
+ */
+export function watchTouches(
+  root: EventTarget,
+  start: (target: Element, point: Point) => TouchFollower | undefined,
+): void {
+  const begin = (event: Event) => {
+    const { target, changedTouches } = event as TouchEvent;
+    const finger = changedTouches[0];
+    if (!finger || !(target instanceof Element)) return;
+    const follower = start(target, pointOf(finger));
+    if (!follower) return;
+
+    const lifted = new AbortController();
+    const on = (type: string, passive: boolean, act: (event: TouchEvent, point: Point) => void) => {
+      const listener = (later: Event) => {
+        const touches = [...(later as TouchEvent).changedTouches];
+        const same = touches.find(({ identifier }) => identifier === finger.identifier);
+        if (same) act(later as TouchEvent, pointOf(same));
+      };
+      target.addEventListener(type, listener, { passive, signal: lifted.signal });
+    };
+    on('touchmove', true, (_, point) => follower.move?.(point));
+    for (const type of ['touchend', 'touchcancel']) {
+      on(type, false, (last, point) => {
+        lifted.abort();
+        follower.end?.(last, point);
+      });
+    }
+  };
+  root.addEventListener('touchstart', begin, { passive: true });
+}
+
+const PRESS_SLOP_PX = 10;
+
+/** Whether a finger has moved too far for its touch to be a press. */
+export const strayed = (from: Point, to: Point): boolean =>
+  Math.abs(to.x - from.x) > PRESS_SLOP_PX || Math.abs(to.y - from.y) > PRESS_SLOP_PX;
+
+const pointOf = (touch: Touch): Point => ({ x: touch.clientX, y: touch.clientY });
