@@ -23,6 +23,7 @@ const phoneRoutes: RouteTable = {
 const workbenchRoutes: RouteTable =
   process.env.EXPO_PUBLIC_WORKBENCH === '1'
     ? {
+        'workbench/chat': () => require('@/routes/workbench/chat'),
         'workbench/controls': () => require('@/routes/workbench/controls'),
         'workbench/database': () => require('@/routes/workbench/database'),
       }

@@ -1,0 +1,1 @@
+export { ChatGallery as default } from '@/workbench/chat/ChatGallery';

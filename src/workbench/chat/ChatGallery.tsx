@@ -1,0 +1,180 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ChatWebView } from '@/chat-page/ChatWebView';
+import { chatFontSizes, normalizeChatFontSize } from '@/chat-page/chatFont';
+import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
+import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { i18n } from '@/i18n/setup';
+import { useTheme } from '@/ui/theme';
+import { mobileTypography } from '@/ui/typography';
+import { type Recording, recordings } from '@/workbench/chat/recordings';
+import type { ChatRemoteControl } from '@/workbench/chat/remoteControl';
+import { usePlayback } from '@/workbench/chat/usePlayback';
+
+/** Each switch is a parameter of the address. Two more have no switch: `scale=1.2` and `bare=1`. */
+type Switches = Partial<
+  Record<'recording' | 'theme' | 'lang' | 'font' | 'stream' | 'scale' | 'bare', string>
+>;
+
+const empty: Recording = { id: 'empty', title: 'Empty', messages: [], runPhase: 'idle' };
+const choices = [...recordings, empty];
+
+/** Recorded conversations, shown through the real host. */
+export function ChatGallery() {
+  const switches = useLocalSearchParams<Switches>();
+  const { theme, lang, font, scale, bare } = switches;
+  const recording = choices.find(({ id }) => id === switches.recording) ?? choices[0] ?? empty;
+  const streaming = switches.stream
+    ? switches.stream === '1'
+    : recording.runPhase === 'streaming_text';
+  const { colors, isDark, setTheme } = useTheme();
+  const { size, setSize } = useChatFontSize();
+  const [lastCall, setLastCall] = useState('');
+
+  useEffect(() => {
+    if (theme) setTheme(theme === 'dark' ? 'dark' : 'light');
+    if (lang && lang !== i18n.language) void i18n.changeLanguage(lang);
+    if (font) void setSize(normalizeChatFontSize(font));
+  }, [theme, lang, font]);
+
+  const language = lang ?? i18n.language;
+  return (
+    <View style={[styles.page, { backgroundColor: colors.bg }]}>
+      {!bare && (
+        <View style={[styles.bar, { borderColor: colors.border }]}>
+          <ScrollView
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            contentContainerStyle={styles.row}
+          >
+            {choices.map(({ id, title }) => (
+              <Switch
+                key={id}
+                label={title}
+                on={id === recording.id}
+                sets={{ recording: id, stream: undefined }}
+              />
+            ))}
+          </ScrollView>
+          <View style={styles.row}>
+            <Switch label="Dark" on={isDark} sets={{ theme: isDark ? 'light' : 'dark' }} />
+            <Switch
+              label="EN"
+              on={language === 'en'}
+              sets={{ lang: language === 'en' ? 'zh' : 'en' }}
+            />
+            {chatFontSizes.map((name) => (
+              <Switch key={name} label={name} on={name === size} sets={{ font: name }} />
+            ))}
+            <Switch label="Stream" on={streaming} sets={{ stream: streaming ? '0' : '1' }} />
+          </View>
+        </View>
+      )}
+      <Stage
+        key={recording.id}
+        recording={recording}
+        streaming={streaming}
+        fontScale={scale ? Number(scale) : undefined}
+        onCall={setLastCall}
+      />
+      {!bare && (
+        <Text
+          numberOfLines={1}
+          style={[
+            mobileTypography.metadata,
+            styles.log,
+            { color: colors.textMuted, borderColor: colors.border },
+          ]}
+        >
+          {lastCall || 'What the page asks of the screen is shown here.'}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+function Stage(props: {
+  recording: Recording;
+  streaming: boolean;
+  fontScale?: number;
+  onCall: (description: string) => void;
+}) {
+  const { colors, isDark } = useTheme();
+  const playback = usePlayback(props.recording, props.streaming);
+  const view = useRef<ChatWebViewHandle>(null);
+  const [inputs, setInputs] = useState<Partial<ChatWebViewProps>>({});
+  const [remote] = useState<ChatRemoteControl>(() => ({
+    set: (more) => setInputs((before) => ({ ...before, ...more })),
+    view: () => view.current,
+    calls: [],
+  }));
+  useEffect(() => {
+    globalThis.chatGallery = remote;
+  }, []);
+
+  const noting =
+    <Answer,>(handler: string, answer?: Answer) =>
+    (...values: unknown[]) => {
+      remote.calls.push([handler, ...values]);
+      if (handler !== 'scrollState') props.onCall(`${handler} ${JSON.stringify(values)}`);
+      return answer as Answer;
+    };
+
+  return (
+    <ChatWebView
+      ref={view}
+      {...playback}
+      isLoading={false}
+      colors={colors}
+      isDark={isDark}
+      fontScale={props.fontScale}
+      onMessagesPresented={noting('messagesPresented')}
+      onResourcePress={noting('resourcePress')}
+      onSessionPress={noting('sessionPress')}
+      onLinkPress={noting('linkPress', true)}
+      onImageLongPress={noting('imageLongPress')}
+      onResend={noting('resend')}
+      onToolDetailRequest={noting('toolDetailRequest')}
+      onAttachmentPreviewRequest={(request) => {
+        noting('attachmentPreviewRequest')(request);
+        return recordedPreview(props.recording, request.path);
+      }}
+      onScrollState={noting('scrollState')}
+      {...inputs}
+    />
+  );
+}
+
+/** As the app's preview cache gives it: the address of a blob. */
+async function recordedPreview({ messages }: Recording, path: string): Promise<string | null> {
+  const files = messages.flatMap(({ attachments }) => attachments ?? []);
+  const picture = files.find((file) => file.path === path)?.previewData;
+  return picture ? URL.createObjectURL(await (await fetch(picture)).blob()) : null;
+}
+
+function Switch({ label, on, sets }: { label: string; on: boolean; sets: Switches }) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="switch"
+      aria-checked={on}
+      onPress={() => router.setParams(sets)}
+      style={[styles.switch, { backgroundColor: on ? colors.brandLight : colors.surfaceHover }]}
+    >
+      <Text
+        style={[mobileTypography.metadata, { color: on ? colors.brand : colors.textSecondary }]}
+      >
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  bar: { gap: 6, paddingVertical: 8, borderBottomWidth: 1 },
+  row: { flexDirection: 'row', gap: 6, paddingHorizontal: 12 },
+  switch: { paddingHorizontal: 10, paddingVertical: 6, borderRadius: 15 },
+  log: { paddingHorizontal: 12, paddingVertical: 8, borderTopWidth: 1 },
+});

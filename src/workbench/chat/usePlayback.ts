@@ -1,0 +1,27 @@
+import { useEffect, useMemo, useState } from 'react';
+import type { Recording } from '@/workbench/chat/recordings';
+
+const TICK_MS = 30;
+const CHARACTERS_PER_TICK = 12;
+
+/** A recording as it ended; or, while `streaming`, with its last answer being written again. */
+export function usePlayback(recording: Recording, streaming: boolean) {
+  const { messages, runPhase } = recording;
+  const position = messages.findLastIndex(({ role, content }) => role === 'agent' && content);
+  const answer = streaming ? messages[position] : undefined;
+  const [progress, setProgress] = useState({ answer, length: 0 });
+  const length = progress.answer === answer ? progress.length : 0;
+  const writing = !!answer && length < answer.content.length;
+
+  useEffect(() => {
+    const next = { answer, length: answer ? length + CHARACTERS_PER_TICK : 0 };
+    const timer = writing || !answer ? setTimeout(() => setProgress(next), TICK_MS) : undefined;
+    return () => clearTimeout(timer);
+  }, [answer, length]);
+
+  return useMemo((): Pick<Recording, 'messages' | 'runPhase'> => {
+    if (!writing) return { messages, runPhase: answer ? 'idle' : runPhase };
+    const begun = { ...answer, content: answer.content.slice(0, length) };
+    return { messages: [...messages.slice(0, position), begun], runPhase: 'streaming_text' };
+  }, [recording, answer, length]);
+}
