@@ -34,6 +34,8 @@ export function chatPageTexts(t: TFunction): PageTexts {
       messages: mark('MESSAGES'),
       tools: mark('TOOLS'),
     }),
+    oneMessage: t('process_messages', { count: 1 }),
+    oneTool: t('process_tools', { count: 1 }),
     wechatDeliveryKicker: t('wechat_delivery_status_kicker'),
     wechatDeliveryFailedTitle: t('wechat_delivery_failed_title'),
     wechatDeliveryTimeoutTitle: t('wechat_delivery_timeout_title'),

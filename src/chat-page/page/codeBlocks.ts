@@ -1,5 +1,10 @@
 import { escapeHtml } from '@/chat-page/page/escapeHtml';
 
+const LINE = /[^\n]+\n?/g;
+/** No screen wraps a line shorter than this. */
+const SHORT_LINE = 24;
+const DEEPEST_INDENT = 16;
+
 let lastNumber = 0;
 
 export function codeBlockHtml(code: string, language = ''): string {
@@ -10,8 +15,15 @@ export function codeBlockHtml(code: string, language = ''): string {
   const copy = `<button type="button" class="code-block-copy" data-code-id="cb-${lastNumber.toString(36)}">Copy</button>`;
   return (
     `<div class="code-block-wrap" dir="ltr"><div class="code-block-header">${label}${copy}</div>` +
-    `<pre><code>${escapeHtml(code)}</code></pre></div>`
+    `<pre><code>${code.replace(LINE, lineHtml)}</code></pre></div>`
   );
+}
+
+/** A line that wraps goes on under its own beginning, so the shape of the code stays readable. */
+function lineHtml(line: string): string {
+  if (line.length < SHORT_LINE) return escapeHtml(line);
+  const indent = line.replaceAll('\t', '  ').search(/[^ ]|$/);
+  return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + 2}ch">${escapeHtml(line)}</span>`;
 }
 
 /** The code behind a Copy button. The block itself holds it, so no button outlives its text. */

@@ -7,7 +7,7 @@ import { recordMetric } from '@/chat-page/page/metrics';
 import { autolinkLocalFileReferencesInMarkdown } from '@/model/autolinkLocalFiles';
 
 /** A formula on a line of its own needs no line breaks around it. */
-const BREAKS_AROUND_DISPLAY_MATHS = /\s*(VTMATHBLOCKTOKEN\d+END)\s*/g;
+const BREAKS_AROUND_DISPLAY_MATHS = /\n(?= *VTMATHBLOCKTOKEN)|(?<=VTMATHBLOCKTOKEN\d+END) *\n/g;
 
 /** Links bare file paths once the blocks are known, so that code of no kind is touched. */
 class FileLinkingLexer extends Lexer {
@@ -16,7 +16,7 @@ class FileLinkingLexer extends Lexer {
   override inlineTokens(source: string, tokens?: Token[]): Token[] {
     const text = this.depth
       ? source
-      : autolinkLocalFileReferencesInMarkdown(source).replace(BREAKS_AROUND_DISPLAY_MATHS, ' $1 ');
+      : autolinkLocalFileReferencesInMarkdown(source).replace(BREAKS_AROUND_DISPLAY_MATHS, ' ');
     this.depth += 1;
     const result = super.inlineTokens(text, tokens);
     this.depth -= 1;

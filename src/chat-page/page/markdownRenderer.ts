@@ -46,8 +46,9 @@ export class MarkdownRenderer extends Renderer {
     return super.blockquote(token).replace('>', ' dir="auto">');
   }
 
-  override code({ text, lang = '' }: Tokens.Code): string {
-    return codeBlockHtml(this.maths.asWritten(text).replace(/\n$/, ''), this.maths.asWritten(lang));
+  override code({ text, lang = '', codeBlockStyle }: Tokens.Code): string {
+    const code = codeBlockStyle === 'indented' ? text.replace(/\n$/, '') : text;
+    return codeBlockHtml(this.maths.asWritten(code), this.maths.asWritten(lang));
   }
 
   override codespan(token: Tokens.Codespan): string {

@@ -104,7 +104,11 @@ function processSummaryHtml(folded: readonly ChatWebViewMessage[]): string {
 function processLabel(folded: readonly ChatWebViewMessage[]): string {
   const messages = folded.filter(({ content }) => content.trim()).length;
   const tools = folded.reduce((sum, { toolCalls }) => sum + (toolCalls?.length ?? 0), 0);
-  if (!tools) return pageText('processMessages', { count: messages });
-  if (!messages) return pageText('processTools', { count: tools });
-  return pageText('processMessagesWithTools', { messages, tools });
+  if (messages > 1 && tools > 1) return pageText('processMessagesWithTools', { messages, tools });
+  const messagesText = pageText(messages === 1 ? 'oneMessage' : 'processMessages', {
+    count: messages,
+  });
+  const toolsText = pageText(tools === 1 ? 'oneTool' : 'processTools', { count: tools });
+  if (!tools) return messagesText;
+  return messages ? `${messagesText} · ${toolsText}` : toolsText;
 }

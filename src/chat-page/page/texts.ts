@@ -25,6 +25,8 @@ const defaults = {
   processMessages: '__COUNT__ 条消息',
   processTools: '__COUNT__ 个工具',
   processMessagesWithTools: '__MESSAGES__ 条消息 · __TOOLS__ 个工具',
+  oneMessage: '1 条消息',
+  oneTool: '1 个工具',
   wechatDeliveryKicker: '微信发送状态',
   wechatDeliveryFailedTitle: '未能自动发送到微信',
   wechatDeliveryTimeoutTitle: '你持续使用电脑超过 10 分钟，未能自动发送',

@@ -55,9 +55,8 @@ export function toolGroupTitle(
   active: boolean,
   activeCount = 0,
 ): string {
-  return pageText('toolGroupTools', {
-    count: active && activeCount > 0 ? activeCount : calls.length,
-  });
+  const count = active && activeCount > 0 ? activeCount : calls.length;
+  return pageText(count === 1 ? 'oneTool' : 'toolGroupTools', { count });
 }
 
 export function toolGroupItemsHtml(

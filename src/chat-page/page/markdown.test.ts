@@ -1,0 +1,154 @@
+import { describe, expect, it } from 'vitest';
+import { normalizeMalformedCodeFences } from '@/chat-page/page/codeFences';
+import { renderMarkdown } from '@/chat-page/page/markdown';
+import { settledLength } from '@/chat-page/page/settledLength';
+import { recordings } from '@/workbench/chat/recordings';
+
+const tex = String.raw;
+/** Fences are written as three apostrophes here. */
+const md = (text: string) => text.replaceAll("'''", '```');
+
+/** The HTML with each formula as ‹its characters› or «on a line of its own», and code blocks bare. */
+function outline(markdown: string, growing = false): string {
+  const bare = (html: string) => html.replace(/<[^>]*>|[\u2061-\u2063]/g, '');
+  return renderMarkdown(md(markdown), { growing })
+    .replace(/<span class="chat-math-inline">(.*?)<\/math><\/span>/g, (_, m) => `‹${bare(m)}›`)
+    .replace(/<span class="chat-math-block">(.*?)<\/math><\/span>/g, (_, m) => `«${bare(m)}»`)
+    .replace(
+      /<div class="code-block-wrap".*?<pre>([\s\S]*?)<\/pre><\/div>/g,
+      (_, code) => `<pre>${bare(code)}</pre>`,
+    )
+    .replace(/ dir="auto"|(?<=>)\n/g, '');
+}
+
+it('tells prices, maths, code, paths and typed HTML apart in one message', () => {
+  expect(outline('$5 and $10, $x^2$, `$a$`, src/main.py:12. <img src=x onerror=y> <b>x</b>')).toBe(
+    '<p>$5 and $10, ‹x2›, <code>$a$</code>, <a href="src/main.py:12">src/main.py:12</a>. ' +
+      '&lt;img src=x onerror=y&gt; &lt;b&gt;x&lt;/b&gt;</p>',
+  );
+});
+
+describe('maths', () => {
+  it.each([
+    [tex`\(a*b\) and $c*d$`, '<p>‹a∗b› and ‹c∗d›</p>'],
+    ['$a < b$ and $c > d$', '<p>‹a&lt;b› and ‹c&gt;d›</p>'],
+    ['costs $5, or $n$', '<p>costs $5, or ‹n›</p>'],
+    ['\\[\na\n=\nb\n\\]', '«a=b»'],
+    ['so\n$$x$$\nholds', '<p>so «x» holds</p>'],
+    ['1. one\n   $$x$$\n2. two', '<ol><li>one «x»</li><li>two</li></ol>'],
+    ['> $$\n> x\n> $$', '<blockquote>«x»</blockquote>'],
+    [
+      tex`$\oops <i>$`,
+      tex`<p><code class="chat-math-inline chat-math-fallback">\oops &lt;i&gt;</code></p>`,
+    ],
+  ])('%j', (markdown, html) => expect(outline(markdown)).toBe(html));
+
+  it.each(['$5-$10', '价格$5和$10', '$3.50$', '$ x$ and $y $', 'VTMATHINLINETOKEN7END'])(
+    'is not found in %j',
+    (text) => expect(outline(text)).toBe(`<p>${text}</p>`),
+  );
+});
+
+describe('code is shown as it was written', () => {
+  const code = 'echo $$ $a$ src/a.py ![x](y.png)';
+  it.each([
+    ['fenced', `'''sh\n${code}\n'''\n\n$$x$$`],
+    ['indented', `    ${code}`],
+    ['deep in a list', `1. a\n   - b\n     '''sh\n     ${code}\n     '''\n\n$$x$$`],
+    ['in a quotation', `> '''\n> ${code}\n> '''`],
+    ['between two backticks', `\`\`${code}\`\``],
+  ])('%s', (_, markdown) => expect(outline(markdown)).toContain(`>${code}</`));
+});
+
+describe('code fences', () => {
+  it.each([
+    ['glued to a sentence', "Run:'''bash\nls\n'''", "Run:\n\n'''bash\nls\n'''"],
+    ['glued to their code', "'''Pythonprint(1)\nprint(2)'''", "'''Python\nprint(1)\nprint(2)\n'''"],
+    ['all on one line', "Try '''bash ls''' now", "Try \n\n'''bash\nls\n'''\n now"],
+    ['never closed', "'''js\na\n\nb\n\n", "'''js\na\n\nb\n'''\n\n"],
+    ['left open before a heading', "'''js\na\n\n## Next", "'''js\na\n'''\n\n## Next"],
+    [
+      'left open before Chinese prose and another block',
+      "'''js\na\n\n然后运行：\n'''sh\nb\n'''",
+      "'''js\na\n'''\n\n然后运行：\n'''sh\nb\n'''",
+    ],
+  ])('%s are repaired', (_, text, repaired) => {
+    expect(normalizeMalformedCodeFences(md(text))).toBe(md(repaired));
+  });
+
+  it.each([
+    "'''python\na = 1\n\n# a comment\nb = 2\n'''",
+    "'''jsx\n<a />\n'''\n'''json5\n{}\n'''",
+    "- step\n  '''bash\n  ls\n  '''",
+    "'''`md\nsay:'''bash\nls\n'''\n'''`",
+  ])('%j is left alone', (text) => expect(normalizeMalformedCodeFences(md(text))).toBe(md(text)));
+
+  it('stay open while the answer grows', () => {
+    expect(outline("'''sh\nls\n\n# next", true)).toBe('<pre>ls\n\n# next</pre>');
+  });
+});
+
+describe('links', () => {
+  it.each([
+    ['main.py', 'main.py'],
+    ['pkg/__init__.py', '<a href="pkg/__init__.py">pkg/__init__.py</a>'],
+    [tex`C:\app\.cache\a.json`, tex`<a href="C:\app\.cache\a.json">C:\app\.cache\a.json</a>`],
+    [
+      '[main.py](src/main.py#L10-L20)',
+      '<a href="src/main.py#L10-L20">main.py<span class="resource-line-label">lines 10-20</span></a>',
+    ],
+    ['[main.py line 10](src/main.py#L10)', '<a href="src/main.py#L10">main.py line 10</a>'],
+    ['`a.yaml`', '<a class="inline-resource-code" href="a.yaml"><code>a.yaml</code></a>'],
+    ['`cat a.yaml`', '<code>cat a.yaml</code>'],
+    [
+      'https://a.example/b/c.js?d=$e$&f',
+      '<a href="https://a.example/b/c.js?d=$e$&amp;f" target="_blank" rel="noopener noreferrer">https://a.example/b/c.js?d=$e$&amp;f</a>',
+    ],
+    ['[w](vantorel://session/sess_worker_1)', '<a href="vantorel://session/sess_worker_1">w</a>'],
+    ['[x](javascript:alert(1))', '<a>x</a>'],
+    [
+      '![](<out/my chart.png>)',
+      '<button type="button" class="resource-pill resource-pill-image" data-resource-path="out/my chart.png">my chart.png</button>',
+    ],
+  ])('%j', (markdown, html) => expect(outline(markdown)).toBe(`<p>${html}</p>`));
+});
+
+describe("GitHub's extensions", () => {
+  it.each([
+    ['a\nb', '<p>a<br>b</p>'],
+    ['~~gone~~', '<p><del>gone</del></p>'],
+    [
+      '- [x] a/b.ts',
+      '<ul><li><input checked="" disabled="" type="checkbox"> <a href="a/b.ts">a/b.ts</a></li></ul>',
+    ],
+    [
+      '| a | b |\n| - | -: |\n| $|x|$ | c \\| d |',
+      '<table><thead><tr><th>a</th><th align="right">b</th></tr></thead>' +
+        '<tbody><tr><td>‹|x|›</td><td align="right">c | d</td></tr></tbody></table>',
+    ],
+    [
+      'www.a.example.',
+      '<p><a href="http://www.a.example" target="_blank" rel="noopener noreferrer">www.a.example</a>.</p>',
+    ],
+  ])('%j', (markdown, html) => expect(outline(markdown)).toBe(html));
+});
+
+describe('a growing answer', () => {
+  const answers = recordings
+    .filter(({ id }) => id !== 'long')
+    .flatMap(({ messages }) => messages.map(({ content }) => content));
+
+  it('looks the same block by block as whole, and leaves little to draw again', () => {
+    for (const text of [...answers, '1. a\n\n2. b\n\n   c\n\n10 more', '$$\na\n\nb\n$$\n\nc']) {
+      let settled = 0;
+      let html = '';
+      for (let length = 1; length <= text.length; length++) {
+        const end = settledLength(text.slice(0, length), settled);
+        html += end > settled ? outline(text.slice(settled, end)) : '';
+        settled = end;
+        expect(length - settled).toBeLessThan(700);
+      }
+      expect(html + outline(text.slice(settled))).toBe(outline(text));
+    }
+  });
+});
