@@ -1,4 +1,5 @@
 /** The entry of the client that `TestPhone` runs: whatever a test wants to reach is named here. */
+export { subscribeAgentRefresh } from '@/model/agentEvents';
 export { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
 export { subscribeRoomEvents } from '@/model/roomEvents';
 export { useChatStore } from '@/model/stores/chatStore';

@@ -9,6 +9,8 @@ export interface Passage {
   kind: 'request' | 'answer' | 'sent' | 'received';
   /** "GET /sessions" without the query; of a frame its event, its method or else its type. */
   name: string;
+  /** Of an HTTP call: path and query. */
+  url?: string;
 }
 
 /** A number delays it by so many milliseconds of the phone's clock, a promise until it settles. */
@@ -54,15 +56,16 @@ export class PhoneWire {
   }
 
   readonly fetch = async (url: string, request: RequestInit = {}): Promise<Response> => {
-    const name = `${request.method ?? 'GET'} ${new URL(url).pathname}`;
+    const { pathname, search } = new URL(url);
+    const call = { name: `${request.method ?? 'GET'} ${pathname}`, url: pathname + search };
     const exchange = async () => {
       const response = await fetch(url, request);
       return { response, text: await response.text() };
     };
-    if ((await this.cross({ kind: 'request', name })) === 'repeat')
+    if ((await this.cross({ kind: 'request', ...call })) === 'repeat')
       await this.process.step(exchange);
     const { response, text } = await this.process.step(exchange);
-    await this.cross({ kind: 'answer', name });
+    await this.cross({ kind: 'answer', ...call });
     const { ok, status, statusText } = response;
     return { ok, status, statusText, text: async () => text } as Response;
   };

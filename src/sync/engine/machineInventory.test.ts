@@ -1,0 +1,106 @@
+import { expect, it, test } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control } = world;
+  world.addSession('a');
+  await phone.signIn();
+  await phone.idle();
+  control.clearRequests();
+  const tell = (event: string, payload: Record<string, unknown>) => {
+    control.sendEvent({ accountId: HOME.userId }, event, { machineId: HOME.machineId, ...payload });
+    return phone.idle();
+  };
+  const machines = () => phone.app.useMachinesStore.getState().machines;
+  const projects = () => phone.app.useProjectsStore.getState().projects;
+  return { ...world, tell, machines, projects };
+}
+
+it('forgets a machine that leaves, and shows all of its sessions when it is back', async () => {
+  const { phone, control, tell, machines, projects, addSession } = await start();
+  for (let index = 0; index < 59; index += 1) addSession(`s${index}`);
+  await phone.idle();
+  await phone.engine.onReconnect();
+
+  control.next('GET /machines', { type: 'alter', answer: { machines: [] } });
+  await tell('machine.removed', {});
+  await tell('machine.status', { online: true });
+  expect([machines(), projects(), phone.listed]).toEqual([[], [], []]);
+  expect(await phone.app.personalSessionBodyStore.getStates(HOME.userId)).toEqual([]);
+  expect(control.requests('relay.unsubscribe')).toHaveLength(1);
+
+  await phone.engine.onReconnect();
+  await phone.idle();
+  expect(phone.listed).toHaveLength(60);
+  const unsent = { id: 'm', role: 'user', ts: Date.now(), content: 'Go', status: 'error' } as const;
+  phone.app.saveChatOutboundMessage(HOME.userId, 'a', unsent);
+  expect(phone.app.getChatOutboundMessages(HOME.userId, 'a')).toHaveLength(1);
+  await tell('machine.status', { online: false });
+  expect(machines()).toMatchObject([{ online: false }]);
+});
+
+test.each([
+  [403, 0],
+  [500, 1],
+])(
+  'a project that answers %i leaves %i of its sessions, until it answers',
+  async (status, left) => {
+    const { phone, control, projects } = await start();
+    const id = projects()[0]?.id ?? '';
+    control.next(`GET /projects/${id}/sessions`, { type: 'refuse', status });
+    await expect(phone.engine.loadProjectSessions(id)).rejects.toMatchObject({ status });
+    expect([projects().length, phone.listed.length]).toEqual([left, left]);
+    await phone.engine.loadProjectSessions(id);
+    await phone.idle();
+    expect(phone.listed).toHaveLength(1);
+  },
+);
+
+it('takes only the newest load of a project, also across a renewal of the token', async () => {
+  const { phone, control, projects } = await start();
+  const id = projects()[0]?.id ?? '';
+  const older = phone.engine.loadProjectSessions(id);
+  expect(await phone.engine.loadProjectSessions(id)).toMatchObject({ loaded: 1 });
+  expect(await older).toEqual({ loaded: 0, hasMore: true, nextBefore: null });
+  control.expireAccessTokens();
+  expect(await phone.engine.loadProjectSessions(id)).toMatchObject({ loaded: 1 });
+});
+
+it('lets neither an older status nor a slower list undo what it knows of a machine', async () => {
+  const { phone, tell, machines } = await start();
+  const release = phone.hold('answer', 'GET /machines');
+  const refresh = phone.engine.refreshMachines();
+  await phone.idle();
+  const now = Date.now();
+  await tell('machine.status', { online: false, lastSeen: now + 2000, cliVersion: '2.0.0' });
+  await tell('machine.status', { online: true, lastSeen: now + 1000 });
+  await tell('machine.agents', { agents: [{ type: 'codex' }] });
+  release();
+  await refresh;
+  await phone.idle();
+  const known = [{ online: false, cliVersion: '2.0.0', agentList: ['codex'] }];
+  expect(machines()).toMatchObject(known);
+  expect(await phone.app.db.getMachines()).toMatchObject(known);
+});
+
+test.each([
+  { backAfter: 7, asks: 2 },
+  { backAfter: 60, asks: 6 },
+])(
+  'asks $asks times for the machine of the open chat, back after $backAfter s',
+  async (machine) => {
+    const { phone, control, asked } = await start();
+    phone.app.useChatStore.getState().setSessionId('a');
+    control.setMachineOnline(HOME.machineId, false);
+    phone.setActivity('active');
+    await phone.idle();
+    control.clearRequests();
+    phone.disturb = ({ name }) => (name === 'machine.status' ? 'drop' : 'pass');
+    await phone.pass(machine.backAfter * 1000);
+    control.setMachineOnline(HOME.machineId, true);
+    await phone.pass(60_000);
+    expect(asked('GET /machines')).toHaveLength(machine.asks);
+  },
+);

@@ -1,0 +1,171 @@
+import { expect, it, test } from 'vitest';
+import { startWorld, type World } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const start = () => startWorld({ manualClock: true, replicas: false });
+
+const addSessions = ({ addSession }: World, count: number) =>
+  Array.from({ length: count }, (_, index) => addSession(`s${index}`));
+
+const storedIds = async ({ phone }: World) =>
+  (await phone.app.db.getSessionSyncTargets()).map(({ id }) => id);
+
+async function reconnect({ phone, control }: World) {
+  control.closeSockets(1006);
+  await phone.pass(2000);
+}
+
+it('asks for the newest at the first start, and for what has changed at later ones', async () => {
+  const { phone, control, addSession } = await start();
+  const asked: string[] = [];
+  phone.disturb = ({ kind, url }) => {
+    if (kind === 'request' && url) asked.push(url);
+    return 'pass';
+  };
+  const { updatedAt } = addSession('old');
+  await phone.signIn();
+  await phone.pass(5000);
+  expect(asked.splice(0)).toEqual([
+    '/sessions?limit=50',
+    '/machines',
+    '/projects',
+    '/sessions/activities',
+  ]);
+  expect(control.requests('relay.*').map(({ name }) => name)).toEqual([
+    'relay.open',
+    'relay.subscribe',
+  ]);
+
+  // No conversation is cached, so nothing is listed: the newest are still what is asked for.
+  phone.kill();
+  addSession('new');
+  await phone.launch();
+  await phone.pass(5000);
+  expect(asked.filter((url) => url.startsWith('/sessions?'))).toEqual([
+    `/sessions?updatedAfter=${Date.parse(updatedAt)}&limit=50`,
+    '/sessions?limit=50',
+  ]);
+  expect(await phone.app.db.getSessionSyncTarget('new')).toBeDefined();
+});
+
+it('goes on with the history where a failed page has left it', async () => {
+  const world = await start();
+  const { phone, control, asked } = world;
+  addSessions(world, 260);
+  let pages = 0;
+  phone.disturb = ({ kind, name }) =>
+    kind === 'answer' && name === 'GET /sessions' && ++pages === 3 ? 'drop' : 'pass';
+  await phone.signIn();
+  await phone.pass(60_000);
+  expect(await storedIds(world)).toHaveLength(100);
+  expect(await phone.app.db.getSessionBackfillComplete()).toBe(false);
+
+  await reconnect(world);
+  expect(await storedIds(world)).toHaveLength(260);
+  expect(asked().filter((url) => url === '/sessions?limit=100')).toHaveLength(1);
+
+  control.clearRequests();
+  await phone.launch();
+  await phone.idle();
+  expect(asked().filter((url) => url?.includes('limit=100'))).toEqual([]);
+});
+
+it('catches up page by page, and a failed page costs nothing but time', async () => {
+  const world = await start();
+  const { phone, control } = world;
+  const sessions = addSessions(world, 120);
+  await phone.signIn();
+  await phone.idle();
+  phone.kill();
+  for (const { id } of sessions) control.changeSession(id, { title: 'renamed' });
+  control.deleteSession('s0');
+  let pages = 0;
+  phone.disturb = ({ kind, name }) =>
+    kind === 'answer' && name === 'GET /sessions' && ++pages === 2 ? 'drop' : 'pass';
+  await phone.launch();
+  await phone.idle();
+  await reconnect(world);
+  const stored = await phone.app.db.getSessionSyncTargets();
+  expect(stored.map(({ title }) => title)).toEqual(Array(119).fill('renamed'));
+});
+
+it('ends a pass although the service gives the same full page for ever', async () => {
+  const world = await start();
+  const { phone, control, asked } = world;
+  const sessions = addSessions(world, 100);
+  await phone.signIn();
+  await phone.idle();
+  await phone.app.db.setSessionBackfillComplete(false);
+  control.clearRequests();
+  control.next('GET /sessions', { type: 'alter', answer: { sessions } }, 50);
+  await reconnect(world);
+  expect(asked('GET /sessions').length).toBeLessThan(6);
+});
+
+test.each([
+  { stored: 'personal-data-epoch:1:cutover:2', draft: undefined },
+  { stored: null, draft: 'unsent' },
+])('a start under cache version $stored leaves the draft $draft', async ({ stored, draft }) => {
+  const world = await start();
+  const { phone, addSession } = world;
+  addSession('a');
+  await phone.signIn();
+  await phone.idle();
+  phone.app.saveChatDraft(HOME.userId, 'a', { text: 'unsent', attachments: [] });
+  if (stored) await phone.app.db.setSyncCacheVersion(stored);
+  else await phone.app.db.resetPersonalData();
+  await phone.idle();
+
+  phone.setOnline(false);
+  await phone.launch();
+  await phone.idle();
+  expect(await storedIds(world)).toEqual([]);
+  expect(phone.app.useMachinesStore.getState().machines).toHaveLength(1);
+  expect(phone.app.getChatDraft(HOME.userId, 'a')?.text).toBe(draft);
+});
+
+it('takes runs from the list of the service, unless the relay knows better by then', async () => {
+  const world = await start();
+  const { phone, control } = world;
+  const run = { runId: 'run', runPhase: 'thinking' } as const;
+  for (const id of ['ended', 'endsMeanwhile']) world.addSession(id, { activity: run });
+  world.addSession('began');
+  await phone.signIn();
+  await phone.idle();
+  phone.kill();
+  control.setActivity('ended', null);
+  control.setActivity('began', run);
+
+  const release = phone.hold('answer', 'GET /sessions/activities');
+  await phone.launch();
+  await phone.idle();
+  control.setActivity('endsMeanwhile', null);
+  control.changeSession('began', { title: 'newer' });
+  await phone.idle();
+  release();
+  await phone.idle();
+  expect(await phone.app.db.getWorkingSessionIds()).toEqual(['began']);
+  expect(await phone.app.db.getSessionSyncTarget('began')).toMatchObject({ title: 'newer' });
+});
+
+it('does not write a slow page over what the relay has told since', async () => {
+  const { phone, control, addSession } = await start();
+  addSession('a');
+  addSession('b');
+  control.changeUserState('a', { pinned: false });
+  await phone.signIn();
+  await phone.idle();
+  const [project] = phone.app.useProjectsStore.getState().projects;
+  const release = phone.hold('answer', `GET /projects/${project?.id}/sessions`);
+  const loaded = phone.engine.loadProjectSessions(project?.id ?? '');
+  await phone.idle();
+  control.changeSession('a', { title: 'newer' });
+  control.changeUserState('a', { pinned: true });
+  control.deleteSession('b');
+  await phone.idle();
+  release();
+  expect(await loaded).toMatchObject({ loaded: 2, hasMore: false });
+  expect(await phone.app.db.getSessionSyncTargets()).toMatchObject([
+    { id: 'a', title: 'newer', userState: { pinnedAt: expect.any(String) } },
+  ]);
+});

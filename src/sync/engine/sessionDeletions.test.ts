@@ -1,0 +1,128 @@
+import { expect, it, test } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const EVERYTHING = { listed: 1, messages: 1, draft: 'half a thought', unsent: 1 };
+const NOTHING = { listed: 0, messages: 0, draft: undefined, unsent: 0 };
+
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  const { phone } = world;
+  world.addSession('a');
+  await phone.signIn();
+  await phone.idle();
+  phone.app.saveChatDraft(HOME.userId, 'a', { text: EVERYTHING.draft, attachments: [] });
+  const unsent = { id: 'm', role: 'user', ts: Date.now(), content: 'Go', status: 'error' } as const;
+  phone.app.saveChatOutboundMessage(HOME.userId, 'a', unsent, { deliveryState: 'failed' });
+  await phone.idle();
+
+  async function whatIsLeft() {
+    await phone.idle();
+    const { app } = phone;
+    return {
+      listed: phone.listed.length,
+      messages: (await app.personalSessionBodyStore.getMessages(HOME.userId, 'a')).length,
+      draft: app.getChatDraft(HOME.userId, 'a')?.text,
+      unsent: app.getChatOutboundMessages(HOME.userId, 'a').length,
+    };
+  }
+  const remove = () => phone.engine.requestSessionDeletion('a', 'auto').catch(() => 'failed');
+  return { ...world, whatIsLeft, remove };
+}
+
+test.each([
+  { fault: null, outcome: 'confirmed', left: NOTHING },
+  { fault: { type: 'refuse', status: 404 }, outcome: 'confirmed', left: NOTHING },
+  { fault: { type: 'refuse', status: 500 }, outcome: 'failed', left: EVERYTHING },
+] as const)('a deletion that meets $fault is $outcome', async ({ fault, outcome, left }) => {
+  const { phone, control, whatIsLeft, remove } = await start();
+  if (fault) control.next('DELETE /sessions/a', fault);
+  const release = phone.hold('request', 'DELETE /sessions/a');
+  const removal = remove();
+  expect(await whatIsLeft()).toEqual({ ...EVERYTHING, listed: 0 });
+  release();
+  expect(await removal).toBe(outcome);
+  expect(control.requests('DELETE *')).toMatchObject([{ body: { nativeCleanupPolicy: 'auto' } }]);
+  expect(await whatIsLeft()).toEqual(left);
+  await phone.launch();
+  expect(await whatIsLeft()).toEqual(left);
+});
+
+test.each([
+  ['request', EVERYTHING],
+  ['answer', NOTHING],
+] as const)('the app dies while the %s of a deletion is on its way', async (kind, left) => {
+  const { phone, whatIsLeft, remove } = await start();
+  phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
+  phone.hold(kind, 'DELETE /sessions/a');
+  void remove();
+  await phone.idle();
+  await phone.launch();
+  expect(await whatIsLeft()).toEqual(left);
+});
+
+it('counts as done when only its answer is lost', async () => {
+  const { phone, whatIsLeft, remove } = await start();
+  const release = phone.hold('answer', 'DELETE /sessions/a');
+  const removal = remove();
+  await phone.idle();
+  await phone.pass(15_000);
+  release();
+  expect(await removal).toBe('confirmed');
+  expect(await whatIsLeft()).toEqual(NOTHING);
+});
+
+it('stays hidden through a recovery, and through a renewal of the token', async () => {
+  const { phone, control, whatIsLeft, remove } = await start();
+  phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
+  const releaseFirst = phone.hold('request', 'DELETE /sessions/a');
+  const releaseRepeat = phone.hold('request', 'DELETE /sessions/a');
+  const removal = remove();
+  await phone.idle();
+  await phone.engine.onReconnect();
+  expect(phone.listed).toEqual([]);
+
+  const { engine } = phone;
+  control.expireAccessTokens();
+  releaseFirst();
+  await phone.idle();
+  expect(phone.engine).not.toBe(engine);
+  expect(phone.listed).toEqual([]);
+  releaseRepeat();
+  expect(await removal).toBe('confirmed');
+  expect(await whatIsLeft()).toEqual(NOTHING);
+});
+
+it('closes the chat of a session that another device deletes, and lets no late change in', async () => {
+  const { phone, control, whatIsLeft } = await start();
+  phone.app.useChatStore.getState().setSessionId('a');
+  const release = phone.hold('received', 'session.update');
+  control.changeSession('a', { title: 'late' });
+  control.deleteSession('a');
+  await phone.idle();
+  release();
+  expect(await whatIsLeft()).toEqual(NOTHING);
+  expect(await phone.app.db.getSessionSyncTargets()).toEqual([]);
+  expect(phone.app.useChatStore.getState().sessionId).toBeNull();
+});
+
+it('deletes a project with its sessions, and keeps one that was made meanwhile', async () => {
+  const { phone, control, whatIsLeft } = await start();
+  phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
+  const projects = () => phone.app.useProjectsStore.getState().projects;
+  const [project] = projects();
+  if (!project) throw new Error('No project');
+  const releaseList = phone.hold('answer', 'GET /projects');
+  void phone.engine.onReconnect();
+  await phone.idle();
+
+  const release = phone.hold('answer', `DELETE /projects/${project.id}`);
+  const deletion = phone.engine.deleteProject(project.id);
+  await phone.engine.persistProject({ ...project, id: 'made', workDir: '/made' });
+  release();
+  await deletion;
+  releaseList();
+  expect(await whatIsLeft()).toEqual(NOTHING);
+  expect(projects()).toMatchObject([{ id: 'made' }]);
+  expect(control.sessions(HOME.userId)).toEqual([]);
+});

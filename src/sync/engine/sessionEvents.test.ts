@@ -1,0 +1,145 @@
+import { expect, it, test } from 'vitest';
+import type { SessionPatch } from '@/model/session';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+/** Session "a" is listed, at index revision 3. */
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control } = world;
+  world.addSession('a', { indexRevision: 3, modelId: 'large', agentSessionId: 'native' });
+  await phone.signIn();
+  await phone.idle();
+  control.clearRequests();
+  const tell = (event: string, payload: Record<string, unknown>) => {
+    control.sendEvent({ accountId: HOME.userId }, event, payload);
+    return phone.idle();
+  };
+  const stored = () => phone.app.db.getSessionSyncTarget('a');
+  return { ...world, tell, stored };
+}
+
+const title = 'patched';
+
+test.each<[string, SessionPatch, SessionPatch, boolean]>([
+  [
+    'the next revision: absent keeps, null clears',
+    { indexRevision: 4, title, modelId: null },
+    { title, modelId: null, agentSessionId: 'native' },
+    false,
+  ],
+  ['an older revision', { indexRevision: 2, title }, { title: 'a' }, false],
+  ['two revisions ahead', { indexRevision: 5, title }, { title: 'a' }, true],
+  ['half a preview', { indexRevision: 4, title, lastMessagePreview: 'x' }, { title: 'a' }, true],
+  ['an unknown session', { id: 'other', title }, { title: 'a' }, true],
+  ['an unknown internal one', { id: 'other', nativeSessionVisibility: 'internal' }, {}, false],
+])('a partial change with %s', async (_, patch, shown, isFetched) => {
+  const { phone, tell, asked } = await start();
+  await tell('session.update', { session: { id: 'a', ...patch } });
+  expect(phone.listed).toMatchObject([shown]);
+  expect(asked('GET /sessions/index/*')).toEqual(
+    isFetched ? [`/sessions/index/${patch.id ?? 'a'}`] : [],
+  );
+});
+
+it('fetches a session whose change it has missed, ever more slowly until it gets it', async () => {
+  const { phone, control, tell } = await start();
+  const attempts: number[] = [];
+  phone.disturb = ({ kind, name }) => {
+    if (kind === 'request' && name === 'GET /sessions/index/a') attempts.push(phone.clock.elapsed);
+    return name === 'session.update' && attempts.length > 0 ? 'drop' : 'pass';
+  };
+  control.next('GET /sessions*', { type: 'refuse' }, 14);
+  await tell('session.update', { session: { id: 'a', indexRevision: 5 } });
+  control.changeSession('a', { title: 'first' });
+  control.changeSession('a', { title: 'second' });
+  await phone.pass(180_000);
+  const pauses = attempts.slice(1).map((at, index) => (at - (attempts[index] ?? 0)) / 1000);
+  expect(pauses).toEqual([1, 2, 4, 8, 16, 30, 30]);
+  expect(phone.listed).toMatchObject([{ title: 'second' }]);
+});
+
+it('keeps what the user has just done when a run reports', async () => {
+  const { phone, control, stored } = await start();
+  control.setActivity('a', { runId: 'run', runPhase: 'thinking' });
+  await phone.idle();
+  let badgeRequests = 0;
+  phone.app.subscribeNativeBadgeRequests(() => badgeRequests++);
+  const at = new Date().toISOString();
+  phone.app.applySessionActivity('a', at, 'Go on', { markRead: true, userMessage: true });
+  await phone.idle();
+  control.setActivity('a', { runId: 'run', runPhase: 'streaming_text' });
+  await phone.idle();
+  expect(await stored()).toMatchObject({
+    lastUserMessageAt: at,
+    userState: { lastReadAt: at },
+    activity: { runPhase: 'streaming_text' },
+  });
+  expect(badgeRequests).toBe(1);
+});
+
+it('stores and shows the time of a long run once a minute, and before the app sleeps', async () => {
+  const { phone, control, stored } = await start();
+  phone.app.useChatStore.getState().setSessionId('a');
+  const times: string[] = [];
+  const report = async (thenSeconds: number) => {
+    const updatedAt = new Date(Date.now() + phone.clock.elapsed).toISOString();
+    times.push(updatedAt);
+    control.setActivity('a', { runId: 'run', runPhase: 'tool_running', updatedAt });
+    await phone.pass(thenSeconds * 1000);
+    return times.indexOf(phone.listed[0]?.activity?.updatedAt ?? '');
+  };
+  expect([await report(30), await report(31), await report(30), await report(31)]).toEqual([
+    0, 0, 2, 2,
+  ]);
+  expect(phone.app.useChatStore.getState().runPhase).toBe('tool_running');
+  phone.setActivity('background');
+  await phone.idle();
+  expect((await stored())?.activity?.updatedAt).toBe(times[3]);
+});
+
+it('sends a read mark again after a restart, without undoing "mark as unread"', async () => {
+  const { phone, control, stored } = await start();
+  const at = new Date().toISOString();
+  control.next('PATCH /sessions/a/user-state', { type: 'refuse' });
+  await expect(phone.engine.markSessionRead('a', at)).rejects.toMatchObject({ status: 500 });
+  await phone.engine.updateSessionUserState('a', { manualUnread: true });
+
+  await phone.launch();
+  await phone.idle();
+  expect(control.session('a')?.userState).toMatchObject({ lastReadAt: at, manualUnread: true });
+  expect((await stored())?.userState).toMatchObject({ manualUnread: true, readSyncPending: false });
+});
+
+it('still owes a read that was made while an earlier one was on its way', async () => {
+  const { phone, control, stored } = await start();
+  const release = phone.hold('answer', 'PATCH /sessions/a/user-state');
+  const first = phone.engine.markSessionRead('a', '2030-01-01T00:00:00.000Z');
+  await phone.idle();
+  control.next('PATCH /sessions/a/user-state', { type: 'refuse' });
+  const second = phone.engine.markSessionRead('a', '2030-01-02T00:00:00.000Z');
+  await phone.idle();
+  release();
+  await Promise.allSettled([first, second]);
+  expect((await stored())?.userState?.readSyncPending).toBe(true);
+});
+
+it('keeps a refused pin on the phone', async () => {
+  const { phone, control } = await start();
+  control.next('PATCH /sessions/a/user-state', { type: 'refuse' });
+  await expect(phone.engine.updateSessionUserState('a', { pinned: true })).rejects.toThrow();
+  expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
+});
+
+it('hears of a change whatever the listeners of rooms do, and shrugs off broken events', async () => {
+  const { phone, tell } = await start();
+  phone.app.subscribeAgentRefresh(() => {
+    throw new Error('a screen');
+  });
+  for (const event of ['session.update', 'session.delete', 'machine.status', 'upgrade']) {
+    await tell(event, { session: 7 });
+  }
+  await tell('machine.status', { machineId: HOME.machineId, online: false });
+  expect(phone.app.useMachinesStore.getState().machines).toMatchObject([{ online: false }]);
+  expect(phone.listed).toHaveLength(1);
+});

@@ -1,0 +1,215 @@
+import { expect, it, test } from 'vitest';
+import { startWorld, type World } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const OTHER_PHONE = '+8613900139000';
+
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  world.addSession('a');
+  await world.phone.signIn();
+  await world.phone.idle();
+  world.control.clearRequests();
+  return world;
+}
+
+function shown({ phone: { app } }: World): string[] {
+  const { sessions, previews } = app.useSessionsStore.getState();
+  return [
+    ...sessions.map(({ id }) => `session ${id}`),
+    ...Object.values(previews),
+    ...app.useMachinesStore.getState().machines.map(({ id }) => id),
+    ...app.useProjectsStore.getState().projects.map(({ displayName }) => displayName),
+  ];
+}
+
+const EVERYTHING = ['session a', 'Hello, a', HOME.machineId, 'project'];
+
+const passes = ({ asked }: World) => asked('GET /projects').length;
+
+it('shows everything without the service', async () => {
+  const world = await start();
+  await world.service.close();
+  await world.phone.launch();
+  await world.phone.pass(5000);
+  expect(shown(world)).toEqual(EVERYTHING);
+  expect(world.phone.app.useSessionsStore.getState()).toMatchObject({
+    loading: false,
+    serverSyncing: false,
+  });
+});
+
+it('recovers once from three reconnections within a second, half a second after the last', async () => {
+  const world = await start();
+  const { phone, control } = world;
+  const reasons: unknown[] = [];
+  phone.app.subscribeRoomEvents((event) => 'reason' in event && reasons.push(event.reason));
+  for (let round = 0; round < 3; round += 1) {
+    control.closeSockets(1006);
+    await phone.pass(300);
+    phone.app.getRelayManager()?.reconnectNow();
+    await phone.idle();
+  }
+  await phone.pass(499);
+  expect(passes(world)).toBe(0);
+  await phone.pass(1);
+  expect(passes(world)).toBe(1);
+  await phone.pass(10_000);
+  expect([passes(world), reasons]).toEqual([1, ['relay-reconnect']]);
+});
+
+it('catches up when the service is first reached long after the start', async () => {
+  const { phone, control, addSession } = await start();
+  phone.kill();
+  addSession('b');
+  control.next('GET *', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
+  control.withholdTicks();
+  await phone.launch();
+  await phone.pass(5000);
+  control.clearFaults();
+  control.withholdTicks(false);
+  await phone.idle();
+  expect(phone.listed).toHaveLength(2);
+});
+
+it('does not take a pass from before an outage for the one that is due after it', async () => {
+  const { phone, control, addSession } = await start();
+  const release = phone.hold('answer', 'GET /sessions/activities');
+  phone.setActivity('active');
+  await phone.idle();
+  control.closeSockets(1006);
+  await phone.idle();
+  addSession('b');
+  await phone.pass(2000);
+  release();
+  await phone.idle();
+  expect(phone.listed).toHaveLength(2);
+});
+
+test.each<[string, (world: World, isAway: boolean) => void]>([
+  ['background', ({ phone }, isAway) => phone.setActivity(isAway ? 'background' : 'active')],
+  ['loss of the network', ({ phone }, isAway) => phone.setOnline(!isAway)],
+])('rests in the %s and catches up at once after it', async (_, setAway) => {
+  const world = await start();
+  const { phone, control } = world;
+  phone.setActivity('inactive');
+  await phone.idle();
+  expect(phone.openSockets).toBe(1);
+
+  setAway(world, true);
+  await phone.idle();
+  control.changeSession('a', { title: 'meanwhile' });
+  await phone.pass(60_000);
+  expect([phone.openSockets, control.requests('relay.open')]).toEqual([0, []]);
+  setAway(world, false);
+  await phone.idle();
+  expect([phone.openSockets, phone.listed[0]?.title]).toEqual([1, 'meanwhile']);
+});
+
+it('changes socket and engine once when the token expires in mid-boot', async () => {
+  const world = await start();
+  const { phone, control } = world;
+  const releaseMachines = phone.hold('answer', 'GET /machines');
+  const releaseSessions = phone.hold('request', 'GET /sessions');
+  control.next('GET /machines', { type: 'alter', answer: { machines: [] } });
+  await phone.launch();
+  await phone.idle();
+  const oldRelay = phone.app.getRelayManager();
+  control.clearRequests();
+  control.expireAccessTokens();
+  releaseSessions();
+  await phone.idle();
+
+  // The old engine's answer would take the machine away, with everything on it.
+  releaseMachines();
+  expect(oldRelay?.acquire(HOME.machineId)).toBeNull();
+  await phone.pass(5000);
+  expect(control.requests('relay.open')).toHaveLength(1);
+  expect(phone.openSockets).toBe(1);
+  expect(shown(world)).toEqual(EVERYTHING);
+  expect(await phone.app.db.getMachines()).toHaveLength(1);
+  expect(phone.log.join()).not.toMatch(/access_|token=/);
+});
+
+it('renews a token that the relay refuses, and the open chat follows to the new socket', async () => {
+  const { phone, control, asked } = await start();
+  const states: string[] = [];
+  phone.app.holdMachine(HOME.machineId, { onState: (state) => states.push(state) });
+  control.expireAccessTokens();
+  control.closeSockets(1006);
+  await phone.pass(5000);
+  // The refused call, and its repeat with the new token.
+  expect(asked('GET /auth/me')).toHaveLength(2);
+  expect(states.at(-1)).toBe('connected');
+});
+
+it('keeps what the user wrote through a forced sign-out, and not through a chosen one', async () => {
+  const world = await start();
+  const { phone, control } = world;
+  const draft = () => phone.app.getChatDraft(HOME.userId, 'a')?.text;
+  phone.app.saveChatDraft(HOME.userId, 'a', { text: 'unsent', attachments: [] });
+  control.expireAccessTokens();
+  control.revokeRefreshTokens();
+  control.closeSockets(4001);
+  await phone.pass(5000);
+  expect([phone.app.getSyncEngine(), phone.openSockets, shown(world)]).toEqual([null, 0, []]);
+
+  await phone.signIn();
+  await phone.idle();
+  expect([shown(world), draft()]).toEqual([EVERYTHING, 'unsent']);
+
+  await phone.signOut();
+  await phone.app.clearAccountLocalData(HOME.userId);
+  expect(draft()).toBeUndefined();
+});
+
+it('spares a user who is back within two seconds the second sweep', async () => {
+  const world = await start();
+  await world.phone.signOut();
+  await world.phone.pass(1000);
+  await world.phone.signIn();
+  await world.phone.pass(5000);
+  expect(shown(world)).toEqual(EVERYTHING);
+});
+
+test.each<[string, (world: World) => Promise<unknown>]>([
+  ['directly', async () => {}],
+  ['after a sign-out', ({ phone }) => phone.signOut()],
+  [
+    'after the app died before it could wipe',
+    ({ phone }) => {
+      phone.documents.delete('vantorel_auth');
+      return phone.launch();
+    },
+  ],
+])('shows another user who signs in %s nothing of the first', async (_, leave) => {
+  const world = await start();
+  const { phone, control } = world;
+  const { id: userId } = control.addAccount(OTHER_PHONE, { name: 'Other' });
+  control.addMachine(userId, { id: 'machine_other' });
+  world.addSession('b', { userId, machineId: 'machine_other', workDir: 'other' });
+  const releases = ['GET /sessions', 'GET /machines', 'GET /projects'].map((name) =>
+    phone.hold('answer', name),
+  );
+  phone.setActivity('active');
+  await phone.idle();
+  await leave(world);
+
+  const signedIn = phone.signIn(OTHER_PHONE);
+  const everShown = new Set(shown(world));
+  const { useSessionsStore, useMachinesStore, useProjectsStore } = phone.app;
+  for (const store of [useSessionsStore, useMachinesStore, useProjectsStore]) {
+    store.subscribe(() => {
+      for (const item of shown(world)) everShown.add(item);
+    });
+  }
+  await signedIn;
+  await phone.idle();
+  for (const release of releases) release();
+  await phone.pass(5000);
+  await phone.launch();
+  await phone.idle();
+  const own = ['session b', 'Hello, b', 'machine_other', 'other'];
+  expect([everShown, shown(world)]).toEqual([new Set(own), own]);
+  expect(await phone.app.personalSessionBodyStore.getStates(HOME.userId)).toEqual([]);
+});
