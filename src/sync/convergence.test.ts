@@ -1,0 +1,20 @@
+import fc from 'fast-check';
+import { it } from 'vitest';
+import { indexScenario } from '@/sync/testing/indexScenario';
+import { seededRun } from '@/sync/testing/seededRun';
+
+/** `SEED` plays the same steps again; `RUNS` searches for longer. */
+const seed = Number(process.env.SEED ?? Date.now() % 2 ** 31);
+const numRuns = Number(process.env.RUNS ?? 50);
+const timeLimit = numRuns * 800;
+
+it('agrees with the service at rest, whatever was lost, repeated or killed', {
+  timeout: timeLimit + 20_000,
+}, async () => {
+  process.stdout.write(`SEED=${seed}\n`);
+  await fc.assert(seededRun([indexScenario]), {
+    seed,
+    numRuns,
+    interruptAfterTimeLimit: timeLimit,
+  });
+});

@@ -1,0 +1,149 @@
+import { expect } from 'vitest';
+import type { Session } from '@/model/session';
+import { choose, scenario } from '@/sync/testing/seededRun';
+import type { World } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+interface Memory {
+  /** The sessions that the steps act on. */
+  ids: string[];
+  /** Deletions that the app has reported as done. */
+  deleted: Set<string>;
+  /** The newest read time of each session that the app has reported as sent. */
+  read: Map<string, string>;
+  /** Pins whose request has not succeeded: such a pin may stay on the phone alone. */
+  unconfirmedPins: string[];
+  isGuestHere: boolean;
+}
+
+/** A machine that leaves the account and comes back, with the sessions on it. */
+const GUEST = 'machine_guest';
+
+/** More than a page, and newer than the others: reading the newest sessions mends nothing. */
+const BYSTANDERS = 55;
+
+const ignore = () => {};
+
+/** A step on one of the sessions that the service has. */
+const elsewhere =
+  (act: (world: World, id: string, pick: number) => void) =>
+  (world: World, { ids }: Memory, pick: number) => {
+    const id = choose(
+      ids.filter((known) => !world.control.session(known)?.deletedAt),
+      pick,
+    );
+    if (id) act(world, id, pick);
+  };
+
+/** A step on one of the sessions that the phone shows. */
+const here =
+  (act: (world: World, memory: Memory, id: string, pick: number) => Promise<unknown>) =>
+  (world: World, memory: Memory, pick: number) => {
+    const session = choose(
+      world.phone.listed.filter(({ id }) => memory.ids.includes(id)),
+      pick,
+    );
+    if (session) act(world, memory, session.id, pick).catch(ignore);
+  };
+
+/** Sessions, machines and projects change on both sides. */
+export const indexScenario = scenario<Memory>({
+  setUp({ control, addSession }) {
+    const ids = ['s0', 's1', 's2', 's3'].map((id) => addSession(id).id);
+    control.addMachine(HOME.userId, { id: GUEST });
+    const lastActivityAt = '2020-01-01T00:00:00.000Z';
+    control.addSession({
+      ...HOME,
+      machineId: GUEST,
+      workDir: 'guest',
+      id: 'guest',
+      lastActivityAt,
+    });
+    for (let index = 0; index < BYSTANDERS; index += 1) {
+      control.addSession({ ...HOME, workDir: 'project', id: `bystander${index}` });
+    }
+    return { ids, deleted: new Set(), read: new Map(), unconfirmedPins: [], isGuestHere: true };
+  },
+
+  steps: {
+    add: ({ addSession }, { ids }) => void ids.push(addSession(`s${ids.length}`).id),
+    rename: elsewhere(({ control }, id, pick) => control.changeSession(id, { title: `${pick}` })),
+    renameMany({ control }, _, pick) {
+      for (let index = 0; index < BYSTANDERS; index += 1) {
+        control.changeSession(`bystander${index}`, { title: `${pick}` });
+      }
+    },
+    /** Tells only what has changed, of a change whose whole record is on its way too. */
+    patch: elsewhere(({ control }, id, pick) => {
+      const change = { modelId: pick % 3 ? `model${pick}` : null };
+      const { indexRevision } = control.changeSession(id, change);
+      const session = { id, indexRevision, ...change };
+      control.sendEvent({ accountId: HOME.userId }, 'session.update', { session });
+    }),
+    run: elsewhere(({ control }, id, pick) =>
+      control.setActivity(id, pick % 3 ? { runId: `run${pick}`, runPhase: 'thinking' } : null),
+    ),
+    pinElsewhere: elsewhere(({ control }, id, pick) =>
+      control.changeUserState(id, { pinned: pick % 3 > 0 }),
+    ),
+    deleteElsewhere: elsewhere(({ control }, id) => control.deleteSession(id)),
+    machineStatus: ({ control }, _, pick) => control.setMachineOnline(HOME.machineId, pick % 3 > 0),
+    guestMachine({ control }, memory) {
+      if (memory.isGuestHere) control.removeMachine(GUEST);
+      else control.addMachine(HOME.userId, { id: GUEST });
+      memory.isGuestHere = !memory.isGuestHere;
+    },
+
+    delete: here(async ({ phone }, { deleted }, id) => {
+      await phone.engine.requestSessionDeletion(id, 'auto');
+      deleted.add(id);
+    }),
+    read: here(async ({ phone }, { read }, id) => {
+      const at = new Date(Date.now() + phone.clock.elapsed).toISOString();
+      await phone.engine.markSessionRead(id, at);
+      if (at > (read.get(id) ?? '')) read.set(id, at);
+    }),
+    pin: here(async ({ phone }, { unconfirmedPins }, id, pick) => {
+      unconfirmedPins.push(id);
+      await phone.engine.updateSessionUserState(id, { pinned: pick % 3 > 0 });
+      unconfirmedPins.splice(unconfirmedPins.indexOf(id), 1);
+    }),
+  },
+
+  always({ phone }, { deleted }) {
+    const ids = phone.listed.map(({ id }) => id);
+    expect(ids).toEqual([...new Set(ids)]);
+    expect(ids.filter((id) => deleted.has(id))).toEqual([]);
+  },
+
+  async atRest({ phone, control }, { deleted, read, unconfirmedPins, isGuestHere }) {
+    const summary = (sessions: Session[]) =>
+      Object.fromEntries(
+        sessions.map(({ id, title, modelId, indexRevision, activity, userState }) => [
+          id,
+          {
+            title,
+            modelId,
+            indexRevision,
+            run: activity?.runId,
+            readAt: userState?.lastReadAt ?? null,
+            isPinned: unconfirmedPins.includes(id) || !!userState?.pinnedAt,
+          },
+        ]),
+      );
+    const truth = control.sessions(HOME.userId).filter(({ id }) => isGuestHere || id !== 'guest');
+    expect(summary(await phone.app.db.getSessionSyncTargets())).toEqual(summary(truth));
+    expect(summary(phone.listed)).toEqual(summary(truth.filter(({ localReady }) => localReady)));
+    expect(truth.filter(({ id }) => deleted.has(id))).toEqual([]);
+    for (const { id, userState } of truth) {
+      expect((userState?.lastReadAt ?? '') >= (read.get(id) ?? '')).toBe(true);
+    }
+    const { machines } = phone.app.useMachinesStore.getState();
+    const { projects } = phone.app.useProjectsStore.getState();
+    const machineIds = new Set([HOME.machineId, ...(isGuestHere ? [GUEST] : [])]);
+    expect(new Set(machines.filter(({ online }) => online).map(({ id }) => id))).toEqual(
+      machineIds,
+    );
+    expect(new Set(projects.map(({ machineId }) => machineId))).toEqual(machineIds);
+  },
+});

@@ -1,0 +1,120 @@
+import fc from 'fast-check';
+import type { Fate } from '@/sync/testing/phoneWire';
+import { openWorld, type World } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+/** One side of the account's life. The steps of all sides are shuffled into one run. */
+interface Scenario<Memory> {
+  /** Before the sign-in. Gives what the steps note down for the check. */
+  setUp(world: World): Memory;
+  /**
+   * What a person, another device or a machine may do next; `pick` is any whole number. A step
+   * does not wait for the app, which may die in the middle: it notes what it hears back.
+   */
+  steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
+  /** After each step, while the app runs. */
+  always?(world: World, memory: Memory): void;
+  /** When the network has long been good again, and once more after a restart. */
+  atRest(world: World, memory: Memory): Promise<void>;
+}
+
+/** Gives each run a memory of its own. */
+export const scenario = <Memory>({ setUp, steps, always, atRest }: Scenario<Memory>) => ({
+  stepNames: Object.keys(steps),
+  begin(world: World) {
+    const memory = setUp(world);
+    return {
+      step: (name: string, pick: number) => steps[name]?.(world, memory, pick),
+      always: () => always?.(world, memory),
+      atRest: () => atRest(world, memory),
+    };
+  },
+});
+
+export const choose = <Item>(items: readonly Item[], pick: number): Item | undefined =>
+  items[pick % items.length];
+
+const mishaps = scenario({
+  setUp: () => null,
+  steps: {
+    kill: ({ phone }, _, pick) => phone.killAfter(1 + (pick % 120)),
+    breakSocket: ({ control }) => control.closeSockets(1006),
+    expireToken: ({ control }) => control.expireAccessTokens(),
+    sleep: ({ phone }) => phone.setActivity('background'),
+    wake: ({ phone }) => phone.setActivity('active'),
+    network: ({ phone }, _, pick) => phone.setOnline(pick % 3 > 0),
+  },
+  atRest: async () => {},
+});
+
+const PAUSES_MS = [0, 0, 0, 50, 600, 3000, 20_000];
+const LONGEST_DELAY_MS = 4000;
+/** Longer than the slowest retry of the client. */
+const REST_MS = 330_000;
+
+/** The same numbers in [0, 1) for the same seed. */
+function randomFrom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
+/** Delays of different lengths are what reorders. */
+function badNetwork(seed: number, share: number): () => Fate {
+  const random = randomFrom(seed);
+  return () => {
+    if (random() >= share) return 'pass';
+    const kind = random();
+    if (kind < 0.3) return 'drop';
+    return kind < 0.5 ? 'repeat' : Math.ceil(random() * LONGEST_DELAY_MS);
+  };
+}
+
+/** Runs through mishaps and the scenarios' steps in random order, over a bad network. */
+export function seededRun(given: ReturnType<typeof scenario>[]) {
+  const scenarios = [mishaps, ...given];
+  const names = scenarios.flatMap(({ stepNames }) => stepNames);
+  const plans = fc.record({
+    networkSeed: fc.noBias(fc.nat()),
+    disturbed: fc.constantFrom(0, 0.1, 0.3, 0.6),
+    steps: fc.array(
+      fc.noBias(fc.tuple(fc.constantFrom(...names), fc.nat(999), fc.constantFrom(...PAUSES_MS))),
+      { maxLength: 60, size: 'max' },
+    ),
+  });
+
+  return fc.asyncProperty(plans, async ({ networkSeed, disturbed, steps }) => {
+    const world = await openWorld({ manualClock: true });
+    const { phone, control } = world;
+    const sides = scenarios.map(({ begin }) => begin(world));
+    try {
+      phone.disturb = badNetwork(networkSeed, disturbed);
+      await phone.signIn();
+      for (const [name, pick, pause] of steps) {
+        if (!phone.isAlive) await phone.launch();
+        for (const side of sides) side.step(name, pick);
+        await phone.pass(pause);
+        if (phone.isAlive) for (const side of sides) side.always();
+      }
+
+      phone.disturb = () => 'pass';
+      phone.killAfter(Number.POSITIVE_INFINITY);
+      if (!phone.isAlive) await phone.launch();
+      phone.setOnline(true);
+      phone.setActivity('active');
+      control.setMachineOnline(HOME.machineId, true);
+      await phone.pass(30_000);
+      // A frame that a live socket has lost is noticed by nobody until the next recovery.
+      control.closeSockets(1006);
+      await phone.pass(REST_MS);
+      for (const side of sides) await side.atRest();
+      await phone.launch();
+      await phone.idle();
+      for (const side of sides) await side.atRest();
+    } finally {
+      await world.close();
+    }
+  });
+}
