@@ -1,0 +1,160 @@
+import { describe, expect, test } from 'vitest';
+import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const { machineId } = HOME;
+
+async function signedIn() {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control } = world;
+  await phone.signIn();
+  await phone.idle();
+  control.clearRequests();
+  return {
+    ...world,
+    runtime: phone.app.accountRuntime,
+    stored: (id: string) => phone.app.db.getSessionSyncTarget(id),
+    async launch() {
+      const input = { machineId, agentType: 'codex', workDir: '/app' };
+      const { machineAccountClient, useSessionsStore } = phone.app;
+      const draft = await machineAccountClient.createSession({ ...input, sessionMode: 'standard' });
+      useSessionsStore.getState().upsertSession(draft);
+      return draft.id;
+    },
+  };
+}
+
+describe('a draft', () => {
+  test('costs no call until its first use, and then one, however often it is used', async () => {
+    const { phone, control, runtime, launch, stored, asked } = await signedIn();
+    const id = await launch();
+    expect(id).toMatch(/^sess_[0-9a-f-]{36}$/);
+    await runtime.updateSessionUserState(id, { manualUnread: true });
+    await runtime.updateSessionUserState(id, { pinned: true, lastReadAt: '2100-01-01' });
+    await runtime.markSessionRead(id);
+    await phone.idle();
+    expect(control.requests()).toEqual([]);
+    const userState = { manualUnread: true, pinnedAt: expect.any(String), lastReadAt: null };
+    expect(phone.listed).toMatchObject([{ id, localCreationState: 'draft', userState }]);
+
+    await Promise.all([1, 2, 3].map(() => phone.app.ensureLocalSession(id)));
+    await phone.idle();
+    await phone.app.ensureLocalSession(id);
+    expect(asked('POST *')).toEqual([`/sessions/local/${id}`]);
+    expect(await stored(id)).toMatchObject({ localCreationState: 'created' });
+    expect(phone.listed).toMatchObject([{ id }]);
+  });
+
+  test('whose creation lost its answer is created once by the next attempt', async () => {
+    const { phone, control, launch, stored } = await signedIn();
+    const id = await launch();
+    control.next('POST /sessions/local/*', { type: 'loseAnswer' });
+    await expect(phone.app.ensureLocalSession(id)).rejects.toThrow();
+    await phone.idle();
+    await phone.app.ensureLocalSession(id);
+    expect(await stored(id)).toMatchObject({ localCreationState: 'created' });
+    expect(phone.listed).toMatchObject([{ id }]);
+  });
+
+  test('that is pinned at any moment of its promotion ends created and pinned', async () => {
+    const { phone, runtime, launch, stored } = await signedIn();
+    for (let moment = 0; moment < 120; moment += 8) {
+      const id = await launch();
+      const answer = phone.hold('answer', `POST /sessions/local/${id}`);
+      const promotion = phone.app.ensureLocalSession(id);
+      await phone.idle();
+      answer();
+      for (let step = 0; step < moment; step++) await Promise.resolve();
+      await Promise.all([runtime.updateSessionUserState(id, { pinned: true }), promotion]);
+      const userState = { pinnedAt: expect.any(String) };
+      expect(await stored(id)).toMatchObject({ localCreationState: 'created', userState });
+    }
+  });
+
+  test('that is deleted during its promotion stays away', async () => {
+    const { phone, runtime, launch, stored } = await signedIn();
+    const id = await launch();
+    const arrive = phone.hold('request', `POST /sessions/local/${id}`);
+    const promotion = phone.app.ensureLocalSession(id);
+    await phone.idle();
+    await runtime.deleteSession(id);
+    arrive();
+    await expect(promotion).rejects.toThrow('Session was deleted');
+    await phone.idle();
+    expect(await stored(id)).toBeUndefined();
+    expect(phone.listed).toEqual([]);
+  });
+});
+
+test('offline a draft is deleted without a request, and a session of the service is not', async () => {
+  const { phone, runtime, launch, addSession, control, asked } = await signedIn();
+  addSession('known');
+  await phone.pass(1000);
+  const draft = await launch();
+  phone.setOnline(false);
+
+  await runtime.deleteSession(draft);
+  const deletion = { state: 'confirmed', nativeCleanupPolicy: 'none' };
+  expect(await phone.app.db.getSessionDeletion(draft)).toMatchObject(deletion);
+  await expect(runtime.deleteSession('known')).rejects.toThrow();
+  expect(phone.listed).toMatchObject([{ id: 'known' }]);
+
+  phone.setOnline(true);
+  await runtime.deleteSession('known');
+  expect(asked('DELETE *')).toEqual(['/sessions/known']);
+  expect(control.requests('DELETE *')[0]?.body).toEqual({ nativeCleanupPolicy: 'auto' });
+});
+
+describe('machines', () => {
+  test('a method outside the list is refused unsent; a machine’s refusal is an answer', async () => {
+    const { phone, control, runtime } = await signedIn();
+    for (const method of ['session.history.sync', 'FS.LS', 'toString']) {
+      await expect(
+        runtime.requestMachine(machineId, method as AccountMachineRequestMethod, {}),
+      ).rejects.toThrow('Machine request method is not allowed');
+    }
+    await phone.idle();
+    expect(control.requests()).toEqual([]);
+    const answer = await runtime.requestMachine(machineId, 'fs.ls', { path: '/elsewhere' });
+    expect(answer).toMatchObject({ ok: false, error: expect.any(String) });
+  });
+
+  test('a request waits for the connection unless it is told not to', async () => {
+    const { phone, control, runtime } = await signedIn();
+    control.closeSockets(1006);
+    await phone.idle();
+    const list = (waitUntilReady?: boolean) =>
+      runtime.requestMachine(machineId, 'fs.ls', { path: '~' }, { waitUntilReady });
+    await expect(list(false)).rejects.toThrow('Not connected');
+    const waiting = list();
+    await phone.pass(2000);
+    expect(await waiting).toMatchObject({ ok: true });
+  });
+
+  test('an observation outlives a renewed token, and ends no hold but its own', async () => {
+    const { phone, runtime } = await signedIn();
+    // The sync itself holds the account's machines.
+    const isHeld = () => phone.app.getRelayManager()?.getClient('unlisted') !== null;
+    expect(await runtime.observeMachine('unlisted')).toBe(true);
+    await phone.signIn();
+    await phone.idle();
+    expect(isHeld()).toBe(true);
+
+    const letGo = phone.app.holdMachine('unlisted', { onState() {} });
+    await runtime.unobserveMachine('unlisted');
+    await runtime.unobserveMachine('unlisted');
+    expect(isHeld()).toBe(true);
+    letGo();
+    expect(isHeld()).toBe(false);
+  });
+});
+
+test('with nobody signed in, each call says what it lacks', async () => {
+  const { accountRuntime } = (await startWorld()).phone.app;
+  await expect(accountRuntime.deleteProject('p')).rejects.toThrow('Account sync is unavailable');
+  await expect(accountRuntime.requestMachine(machineId, 'fs.ls', {})).rejects.toThrow(
+    'Machine is offline',
+  );
+  expect(accountRuntime.getConnectivitySnapshot()).toBeNull();
+});

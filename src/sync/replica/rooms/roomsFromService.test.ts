@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../../local-service/server';
+
+const { userId } = HOME;
+
+test('250 messages come in three pages, and a restart goes on after them', async () => {
+  const { phone, control, asked } = await startWorld({ manualClock: true });
+  const first = 2n ** 64n;
+  control.addRoom(userId, { id: 'r', name: 'Plans' }, String(first));
+  for (let count = 1; count <= 250; count++) control.addRoomMessage('r', 'Ben', `No. ${count}`);
+  const pages = () => asked('GET /rooms/r/messages');
+  const after = (sequence: bigint) => `/rooms/r/messages?after=${sequence}&limit=100`;
+
+  await phone.signIn();
+  await phone.idle();
+  // Later passes, as for the first report of the network, only ask for what lies beyond the end.
+  const fetched = pages().filter((url) => url !== after(first + 249n));
+  expect(fetched).toEqual([0n, first + 99n, first + 199n].map(after));
+  expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(250);
+
+  phone.kill();
+  control.addRoomMessage('r', 'Ben', 'missed');
+  control.clearRequests();
+  await phone.launch();
+  await phone.idle();
+  expect(pages()[0]).toBe(after(first + 249n));
+  control.addRoomMessage('r', 'Ben', 'live');
+  await phone.idle();
+  const newest = await phone.app.db.getRoomMessages(userId, 'r', { limit: 2 });
+  expect(newest).toMatchObject([{ text: 'missed' }, { text: 'live' }]);
+  expect(phone.app.getRoomListSnapshot(userId)?.rooms).toMatchObject([
+    { latestMessage: { text: 'live' }, unreadCount: 1 },
+  ]);
+});
+
+test('a room that the service refuses is removed alone, and not asked for again', async () => {
+  const { phone, control, asked } = await startWorld({ manualClock: true });
+  for (const id of ['kept', 'refused']) {
+    control.addRoom(userId, { id, name: id });
+    control.addRoomMessage(id, 'Ben', 'Hello');
+  }
+  await phone.signIn();
+  await phone.idle();
+  control.forbidRoom('refused');
+  control.addRoomMessage('refused', 'Ben', 'Bye');
+  await phone.idle();
+
+  expect(phone.app.getRoomListSnapshot(userId)?.rooms).toMatchObject([{ id: 'kept' }]);
+  expect(await phone.app.db.getRoomMessages(userId, 'refused')).toEqual([]);
+  expect(await phone.app.db.getRoomMessages(userId, 'kept')).toHaveLength(1);
+  control.clearRequests();
+  await phone.pass(20_000);
+  expect(asked('GET /rooms*')).toEqual([]);
+});
