@@ -25,4 +25,6 @@ export { startSyncLifecycle } from '@/sync/lifecycle/startSyncLifecycle';
 export { loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 export { holdMachine } from '@/sync/relay/holdMachine';
 export { getRelayManager } from '@/sync/relay/relayRegistry';
+export { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 export { startSync } from '@/sync/startSync';
+export { createSender } from '@/sync/testing/sender';

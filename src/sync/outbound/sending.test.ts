@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const STATUS = 'session.message.status';
+const HELLO = { id: 'user-1', content: 'Hello' };
+
+async function setUp() {
+  const world = await startWorld({ manualClock: true });
+  const { phone } = world;
+  world.addSession('a');
+  world.control.scriptReply(HOME.machineId, []);
+  await phone.signIn();
+  await phone.idle();
+  return { ...world, outbound: () => phone.app.getChatOutboundMessages(HOME.userId, 'a') };
+}
+
+it.each(['client', 'machine'] as const)(
+  "settles a message under the %s's id whose answer died with the app",
+  async (ids) => {
+    const { control, phone, outbound } = await setUp();
+    control.setMessageIds(HOME.machineId, ids);
+    phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+    void phone.app.createSender(HOME).send('a', HELLO);
+    await phone.idle();
+    expect(outbound()).toMatchObject([{ deliveryState: 'sending' }]);
+
+    phone.disturb = () => 'pass';
+    await phone.launch();
+    await phone.idle();
+    expect(outbound()).toEqual([]);
+    expect(control.requests('chat.enqueue')).toHaveLength(1);
+    expect(control.received('a')).toEqual([{ clientMessageId: HELLO.id, text: HELLO.content }]);
+  },
+);
+
+it('asks again at once when the app, the network or the machine is back, and only then', async () => {
+  const { control, phone, outbound } = await setUp();
+  control.next('chat.enqueue', { type: 'hang' });
+  void phone.app.createSender(HOME).send('a', HELLO);
+  await phone.idle();
+  await phone.launch();
+  await phone.idle();
+  expect(outbound()).toMatchObject([{ status: 'uncertain' }]);
+
+  const isAskedAfter = async (change: () => void) => {
+    control.clearRequests();
+    change();
+    await phone.idle();
+    return control.requests(STATUS).length > 0;
+  };
+  const machines = phone.app.useMachinesStore;
+  const rename = () =>
+    machines.setState({
+      machines: machines.getState().machines.map((m) => ({ ...m, name: 'New' })),
+    });
+
+  expect(await isAskedAfter(rename)).toBe(false);
+  expect(await isAskedAfter(() => phone.setActivity('background'))).toBe(false);
+  expect(await isAskedAfter(() => phone.setActivity('active'))).toBe(true);
+  expect(await isAskedAfter(() => phone.setOnline(false))).toBe(false);
+  expect(await isAskedAfter(() => phone.setOnline(true))).toBe(true);
+  expect(await isAskedAfter(() => control.setMachineOnline(HOME.machineId, false))).toBe(false);
+  expect(await isAskedAfter(() => control.setMachineOnline(HOME.machineId, true))).toBe(true);
+});

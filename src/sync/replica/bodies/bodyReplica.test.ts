@@ -1,0 +1,247 @@
+import { describe, expect, it } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../../local-service/server';
+
+const PULL = 'session.history.sync';
+const SUBSCRIBE = 'session.body.replica.subscribe';
+const DELTA = 'session.body.replica.delta';
+
+async function setUp() {
+  const world = await startWorld({ manualClock: true });
+  const { control, phone } = world;
+  let written = 0;
+  return {
+    ...world,
+    async signIn() {
+      await phone.signIn();
+      await phone.idle();
+    },
+    params: (method: string) =>
+      control.requests(method).map(({ body }) => body as Record<string, unknown>),
+    /** The agent says something; the machine streams it and tells the index. */
+    async write(sessionId: string) {
+      written += 1;
+      control.addMessage(sessionId, { id: `said_${written}`, ts: Date.now(), payload: 'More' });
+      await phone.idle();
+    },
+    async revision(sessionId: string) {
+      const body = await phone.app.personalSessionBodyStore.getState(HOME.userId, sessionId);
+      return body?.cachedBodyRevision ?? 0;
+    },
+    /** From now on only the stream tells of new revisions. */
+    muteIndex(...alsoDropped: string[]) {
+      phone.disturb = ({ name }) =>
+        name === 'session.update' || alsoDropped.includes(name) ? 'drop' : 'pass';
+    },
+    /** The second of the phone's clock at which each such request leaves, from now on. */
+    timesOf(method: string) {
+      const start = phone.clock.elapsed;
+      const times: number[] = [];
+      phone.disturb = ({ name }) => {
+        if (name === method) times.push(Math.round((phone.clock.elapsed - start) / 1000));
+        return 'pass';
+      };
+      return times;
+    },
+  };
+}
+
+describe('pulls', () => {
+  it('fetches a long history page by page, waiting for no timer, and then lists it', async () => {
+    const { control, phone, signIn, params } = await setUp();
+    const history = Array.from({ length: 450 }, (_, n) => ({
+      role: 'agent' as const,
+      payload: `${n}`,
+    }));
+    control.addSession({ ...HOME, id: 'long', workDir: 'project' }, history);
+    await signIn();
+
+    const pulls = params(PULL);
+    expect(pulls).toMatchObject(
+      [0, 200, 400].map((afterRevision) => ({ afterRevision, limit: 200 })),
+    );
+    expect(new Set(pulls.map(({ syncId }) => syncId)).size).toBe(3);
+    expect(await phone.app.personalSessionBodyStore.getMessages(HOME.userId, 'long')).toMatchObject(
+      control.messages('long'),
+    );
+    expect(phone.listed).toMatchObject([{ id: 'long', bodyRevision: 450 }]);
+    expect(params(SUBSCRIBE)).toHaveLength(1);
+  });
+
+  it('takes the open conversation first, and two at a time', async () => {
+    const { control, phone, addSession, signIn, params } = await setUp();
+    for (const id of ['open', 'old', 'new']) addSession(id);
+    phone.app.useChatStore.getState().setSessionId('open');
+    control.next(PULL, { type: 'hang' }, 2);
+    await signIn();
+    expect(params(PULL)).toMatchObject([{ sessionId: 'open' }, { sessionId: 'new' }]);
+
+    await phone.pass(36_000);
+    expect(phone.listed).toHaveLength(3);
+  });
+
+  it.each([
+    ['another daemon', { daemonInstallationId: 'daemon_other' }],
+    ['an empty page that promises more', { toRevision: 0, hasMore: true, mutations: [] }],
+    ['a page that starts elsewhere', { fromRevision: 5, toRevision: 6, targetRevision: 6 }],
+  ])('stores nothing of %s, and tries at 0, 5, 15 and 35 s', async (_name, answer) => {
+    const { control, phone, addSession, signIn, timesOf, revision } = await setUp();
+    addSession('a');
+    control.next(PULL, { type: 'alter', answer }, Number.POSITIVE_INFINITY);
+    const times = timesOf(PULL);
+    await signIn();
+    await phone.pass(60_000);
+    expect(times.map((time) => Math.ceil(time / 5) * 5)).toEqual([0, 5, 15, 35]);
+    expect(await revision('a')).toBe(0);
+  });
+
+  it('leaves an offline machine alone, and asks as soon as it is back', async () => {
+    const { control, phone, addSession, signIn, revision } = await setUp();
+    addSession('a');
+    control.next(PULL, { type: 'refuse', error: 'what the person wrote' });
+    await signIn();
+    expect(phone.log.join()).toContain('session_sync');
+    expect(phone.log.join()).not.toContain('what the person wrote');
+
+    control.setMachineOnline(HOME.machineId, false);
+    await phone.idle();
+    control.clearRequests();
+    await phone.pass(60_000);
+    expect(control.requests('session.*')).toEqual([]);
+
+    control.setMachineOnline(HOME.machineId, true);
+    await phone.idle();
+    expect(await revision('a')).toBe(1);
+  });
+
+  it('stores no page that arrives after its account has left', async () => {
+    const { phone, addSession, signIn, revision } = await setUp();
+    addSession('a');
+    let isPulling = false;
+    // The answer is in the client's hands, its storing not begun, when the person signs out.
+    phone.disturb = ({ name }) => {
+      if (name === 'res' && isPulling) queueMicrotask(() => void phone.signOut());
+      isPulling ||= name === PULL;
+      return name === SUBSCRIBE ? 'drop' : 'pass';
+    };
+    await signIn();
+    expect(phone.app.useAuthStore.getState().user).toBeNull();
+    expect(await revision('a')).toBe(0);
+  });
+
+  it('asks for the open conversation whatever the index says, and passes on a failure', async () => {
+    const { control, phone, addSession, signIn, write, muteIndex, revision } = await setUp();
+    addSession('a');
+    await phone.app.syncVisiblePersonalSessionBody('a');
+    await signIn();
+    muteIndex(DELTA);
+    await write('a');
+
+    control.next(PULL, { type: 'refuse', error: 'disk_busy' });
+    await expect(phone.app.syncVisiblePersonalSessionBody('a')).rejects.toThrow('disk_busy');
+    await phone.app.syncVisiblePersonalSessionBody('a');
+    expect(await revision('a')).toBe(2);
+  });
+
+  it("brings back a worker's deleted conversation when it is opened, and no other", async () => {
+    const { phone, addSession, signIn } = await setUp();
+    const ids = ['sess_worker_1', 'sess_1'];
+    for (const id of ids) addSession(id);
+    await signIn();
+
+    const store = phone.app.personalSessionBodyStore;
+    const held = [];
+    for (const id of ids) {
+      await store.markDeleted(HOME.userId, id, 0);
+      await phone.app.syncVisiblePersonalSessionBody(id);
+      held.push((await store.getMessages(HOME.userId, id)).length);
+    }
+    expect(held).toEqual([1, 0]);
+  });
+});
+
+describe('streams', () => {
+  async function streaming() {
+    const world = await setUp();
+    world.addSession('a');
+    await world.signIn();
+    const generation = Number(world.params(SUBSCRIBE)[0]?.generation);
+    world.control.clearRequests();
+    return { ...world, generation };
+  }
+
+  it('brings what is new without a pull, and closes a gap with one', async () => {
+    const { phone, write, muteIndex, params, revision } = await streaming();
+    await write('a');
+    expect(phone.listed).toMatchObject([{ bodyRevision: 2, lastMessagePreview: 'More' }]);
+    expect(params(PULL)).toEqual([]);
+
+    muteIndex(DELTA);
+    await write('a');
+    muteIndex();
+    await write('a');
+    await phone.pass(60_000);
+    expect(params(PULL)).toMatchObject([{ afterRevision: 2 }]);
+    expect(await revision('a')).toBe(4);
+  });
+
+  it('subscribes anew 5 s after an error, and no longer hears the old generation', async () => {
+    const { control, phone, generation, write, muteIndex, params, revision } = await streaming();
+    control.failStreams(HOME.machineId);
+    await phone.pass(4900);
+    expect(params(SUBSCRIBE)).toEqual([]);
+    await phone.pass(200);
+    expect(params(SUBSCRIBE)[0]?.generation).toBeGreaterThan(generation);
+
+    muteIndex(DELTA);
+    await write('a');
+    muteIndex();
+    control.sendDelta('a', { from: 1, to: 2 }, { generation });
+    await phone.idle();
+    expect(await revision('a')).toBe(1);
+    control.sendDelta('a', { from: 1, to: 2 });
+    await phone.idle();
+    expect(await revision('a')).toBe(2);
+  });
+
+  it('learns from the next subscribe what it missed while the socket was down', async () => {
+    const { control, phone, write, muteIndex, revision } = await streaming();
+    muteIndex('GET /sessions');
+    control.closeSockets(1006);
+    await write('a');
+    await phone.pass(2000);
+    expect(await revision('a')).toBe(2);
+  });
+
+  it.each<[string, (world: Awaited<ReturnType<typeof streaming>>) => unknown]>([
+    [
+      'the token was renewed',
+      ({ control }) => {
+        control.expireAccessTokens();
+        control.closeSockets(4001);
+      },
+    ],
+    ['the machine was set up anew', ({ control }) => control.reinstallMachine(HOME.machineId)],
+    [
+      'the machine restarted while a pull hung',
+      async ({ control, phone, addSession }) => {
+        control.next(PULL, { type: 'hang' });
+        addSession('b');
+        await phone.idle();
+        control.setMachineOnline(HOME.machineId, false);
+        control.setMachineOnline(HOME.machineId, true);
+      },
+    ],
+  ])('goes on after %s', async (_name, interrupt) => {
+    const world = await streaming();
+    const { phone, write, muteIndex, params, revision } = world;
+    await interrupt(world);
+    await phone.pass(2000);
+    expect(params(SUBSCRIBE)).toHaveLength(1);
+
+    muteIndex();
+    await write('a');
+    expect(await revision('a')).toBe(2);
+    expect(phone.app.getRelayManager()?.getState(HOME.machineId)).toBe('connected');
+  });
+});
