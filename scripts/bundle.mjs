@@ -12,6 +12,8 @@ export const bundleWeb = (surface) =>
       EXPO_PUBLIC_WORKBENCH: '1',
       // The journeys serve a challenge of their own in the vendor's place.
       EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
+      // Nor do they ask the public registry anything.
+      EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
     },
     quiet: true,
   });

@@ -57,6 +57,7 @@ const app = start(bin('expo'), ['start', '--web', '--port', String(appPort)], {
   env: {
     ...quietEnv,
     EXPO_PUBLIC_SERVER_URL: serviceUrl,
+    EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
     EXPO_PUBLIC_WORKBENCH: '1',
     BROWSER: 'none',
     CI: '',

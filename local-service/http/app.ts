@@ -9,6 +9,7 @@ import { agentRoutes } from './agents';
 import { authRoutes } from './auth';
 import { machineRoutes } from './machines';
 import { projectRoutes } from './projects';
+import { releaseRoutes } from './releases';
 import { roomRoutes } from './rooms';
 import { sessionRoutes } from './sessions';
 
@@ -45,6 +46,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     machineRoutes,
     roomRoutes,
     agentRoutes,
+    releaseRoutes,
   ]) {
     routes(app, state);
   }

@@ -11,6 +11,9 @@ import {
 } from '../protocol';
 import type { Accounts } from './accounts';
 
+/** What a machine runs unless a test says otherwise. */
+export const CLI_VERSION = '0.3.70';
+
 export interface OwnedMachine {
   ownerId: string;
   record: Machine;
@@ -51,7 +54,7 @@ export class Machines {
         paired: true,
         online: true,
         lastSeen: new Date().toISOString(),
-        cliVersion: '0.3.70',
+        cliVersion: CLI_VERSION,
         autoUpgrade: 'patch',
         remoteAccessDisabledAt: null,
         sessionSyncProtocolVersion: PROTOCOL_VERSION,

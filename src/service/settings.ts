@@ -33,6 +33,19 @@ export const PACKAGE_REGISTRY_URL =
 export const CAPTCHA_SCRIPT_URL =
   process.env.EXPO_PUBLIC_CAPTCHA_SCRIPT_URL || 'https://turing.captcha.qcloud.com/TCaptcha.js';
 
+/** The name under which the service knows the push service of the phone's own system. */
+export const PUSH_PROVIDER = process.env.EXPO_PUBLIC_PUSH_PROVIDER || 'expo';
+
+/** The app's project at that push service; empty leaves it to the build configuration. */
+export const PUSH_PROJECT_ID = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '';
+
+/** 24 hexadecimal digits; without them JPush is not used. */
+export const JPUSH_APP_KEY = process.env.EXPO_PUBLIC_JPUSH_APP_KEY || '';
+
+/** The package registry in which the machines' program is published. */
+export const CLI_REGISTRY_URL =
+  process.env.EXPO_PUBLIC_CLI_REGISTRY_URL || 'https://registry.vantorel.example';
+
 /** Names a delivery of the app apart from its version; empty when the version says it all. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
 

@@ -3,10 +3,12 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { RoomApprovalDot } from '@/rooms/RoomApprovalDot';
+import { useUpgradeIsDue } from '@/settings/useUpgradeIsDue';
 import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
 import { useUnreadNavigation } from '@/shell/tabs/unreadNavigation';
 import { useRootTabs } from '@/shell/tabs/useRootTabs';
 import { UnreadCountBadge } from '@/ui/CountBadge';
+import { StatusDot } from '@/ui/StatusDot';
 import { useTheme } from '@/ui/theme';
 
 const looks = {
@@ -64,7 +66,7 @@ export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
                 size={ICON_SIZE}
                 color={color}
               />
-              {tab !== 'settings' && <UnreadMark count={unread[tab]} />}
+              {tab === 'settings' ? <UpgradeMark /> : <UnreadMark count={unread[tab]} />}
               {tab === 'rooms' && (
                 <View style={styles.approvals}>
                   <RoomApprovalDot />
@@ -88,6 +90,12 @@ function UnreadMark({ count }: { count: number }) {
   );
 }
 
+function UpgradeMark() {
+  const { t } = useTranslation();
+  if (!useUpgradeIsDue()) return null;
+  return <StatusDot size={7} label={t('app_update_available')} style={styles.upgrade} />;
+}
+
 const styles = StyleSheet.create({
   bar: {
     minHeight: 52,
@@ -107,5 +115,6 @@ const styles = StyleSheet.create({
   // A size of its own, so that nothing moves when the icons' font arrives.
   icon: { width: 26, height: 26, alignItems: 'center', justifyContent: 'center' },
   unread: { position: 'absolute', top: -4, left: 17, width: 40, alignItems: 'flex-start' },
+  upgrade: { position: 'absolute', top: -1, right: -3 },
   approvals: { position: 'absolute', top: -1, left: -8 },
 });
