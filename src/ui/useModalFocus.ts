@@ -1,9 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { surface } from '@/platform/surface';
+import { hasKeyboard, isEditable } from './keyboard';
 import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
-
-/** The phone has its own way back and its own focus; there both hooks rest. */
-const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
 
 interface EscapeBinding {
   handler: () => void;
@@ -12,13 +9,6 @@ interface EscapeBinding {
 
 /** The binding made last answers, so that a menu closes before the dialog that it lies on. */
 const escapeBindings: EscapeBinding[] = [];
-
-function isEditable(target: EventTarget | null): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable || target.matches('input, select, textarea'))
-  );
-}
 
 function answerEscape(event: KeyboardEvent): void {
   // While Chinese is being typed, Escape belongs to the input method.

@@ -1,0 +1,1 @@
+export { ShortcutsWorkbench as default } from '@/workbench/ShortcutsWorkbench';

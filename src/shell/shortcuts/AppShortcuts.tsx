@@ -1,0 +1,61 @@
+import { usePathname, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { errorMessage } from '@/model/errorMessage';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { type SheetsStore, useSheetsStore } from '@/model/stores/sheetsStore';
+import { alert } from '@/platform/dialogs';
+import { handleContextNewSessionShortcut } from '@/shell/shortcuts/contextNewSession';
+import { KeyboardShortcutsSheet } from '@/shell/shortcuts/KeyboardShortcutsSheet';
+import { QuickSwitcherSheet } from '@/shell/shortcuts/QuickSwitcherSheet';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+
+const isAnySheetOpen = (sheets: SheetsStore): boolean =>
+  sheets.machinePickerOpen ||
+  sheets.addMachineOpen ||
+  sheets.attachOpen ||
+  sheets.projectLaunchOpen ||
+  sheets.fileDrawerOpen ||
+  sheets.fileRefPickerOpen;
+
+/** The shortcuts that hold on every signed-in screen, and the sheets that they open. */
+export function AppShortcuts() {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const pathname = usePathname();
+  const [shown, show] = useState<'switcher' | 'shortcuts' | null>(null);
+  const close = () => show(null);
+
+  function startSessionLikeThis(): void {
+    const sheets = useSheetsStore.getState();
+    const { sessions, upsertSession } = useSessionsStore.getState();
+    handleContextNewSessionShortcut({
+      pathname,
+      sessions,
+      hasOpenModal: shown !== null || isAnySheetOpen(sheets),
+      desktopControlSurface: false,
+      createSession: sessionAccountClient.createSession,
+      openFullFlow: sheets.openMachinePicker,
+      persistSession: (session) => accountRuntime.persistSession(session).catch(() => {}),
+      upsertSession,
+      navigateToSession: (id) => router.navigate(`/(main)/chat/${encodeURIComponent(id)}`),
+    }).catch((error) => alert(t('error_unknown'), errorMessage(error)));
+  }
+
+  useKeyboardShortcut({ key: 'k', metaOrCtrl: true }, true, () => show('switcher'));
+  useKeyboardShortcut({ key: '/', metaOrCtrl: true }, true, () => show('shortcuts'));
+  useKeyboardShortcut(
+    { key: 'n', metaOrCtrl: true, allowEditable: true },
+    true,
+    startSessionLikeThis,
+  );
+
+  return (
+    <>
+      <QuickSwitcherSheet visible={shown === 'switcher'} onClose={close} />
+      <KeyboardShortcutsSheet visible={shown === 'shortcuts'} onClose={close} />
+    </>
+  );
+}

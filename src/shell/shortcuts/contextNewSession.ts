@@ -1,0 +1,67 @@
+import type { Session } from '@/model/session';
+
+type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir'> & { modelId: string };
+
+export type ContextNewSessionPlan =
+  | { kind: 'blocked-by-desktop-policy' | 'blocked-by-modal' }
+  | { kind: 'openFullFlow'; reason: 'no-current-session' | 'missing-context' }
+  | { kind: 'create'; sourceSession: Session; payload: NewSession };
+
+interface Situation {
+  pathname: string;
+  sessions: readonly Session[];
+  hasOpenModal: boolean;
+  desktopControlSurface: boolean;
+}
+
+export interface ContextNewSessionContext extends Situation {
+  createSession(payload: NewSession): Promise<Session>;
+  openFullFlow(): void;
+  persistSession?(session: Session): Promise<unknown>;
+  upsertSession(session: Session): void;
+  navigateToSession(sessionId: string): void;
+}
+
+/** Throws when the chat's segment of the path is not properly encoded. */
+export function findCurrentSession(
+  pathname: string,
+  sessions: readonly Session[],
+): Session | undefined {
+  const segment = /\/chat\/([^/?#]+)/.exec(pathname)?.[1];
+  if (!segment) return sessions.find(({ id }) => pathname.includes(id));
+  const sessionId = decodeURIComponent(segment);
+  return sessions.find(({ id }) => id === sessionId);
+}
+
+/** A new session like the one on screen, where that one says enough to make it. */
+export function planContextNewSession(situation: Situation): ContextNewSessionPlan {
+  if (situation.desktopControlSurface) return { kind: 'blocked-by-desktop-policy' };
+  if (situation.hasOpenModal) return { kind: 'blocked-by-modal' };
+  const sourceSession = findCurrentSession(situation.pathname, situation.sessions);
+  if (!sourceSession) return { kind: 'openFullFlow', reason: 'no-current-session' };
+
+  const machineId = sourceSession.machineId.trim();
+  const workDir = sourceSession.workDir.trim();
+  const modelId = sourceSession.modelId?.trim();
+  if (!machineId || !workDir || !modelId)
+    return { kind: 'openFullFlow', reason: 'missing-context' };
+  const payload = { machineId, agentType: sourceSession.agentType, workDir, modelId };
+  return { kind: 'create', sourceSession, payload };
+}
+
+export async function handleContextNewSessionShortcut(
+  context: ContextNewSessionContext,
+): Promise<ContextNewSessionPlan> {
+  const plan = planContextNewSession(context);
+  if (plan.kind === 'openFullFlow') context.openFullFlow();
+  if (plan.kind !== 'create') return plan;
+
+  const created = await context.createSession(plan.payload);
+  const session = created.machineName?.trim()
+    ? created
+    : { ...created, machineName: plan.sourceSession.machineName };
+  await context.persistSession?.(session);
+  context.upsertSession(session);
+  context.navigateToSession(session.id);
+  return plan;
+}

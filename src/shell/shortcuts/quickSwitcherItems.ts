@@ -1,0 +1,57 @@
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import {
+  filterProjectSessions,
+  getProjectDisplayName,
+  groupSessionsIntoProjects,
+  sortProjects,
+} from '@/model/projectGroups';
+import type { Session } from '@/model/session';
+import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
+
+export type QuickSwitcherItem = { title: string; subtitle: string } & (
+  | { kind: 'session' | 'machine'; id: string }
+  | { kind: 'project'; machineId: string; workDir: string }
+);
+
+const MOST = { sessions: 30, projects: 20, machines: 20, shown: 24 };
+
+interface Account {
+  sessions: readonly Session[];
+  projects: readonly Project[];
+  machines: readonly Pick<Machine, 'id' | 'name' | 'online'>[];
+}
+
+/** Sessions, then projects, then machines, each in the order of its own list. */
+export function listQuickSwitcherItems(account: Account, search: string): QuickSwitcherItem[] {
+  const machineNames = new Map(account.machines.map(({ id, name }) => [id, name]));
+  const sessions = filterProjectSessions(account.sessions);
+  const projects = sortProjects(groupSessionsIntoProjects(sessions, account.projects));
+
+  const items: QuickSwitcherItem[] = [
+    ...sessions.slice(0, MOST.sessions).map(({ id, title, machineId, machineName, workDir }) => ({
+      kind: 'session' as const,
+      id,
+      title: title || texts.untitled,
+      subtitle: [machineNames.get(machineId) || machineName, workDir].filter(Boolean).join(' · '),
+    })),
+    ...projects.slice(0, MOST.projects).map((project) => ({
+      kind: 'project' as const,
+      machineId: project.machineId,
+      workDir: project.workDir,
+      title: getProjectDisplayName(project),
+      subtitle: project.machineName || machineNames.get(project.machineId) || texts.project,
+    })),
+    ...account.machines.slice(0, MOST.machines).map(({ id, name, online }) => ({
+      kind: 'machine' as const,
+      id,
+      title: name,
+      subtitle: online ? texts.machineOnline : texts.machineOffline,
+    })),
+  ];
+
+  const wanted = search.trim().toLowerCase();
+  return items
+    .filter(({ title, subtitle }) => `${title} ${subtitle}`.toLowerCase().includes(wanted))
+    .slice(0, MOST.shown);
+}
