@@ -1,9 +1,11 @@
 import { createEventBus } from '@/model/eventBus';
 
-const requests = createEventBus<void>('badgeRequests');
+const requests = createEventBus<number | undefined>('badgeRequests');
 
-/** Something changed that may move the number on the app's icon. The shell counts anew. */
-export const scheduleNativeBadgeSync = (): void => requests.publish();
+/**
+ * Something changed that may move the number on the app's icon. The shell counts anew once no
+ * further request has come for `delayMs`, or for a moment of its own choice.
+ */
+export const scheduleNativeBadgeSync = (delayMs?: number): void => requests.publish(delayMs);
 
-export const subscribeNativeBadgeRequests = (listener: () => void): (() => void) =>
-  requests.subscribe(listener);
+export const subscribeNativeBadgeRequests = requests.subscribe;

@@ -1,3 +1,5 @@
+import { delay } from '@/model/async/delay';
+
 /**
  * Runs a storage operation again after each of the given pauses. Phones refuse a write now and then
  * (a locked keychain, a busy database) and take it a moment later. The last failure is raised.
@@ -10,7 +12,7 @@ export async function retryStorage<T>(
     try {
       return await operation();
     } catch {
-      await new Promise((resolve) => setTimeout(resolve, pause));
+      await delay(pause);
     }
   }
   return operation();

@@ -1,4 +1,5 @@
 import { backoff } from '@/model/async/backoff';
+import { delay } from '@/model/async/delay';
 import { singleFlight } from '@/model/async/singleFlight';
 import { getItem, setItem } from '@/platform/keyValue';
 
@@ -21,8 +22,6 @@ export interface PersistentMap<Document> {
 const READ_ATTEMPTS = 3;
 const READ_RETRY = { baseMs: 100, maxMs: 1000 };
 const READ_AGAIN_MS = 10_000;
-
-const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 function readObject(text: string | null): Record<string, unknown> {
   try {

@@ -1,0 +1,1 @@
+export { NativeNotificationOpenScreen as default } from '@/shell/push/NativeNotificationOpenScreen';

@@ -1,0 +1,35 @@
+import { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
+import { errorMessage } from '@/model/errorMessage';
+import { filterProjectSessions } from '@/model/projectGroups';
+import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/unreadMessages';
+import { os } from '@/platform/os';
+import { systemPush } from '@/platform/push';
+import { useAuthStore } from '@/service/authStore';
+import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
+import { db } from '@/storage/db';
+import { getRoomListSnapshot } from '@/storage/roomListSnapshot';
+
+async function countUnread(): Promise<number> {
+  const sessions = filterProjectSessions(await db.getSessions());
+  const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
+  return countUnreadVisibleMessages({ sessions }) + countUnreadRooms(rooms);
+}
+
+const scheduler = createBadgeSyncScheduler(async () => {
+  const count = await countUnread().catch(() => 0);
+  const details = { platform: os, count };
+  try {
+    const applied = await systemPush.setBadgeCount(count);
+    if (!applied) console.warn('[push] native badge update was rejected', details);
+  } catch (error) {
+    console.warn('[push] native badge update failed', { ...details, error: errorMessage(error) });
+  }
+  return count;
+});
+
+/** Counts now, and gives the number that the icon got. */
+export const syncNativeBadgeCount = scheduler.runNow;
+
+/** Makes `scheduleNativeBadgeSync` reach the icon, until the result is called. */
+export const answerBadgeRequests = (): (() => void) =>
+  subscribeNativeBadgeRequests(scheduler.schedule);

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { delay } from '@/model/async/delay';
+import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
+
+beforeEach(() => void vi.useFakeTimers({ now: 0 }));
+afterEach(() => void vi.useRealTimers());
+
+type Request = [at: number, delay?: number | 'now'];
+
+const burst = Array.from({ length: 10 }, (_, index): Request => [index * 10]);
+
+// A pass takes 50 ms.
+test.each<[what: string, requests: Request[], passesBegin: number[]]>([
+  ['ten changes within 100 ms', burst, [240]],
+  ['a count at once in place of a pending one', [[0], [20, 'now']], [20]],
+  [
+    'requests during a pass',
+    [
+      [0, 'now'],
+      [10, 150],
+      [20, 30],
+      [30, 90],
+    ],
+    [0, 80],
+  ],
+  [
+    'a count at once during a pass',
+    [
+      [0, 'now'],
+      [10, 'now'],
+    ],
+    [0, 50],
+  ],
+  ['and a delayed request as well', [[0, 'now'], [10], [20, 'now']], [0, 200]],
+])('%s', async (_what, requests, passesBegin) => {
+  const began: number[] = [];
+  const scheduler = createBadgeSyncScheduler(async () => {
+    began.push(Date.now());
+    await delay(50);
+  });
+  for (const [at, wait] of requests) {
+    setTimeout(() => (wait === 'now' ? scheduler.runNow() : scheduler.schedule(wait)), at);
+  }
+  await vi.runAllTimersAsync();
+  // A timer without delay fires with the next millisecond.
+  expect(began.map((at) => Math.round(at / 10) * 10)).toEqual(passesBegin);
+});
+
+test('callers share the running pass, and one that failed holds up no other', async () => {
+  const task = vi.fn<() => Promise<number>>().mockRejectedValueOnce('broken').mockResolvedValue(3);
+  const scheduler = createBadgeSyncScheduler(task);
+  scheduler.schedule();
+  await vi.runAllTimersAsync();
+
+  expect(await Promise.all([scheduler.runNow(), scheduler.runNow()])).toEqual([3, 3]);
+  expect(task).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,38 @@
+const DEFAULT_DELAY_MS = 150;
+
+/**
+ * Runs `task` once after a burst of requests, and never twice at a time. Whatever is asked during
+ * a pass is answered by one further pass, after the shortest delay that was asked for.
+ */
+export function createBadgeSyncScheduler<Result>(task: () => Promise<Result>) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let running: Promise<Result> | null = null;
+  let rerun: { delayMs?: number } | null = null;
+
+  function schedule(delayMs = DEFAULT_DELAY_MS): void {
+    const wait = Math.max(0, delayMs);
+    if (running) {
+      rerun = { delayMs: Math.min(wait, rerun?.delayMs ?? wait) };
+      return;
+    }
+    clearTimeout(timer);
+    timer = setTimeout(() => runNow().catch(() => {}), wait);
+  }
+
+  function runNow(): Promise<Result> {
+    clearTimeout(timer);
+    if (running) {
+      rerun ??= {};
+      return running;
+    }
+    running = task().finally(() => {
+      const wanted = rerun;
+      running = null;
+      rerun = null;
+      if (wanted) schedule(wanted.delayMs ?? 0);
+    });
+    return running;
+  }
+
+  return { schedule, runNow };
+}

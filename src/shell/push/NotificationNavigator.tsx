@@ -1,0 +1,33 @@
+import { useNavigationContainerRef } from 'expo-router';
+import { useEffect } from 'react';
+import { usePendingNavigation } from '@/shell/push/openNotification';
+
+/** Stands beside the root stack and gives it the screens of an opened notification. */
+export function NotificationNavigator() {
+  const navigation = useNavigationContainerRef();
+  const pending = usePendingNavigation(({ state }) => state);
+
+  useEffect(() => {
+    if (!pending) return;
+    function showWhenReady() {
+      const rootStack = navigation.isReady() ? navigation.getRootState().routes[0]?.state : null;
+      const top = rootStack?.routes[rootStack.index ?? 0];
+      // These two are about to redirect, which would replace the notification's screen.
+      if (!rootStack?.key || !top || top.name === 'index' || top.name === '(auth)') return;
+      const { state } = usePendingNavigation.getState();
+      if (!state) return;
+      usePendingNavigation.setState({ state: null });
+      // Under its old key the signed-in frame stays mounted, and its connection stays open.
+      const key = rootStack.routes.find(({ name }) => name === '(main)')?.key;
+      navigation.dispatch({
+        type: 'RESET',
+        target: rootStack.key,
+        payload: { ...state, routes: [{ ...state.routes[0], key }] },
+      });
+    }
+    showWhenReady();
+    return navigation.addListener('state', showWhenReady);
+  }, [navigation, pending]);
+
+  return null;
+}

@@ -1,0 +1,48 @@
+import type { Session } from '@/model/session';
+
+/** What a notification points to. With both, the room counts. */
+export interface NotificationTarget {
+  roomId?: string;
+  sessionId?: string;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
+
+/** Reads a notification's data or a route's parameters; only a single text is an id. */
+export function readNotificationTarget(data: unknown): NotificationTarget {
+  const { roomId, sessionId } = (data ?? {}) as Record<string, unknown>;
+  return { roomId: textOf(roomId), sessionId: textOf(sessionId) };
+}
+
+interface Screen {
+  name: string;
+  params?: Record<string, string>;
+}
+
+export interface NotificationNavigationState {
+  index: 0;
+  routes: [{ name: '(main)'; state: { index: number; routes: Screen[] } }];
+}
+
+type SessionPlace = Pick<Session, 'id' | 'machineId' | 'workDir'>;
+
+function screensTo({ roomId, sessionId }: NotificationTarget, session?: SessionPlace): Screen[] {
+  if (roomId) return [{ name: 'spaces/index' }, { name: 'room-workspace', params: { roomId } }];
+  if (!sessionId) return [];
+  const { machineId, workDir } = session?.id === sessionId ? session : {};
+  return [
+    { name: 'index' },
+    ...(machineId && workDir ? [{ name: 'project', params: { machineId, workDir } }] : []),
+    { name: 'chat/[sessionId]/index', params: { sessionId } },
+  ];
+}
+
+/** The target on top, and beneath it the screens through which one would have walked there. */
+export function buildNotificationNavigationState(
+  target: NotificationTarget,
+  session?: SessionPlace,
+): NotificationNavigationState | null {
+  const routes = screensTo(target, session);
+  if (routes.length === 0) return null;
+  return { index: 0, routes: [{ name: '(main)', state: { index: routes.length - 1, routes } }] };
+}

@@ -1,0 +1,44 @@
+import { create } from 'zustand';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { Session } from '@/model/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useAuthStore } from '@/service/authStore';
+import {
+  buildNotificationNavigationState,
+  type NotificationNavigationState,
+  type NotificationTarget,
+} from '@/shell/push/notificationTarget';
+import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
+import { db } from '@/storage/db';
+import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+
+/** The screens of the notification opened last, until the navigator is able to show them. */
+export const usePendingNavigation = create<{ state: NotificationNavigationState | null }>(() => ({
+  state: null,
+}));
+
+const accountId = () => useAuthStore.getState().user?.id;
+const openings = currentOnly(accountId);
+const unknown = () => undefined;
+
+async function findSession(sessionId: string): Promise<Session | undefined> {
+  return (
+    useSessionsStore.getState().sessions.find(({ id }) => id === sessionId) ??
+    (await db.getSession(sessionId).catch(unknown)) ??
+    (await sessionAccountClient.getSession(sessionId).catch(unknown))
+  );
+}
+
+/** Leads to the target, unless a later notification or another account overtakes it. */
+export async function openNotification(
+  target: NotificationTarget,
+  isWanted: () => boolean = () => true,
+): Promise<void> {
+  const { roomId, sessionId } = target;
+  if (!roomId && !sessionId) return;
+  const isLatest = openings.begin();
+  const session = !roomId && sessionId ? await findSession(sessionId) : undefined;
+  if (!isLatest() || !isWanted()) return;
+  rememberMobileRootTab(accountId(), roomId ? 'rooms' : 'projects');
+  usePendingNavigation.setState({ state: buildNotificationNavigationState(target, session) });
+}

@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { jpush, pushStandIn } from '@/platform/push';
+import { authApi } from '@/service/httpClient';
+import { openNotification } from '@/shell/push/openNotification';
+import { startPushRun } from '@/shell/push/pushRun';
+
+vi.hoisted(() => vi.stubEnv('EXPO_PUBLIC_JPUSH_APP_KEY', '0123456789abcdef01234567'));
+vi.mock('@/service/httpClient', () => ({ authApi: vi.fn() }));
+vi.mock('@/shell/push/openNotification', () => ({ openNotification: vi.fn() }));
+vi.mock('@/storage/db', () => ({ db: { getSessions: () => Promise.reject(new Error('closed')) } }));
+
+const registered = () =>
+  vi.mocked(authApi).mock.calls.map(([, call]) => JSON.parse(`${call?.body}`));
+const openedRooms = () => vi.mocked(openNotification).mock.calls.map(([{ roomId }]) => roomId);
+const SYSTEM = { provider: 'expo', platform: 'android', pushToken: 'stand-in-push-token' };
+const JPUSH = { provider: 'jpush', platform: 'android', pushToken: 'j1' };
+
+let endRun = () => {};
+async function run(forMs = 20_000) {
+  endRun();
+  endRun = startPushRun(() => {});
+  await vi.advanceTimersByTimeAsync(forMs);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetAllMocks();
+  vi.mocked(authApi).mockResolvedValue({});
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  Object.assign(pushStandIn, { permitted: true, jpushId: ' j1 ', badges: [] });
+});
+afterEach(() => {
+  endRun();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test('both channels are registered and the icon is set, whatever fails on the way', async () => {
+  vi.mocked(authApi).mockRejectedValueOnce(new Error('refused'));
+  await run();
+  expect(registered()).toEqual([SYSTEM, JPUSH]);
+  expect(pushStandIn.badges).toEqual([0]);
+});
+
+test('without permission nothing is registered', async () => {
+  pushStandIn.permitted = false;
+  await run();
+  expect([registered(), pushStandIn.badges]).toEqual([[], []]);
+});
+
+test.each([
+  ['has no id', () => Promise.resolve(''), 8],
+  ['never answers', () => new Promise<string>(() => {}), 8],
+  ['fails', () => Promise.reject(new Error('not linked')), 1],
+])('when JPush %s, the service is told so', async (_what, answer, polls) => {
+  const asked = jpush && vi.spyOn(jpush, 'getRegistrationId').mockImplementation(answer);
+  await run();
+  expect(asked).toHaveBeenCalledTimes(polls);
+  expect(registered()).toEqual([SYSTEM, { ...JPUSH, pushToken: null }]);
+});
+
+test('a notification opens once, however often it is reported and the token is renewed', async () => {
+  const launching = { id: 'n1', data: { roomId: 'first' } };
+  pushStandIn.lastOpened = launching;
+  await run();
+  pushStandIn.open(launching);
+  pushStandIn.open({ id: 'n2', data: { roomId: 'second' } });
+  await run();
+  expect(openedRooms()).toEqual(['first', 'second']);
+});
+
+test('JPush opens the notification that started the app, and later ones', async () => {
+  pushStandIn.jpushLaunch = { roomId: 'first' };
+  await run();
+  pushStandIn.openThroughJPush({ roomId: 'second' });
+  expect(openedRooms()).toEqual(['first', 'second']);
+});
+
+test('a run that ends while it registers hears nothing afterwards', async () => {
+  startPushRun(() => {})();
+  await vi.runAllTimersAsync();
+  pushStandIn.openThroughJPush({ roomId: 'late' });
+  pushStandIn.open({ id: 'n3', data: { roomId: 'late' } });
+  expect(openedRooms()).toEqual([]);
+});

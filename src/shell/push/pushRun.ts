@@ -1,0 +1,94 @@
+import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
+import { errorMessage } from '@/model/errorMessage';
+import { subscribeAppActivity } from '@/platform/appState';
+import { os } from '@/platform/os';
+import { jpush, systemPush } from '@/platform/push';
+import type { OpenedNotification } from '@/platform/push/types';
+import { PUSH_PROVIDER } from '@/service/settings';
+import { syncNativeBadgeCount } from '@/shell/badge/appIconBadge';
+import { readNotificationTarget } from '@/shell/push/notificationTarget';
+import { openNotification } from '@/shell/push/openNotification';
+import {
+  getSystemPushToken,
+  registerJPushToken,
+  registerProvider,
+  requestNativePushPermission,
+} from '@/shell/push/pushTokens';
+
+const register = (provider: string, token: string): Promise<void> =>
+  registerProvider(provider, os, token).then(
+    () => console.info(`[push] registered ${provider} provider`),
+    (error) => console.warn(`[push] failed to register ${provider} provider`, errorMessage(error)),
+  );
+
+function listenToSystem(): (() => void)[] {
+  const handled = new Set<string>();
+
+  // The notification that starts the app can be reported twice.
+  function open({ id, data }: OpenedNotification): void {
+    if (id && handled.has(id)) return;
+    if (id) handled.add(id);
+    scheduleNativeBadgeSync();
+    const target = readNotificationTarget(data);
+    console.info('[push] notification opened', {
+      id,
+      hasSessionId: !!target.sessionId,
+      hasRoomId: !!target.roomId,
+    });
+    void openNotification(target);
+  }
+
+  const launching = systemPush.takeLastOpened();
+  if (launching) open(launching);
+
+  return [
+    systemPush.onReceived(() => scheduleNativeBadgeSync()),
+    systemPush.onOpened((notification) => {
+      // Left with the system, it would be opened again when the access token is next renewed.
+      systemPush.takeLastOpened();
+      open(notification);
+    }),
+    subscribeAppActivity((activity) => {
+      if (activity === 'active') scheduleNativeBadgeSync(0);
+    }),
+  ];
+}
+
+/**
+ * Registers both channels with the service and listens to them, for as long as one access token
+ * lasts. The result ends the listening; registrations that are under way still go out.
+ */
+export function startPushRun(onToken: (token: string) => void): () => void {
+  let active = true;
+  const subscriptions = listenToSystem();
+
+  async function registerChannels(): Promise<void> {
+    if (!(await requestNativePushPermission())) {
+      console.warn('[push] native notification permission denied');
+      return;
+    }
+    const token = await getSystemPushToken();
+    if (token) {
+      if (active) onToken(token);
+      await register(PUSH_PROVIDER, token);
+    }
+
+    // Before JPush starts, which is when it reports the notification that started the app.
+    if (active && jpush) {
+      subscriptions.push(
+        jpush.onOpened((extras) => void openNotification(readNotificationTarget(extras))),
+      );
+    }
+    const jpushId = await registerJPushToken();
+    if (jpushId) await register('jpush', jpushId);
+    else await registerProvider('jpush', os, null).catch(() => {});
+
+    await syncNativeBadgeCount();
+  }
+  void registerChannels();
+
+  return () => {
+    active = false;
+    for (const unsubscribe of subscriptions) unsubscribe();
+  };
+}

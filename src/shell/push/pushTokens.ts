@@ -1,0 +1,44 @@
+import { delay } from '@/model/async/delay';
+import { errorMessage } from '@/model/errorMessage';
+import { jpush, systemPush } from '@/platform/push';
+import { jsonRequest } from '@/service/apiRequests';
+import { authApi } from '@/service/httpClient';
+import { JPUSH_APP_KEY, PUSH_PROJECT_ID } from '@/service/settings';
+
+const JPUSH_POLL_MS = 800;
+const JPUSH_POLLS = 8;
+
+/** Tells the service where to send a channel's notifications; null: nowhere. */
+export async function registerProvider(
+  provider: string,
+  platform: string,
+  pushToken: string | null,
+): Promise<void> {
+  await authApi('/devices/push-token', jsonRequest('POST', { provider, platform, pushToken }));
+}
+
+export const requestNativePushPermission = (): Promise<boolean> =>
+  systemPush.requestPermission().catch(() => false);
+
+export const getSystemPushToken = (): Promise<string | null> =>
+  systemPush.getToken(PUSH_PROJECT_ID || undefined).catch((error) => {
+    console.warn('[push] no push token', errorMessage(error));
+    return null;
+  });
+
+/** Starts JPush and gives the id under which it registers the phone; null after some seconds. */
+export async function registerJPushToken(): Promise<string | null> {
+  if (!jpush || !JPUSH_APP_KEY) return null;
+  try {
+    jpush.start({ appKey: JPUSH_APP_KEY, channel: 'official', production: true });
+    for (let poll = 0; poll < JPUSH_POLLS; poll += 1) {
+      await delay(JPUSH_POLL_MS);
+      // A request that is never answered counts as an empty answer.
+      const id = await Promise.race([jpush.getRegistrationId(), delay(JPUSH_POLL_MS)]);
+      if (id?.trim()) return id.trim();
+    }
+  } catch (error) {
+    console.warn('[push] jpush is not available', errorMessage(error));
+  }
+  return null;
+}

@@ -1,0 +1,16 @@
+import { useEffect, useState } from 'react';
+import { surface } from '@/platform/surface';
+import { useAuthStore } from '@/service/authStore';
+import { startPushRun } from '@/shell/push/pushRun';
+
+/** Keeps the phone registered while somebody is signed in; gives the system's push token. */
+export function usePushNotifications(): string | null {
+  const accessToken = useAuthStore((state) => state.token);
+  const [pushToken, setPushToken] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (accessToken && surface === 'phone') return startPushRun(setPushToken);
+  }, [accessToken]);
+
+  return pushToken;
+}
