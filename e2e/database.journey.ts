@@ -12,7 +12,7 @@ test("the browser's SQLite holds to the database port", async () => {
   );
 });
 
-test('a write survives a reload, and a second tab gets the file once the first is closed', async () => {
+test('a write survives a reload, and a second tab waits and goes on once the first is closed', async () => {
   const { page: first } = await openApp({ path: DATABASE_WORKBENCH });
   for (const count of [1, 2, 3]) {
     await first.reload();
@@ -21,7 +21,7 @@ test('a write survives a reload, and a second tab gets the file once the first i
 
   const second = await first.context().newPage();
   await second.goto(first.url());
-  await expect(runDatabaseTask(second, 'count-up')).rejects.toThrow('open in another tab');
+  await second.getByRole('heading', { name: 'Vantorel已在另一个标签页中打开' }).waitFor();
   await first.close();
   expect(await runDatabaseTask(second, 'count-up')).toBe(4);
 });

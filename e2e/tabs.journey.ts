@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { at, phoneApp } from './app';
+import { addSession, goBack, shows } from './shell';
 
 const openApp = phoneApp();
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name });
-const shows = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
 
 test.each([
   ['en', ['Projects', 'Chat', 'Agents', 'Settings']],
@@ -77,4 +77,66 @@ test('the app opens on rooms after a first sign-in, and later on the tab used la
     await page.goto(url);
     await shows(page, name);
   }
+});
+
+test('the projects area keeps its place while another tab is visited', async () => {
+  const { page, url } = await openApp({
+    signedIn: true,
+    path: '/notification-open?sessionId=s1',
+    arrange: (control) => addSession(control),
+  });
+  await goBack(page);
+  await shows(page, 'project');
+  const project = page.url();
+
+  for (const name of ['rooms', 'agents']) await at(page, `root-tab-${name}`).click();
+  await shows(page, 'agents');
+  await at(page, 'root-tab-projects').click();
+  await shows(page, 'project');
+  await page.waitForURL(project);
+
+  // The system's way back uncovers a screen too, and its tab is then the one used last.
+  await at(page, 'root-tab-settings').click();
+  await shows(page, 'settings');
+  await page.goBack();
+  await shows(page, 'project');
+  await page.goto(url);
+  await shows(page, 'projects');
+});
+
+test('tabs and icon say what is unread or waiting, until the person signs out', async () => {
+  const { page, control } = await openApp({
+    signedIn: true,
+    language: 'en',
+    async arrange(control, page) {
+      const { userId } = addSession(control, { unread: 120 });
+      for (const [id, unread] of [
+        ['busy', 7],
+        ['calm', 1],
+        ['read', 0],
+      ] as const) {
+        control.addRoom(userId, { id, name: id });
+        for (let n = 0; n < unread; n += 1) control.addRoomMessage(id, 'Maya', `No. ${n}`);
+      }
+      await page.route('**/registry/vantorel/latest', (route) =>
+        route.fulfill({ json: { version: '0.4.0' } }),
+      );
+    },
+  });
+  const badge = () => page.evaluate(() => pushStandIn.badges.at(-1));
+  await tab(page, 'Projects 120 unread').getByText('99+').waitFor();
+  await tab(page, 'Chat 2 unread').getByText('2').waitFor();
+  await tab(page, 'Settings Update Available').waitFor();
+  await expect.poll(badge, { timeout: 10_000 }).toBe(122);
+
+  control.addRoomMessage('read', 'Maya', 'Anybody here?');
+  control.requestToJoinRoom('calm', control.addAccount('+8613900139000').id);
+  await tab(page, 'Chat 3 unread Pending requests').waitFor();
+  await expect.poll(badge, { timeout: 10_000 }).toBe(123);
+
+  await tab(page, 'Settings').click();
+  await at(page, 'logout').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
+  await at(page, 'native-login-title').waitFor();
+  await expect.poll(badge, { timeout: 10_000 }).toBe(0);
 });

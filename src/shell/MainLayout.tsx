@@ -5,6 +5,9 @@ import { ensureDetected } from '@/service/serverAddress';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
 import { SignInRedirect } from '@/shell/SignInRedirect';
+import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
 import { useSync } from '@/sync/useSync';
 import { useTheme } from '@/ui/theme';
 
@@ -16,16 +19,22 @@ export function MainLayout() {
 
 function SignedInFrame() {
   const { colors } = useTheme();
+  const network = useNetworkStatus();
   useSync();
 
   useEffect(() => {
     ensureDetected().catch(() => {});
   }, []);
 
+  useEffect(() => {
+    if (network === 'online') accountRuntime.reconnect('network-restored').catch(() => {});
+  }, [network]);
+
   return (
     <View style={[styles.frame, { backgroundColor: colors.bg }]}>
       <MainStack />
       <AttachSheet />
+      <AppShortcuts />
     </View>
   );
 }

@@ -1,22 +1,33 @@
-import { createRouteContext, type RouteTable } from '@/shell/routeContext';
+import { surface } from '@/platform/surface';
+import { createRouteContext, type RouteTable, routesOfSurface } from '@/shell/routeContext';
 
 /**
- * The phone's routes. A row stands here once its screen exists. The desktop and browser surfaces
- * get tables of their own, so that a bundle carries only its own screens.
+ * A row stands here once its screen exists. Rows of the desktop and browser surfaces end in ".web"
+ * and stand behind a test of `EXPO_PUBLIC_SURFACE`, like the workbench below, so that the phone's
+ * bundle carries none of their code. Their files must not end in ".web.tsx": the bundler would hand
+ * those to the phone in a browser too.
  */
-const phoneRoutes: RouteTable = {
+const appRoutes: RouteTable = {
+  '+not-found': () => require('@/routes/+not-found'),
   '(auth)/_layout': () => require('@/routes/(auth)/_layout'),
   '(auth)/login': () => require('@/routes/(auth)/login'),
   '(main)/_layout': () => require('@/routes/(main)/_layout'),
   '(main)/agents/index': () => require('@/routes/(main)/agents/index'),
   '(main)/chat/[sessionId]/index': () => require('@/routes/(main)/chat/[sessionId]/index'),
   '(main)/index': () => require('@/routes/(main)/index'),
+  '(main)/organizations': () => require('@/routes/(main)/organizations'),
   '(main)/profile': () => require('@/routes/(main)/profile'),
   '(main)/project': () => require('@/routes/(main)/project'),
   '(main)/room-workspace': () => require('@/routes/(main)/room-workspace'),
   '(main)/spaces/index': () => require('@/routes/(main)/spaces/index'),
   _layout: () => require('@/routes/_layout'),
+  desktop: () => require('@/routes/desktop'),
+  docs: () => require('@/routes/docs'),
   index: () => require('@/routes/index'),
+  landing: () => require('@/routes/landing'),
+  'notification-open': () => require('@/routes/notification-open'),
+  privacy: () => require('@/routes/privacy'),
+  support: () => require('@/routes/support'),
 };
 
 /** Pages for developers and journeys. A build without the setting carries none of their code. */
@@ -26,7 +37,10 @@ const workbenchRoutes: RouteTable =
         'workbench/chat': () => require('@/routes/workbench/chat'),
         'workbench/controls': () => require('@/routes/workbench/controls'),
         'workbench/database': () => require('@/routes/workbench/database'),
+        '(main)/workbench/shortcuts': () => require('@/routes/(main)/workbench/shortcuts'),
       }
     : {};
 
-export const ctx = createRouteContext({ ...phoneRoutes, ...workbenchRoutes });
+export const ctx = createRouteContext(
+  routesOfSurface({ ...appRoutes, ...workbenchRoutes }, surface),
+);

@@ -8,25 +8,27 @@ import { hydrateProfileDevices } from '@/storage/profileDevices';
 import { hydrateRoomDraftStorage } from '@/storage/roomDrafts';
 
 async function restoreSignIn(): Promise<void> {
-  await Promise.all([useAuthStore.getState().loadFromStorage(), hydrateInstallationId()]);
+  const [installation] = await Promise.allSettled([
+    hydrateInstallationId(),
+    useAuthStore.getState().loadFromStorage(),
+  ]);
   await hydrateProfileDevices(useAuthStore.getState().user?.id);
-  void validateStoredSession();
+  validateStoredSession().catch(() => {});
+  if (installation.status === 'rejected') throw installation.reason;
 }
 
 /**
  * Loads what the first screens need. A step that fails costs only its own data; the others are
  * awaited all the same, because a cache that is written before it was read loses what it held.
  */
-export async function runStartUp(
-  steps: (() => Promise<unknown>)[] = [
-    restoreSignIn,
-    hydrateChatDraftStorage,
-    hydrateChatOutboundStorage,
-    hydrateRoomDraftStorage,
-    hydrateMobileRootTabPreference,
-  ],
-): Promise<void> {
-  const results = await Promise.allSettled(steps.map((step) => step()));
+export async function runStartUp(): Promise<void> {
+  const results = await Promise.allSettled([
+    restoreSignIn(),
+    hydrateChatDraftStorage(),
+    hydrateChatOutboundStorage(),
+    hydrateRoomDraftStorage(),
+    hydrateMobileRootTabPreference(),
+  ]);
   const failed = results.find((result) => result.status === 'rejected');
   if (failed) console.warn('App startup hydration failed', failed.reason);
 }

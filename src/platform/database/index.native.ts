@@ -9,3 +9,6 @@ export async function openDatabase(name: string): Promise<Database> {
     createExpoDriver(await openDatabaseAsync(name, { useNewConnection: true })),
   );
 }
+
+/** A phone runs an app only once, so its files are always free. */
+export const claimDatabaseFiles = async (): Promise<void> => {};

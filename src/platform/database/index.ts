@@ -12,7 +12,7 @@ let claim: Promise<void> | null = null;
  * SQLite's worker takes hold of all the site's files when it starts, keeps them as long as the page
  * lives and never tries twice. So a tab must know that they are free before it starts one.
  */
-function claimFiles(): Promise<void> {
+export function claimDatabaseFiles(): Promise<void> {
   claim ??= new Promise((resolve, reject) => {
     const holdForGood = () => new Promise<never>(() => resolve());
     navigator.locks
@@ -27,7 +27,7 @@ function claimFiles(): Promise<void> {
 
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string): Promise<Database> {
-  await claimFiles();
+  await claimDatabaseFiles();
   const driver = createExpoDriver(await openDatabaseAsync(name, { useNewConnection: true }));
   // Without shared memory, a write-ahead log works only for a connection that is alone.
   await driver.exec('PRAGMA locking_mode = exclusive');

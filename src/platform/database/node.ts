@@ -60,3 +60,5 @@ export function createNodeDriver(
     close: async () => close(),
   };
 }
+
+export const claimDatabaseFiles = async (): Promise<void> => {};

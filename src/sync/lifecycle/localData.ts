@@ -1,3 +1,4 @@
+import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -35,7 +36,10 @@ export function watchAccountChanges(): () => void {
 
 /** Drafts and unsent messages stay: the sign-out may have been forced, and the person be back. */
 export function wipeAccount(): void {
-  db.clearAll().catch((error) => console.warn('[db] clearing the account failed', error));
+  db.clearAll().then(
+    () => scheduleNativeBadgeSync(),
+    (error) => console.warn('[db] clearing the account failed', error),
+  );
   emptyAccountStores();
 }
 

@@ -199,7 +199,10 @@ export class TestPhone {
     };
     return {
       keyValue: { keyValue, ...keyValue },
-      database: { openDatabase: (name) => process.step(() => this.openDatabase(process, name)) },
+      database: {
+        claimDatabaseFiles: async () => {},
+        openDatabase: (name) => process.step(() => this.openDatabase(process, name)),
+      },
       appState: {
         getAppActivity: () => this.activity,
         subscribeAppActivity: (listener) => whileAlive(this.activities.subscribe(listener)),

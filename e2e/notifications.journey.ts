@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { phoneApp } from './app';
+import { addSession, goBack, shows } from './shell';
+
+const openApp = phoneApp();
+
+const TABS = 'vantorel:lastMobileRootTabByAccount';
+const storedTabs = (page: Page) =>
+  page.evaluate((key) => Object.values(JSON.parse(localStorage.getItem(key) ?? '{}')), TABS);
+
+async function walksBackThrough(page: Page, [top = '', ...beneath]: readonly string[]) {
+  await shows(page, top);
+  for (const screen of beneath) {
+    await goBack(page);
+    await shows(page, screen);
+  }
+}
+
+test.each([
+  ['sessionId=s1', ['chat', 'project', 'projects'], 'projects'],
+  ['sessionId=unknown', ['chat', 'projects'], 'projects'],
+  ['sessionId=s1&roomId=r1', ['room', 'rooms'], 'rooms'],
+])('notification-open?%s leads to %j', async (query, screens, tab) => {
+  const { page } = await openApp({
+    signedIn: true,
+    path: `/notification-open?${query}`,
+    arrange: (control) => addSession(control),
+  });
+  await expect.poll(() => storedTabs(page), { timeout: 10_000 }).toEqual([tab]);
+  await walksBackThrough(page, screens);
+});
+
+test.each([
+  [{ sessionId: 's1' }, ['chat', 'project', 'projects'], 'projects'],
+  [{ roomId: 'r1' }, ['room', 'rooms'], 'rooms'],
+])(
+  'a notification with %j starts the app before its caches have loaded',
+  async (data, screens, tab) => {
+    const { page } = await openApp({
+      signedIn: true,
+      stored: { [TABS]: '{"somebody else":"agents"}' },
+      async arrange(control, page) {
+        addSession(control);
+        await page.addInitScript(
+          ({ data, TABS }) => {
+            Object.assign(globalThis, { pushStandIn: { lastOpened: { id: 'n1', data } } });
+            // The stored tabs are slow to come, and the start waits for them.
+            const read = Storage.prototype.getItem;
+            let refusals = 2;
+            Storage.prototype.getItem = function (key) {
+              if (key === TABS && refusals-- > 0) throw new Error('busy');
+              return read.call(this, key);
+            };
+          },
+          { data, TABS },
+        );
+      },
+    });
+    await walksBackThrough(page, screens);
+    expect(await storedTabs(page)).toEqual(['agents', tab]);
+  },
+);
+
+test('the running app is registered, counts anew for a notification, and opens it', async () => {
+  const { page, control } = await openApp({
+    signedIn: true,
+    arrange: (control) => addSession(control, { unread: 5 }),
+  });
+  await page.getByRole('tab', { name: '项目 5 条未读' }).waitFor();
+  const badge = () => page.evaluate(() => pushStandIn.badges.at(-1));
+  await expect.poll(badge, { timeout: 10_000 }).toBe(5);
+  expect(control.requests('POST /devices/push-token').map(({ body }) => body)).toEqual([
+    { provider: 'expo', platform: 'android', pushToken: 'stand-in-push-token' },
+    { provider: 'jpush', platform: 'android', pushToken: null },
+  ]);
+
+  await page.evaluate(() => {
+    pushStandIn.badges = [];
+    pushStandIn.deliver();
+  });
+  await expect.poll(badge, { timeout: 10_000 }).toBe(5);
+
+  await page.evaluate(() => pushStandIn.open({ id: 'n1', data: { sessionId: 's1' } }));
+  await shows(page, 'chat');
+  await page.evaluate(() => pushStandIn.open({ id: 'n2', data: { roomId: 'r1' } }));
+  await walksBackThrough(page, ['room', 'rooms']);
+  // The session was on the phone, and the connection has outlived both changes of screens.
+  expect(control.requests('GET /sessions/index/s1')).toEqual([]);
+  expect(control.requests('relay.open')).toHaveLength(1);
+});

@@ -1,0 +1,25 @@
+import type { Page } from 'playwright-core';
+import type { PushStandIn } from '@/platform/push';
+import type { Control } from '../local-service/control';
+import { at } from './app';
+
+declare global {
+  var pushStandIn: PushStandIn;
+}
+
+/** Waits until the screen is the one on top. */
+export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
+
+export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
+
+/** Gives the account a machine, and on it the session "s1" with so many unread messages. */
+export function addSession(control: Control, { unread = 0 } = {}) {
+  const userId = control.signIn().user.id;
+  const machineId = control.addMachine(userId, { id: 'desk', name: 'Desk' }).id;
+  const userState = { sessionId: 's1', userId };
+  const attention = unread > 0 && { attentionCount: unread, lastAttentionId: 'last' };
+  return control.addSession(
+    { id: 's1', title: 'Notes', userId, machineId, workDir: 'atlas', userState, ...attention },
+    [{ id: 'last', role: 'agent', payload: 'Done.' }],
+  );
+}

@@ -1,0 +1,1 @@
+export { DesktopEntryRoute as default } from '@/shell/DesktopEntryRoute';

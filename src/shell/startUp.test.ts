@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest';
+import { useAuthStore } from '@/service/authStore';
+import { runStartUp } from '@/shell/startUp';
+import { hydrateChatDraftStorage } from '@/storage/chatDrafts';
+import { hydrateChatOutboundStorage } from '@/storage/chatOutbound';
+
+vi.mock('@/service/installation', () => ({ hydrateInstallationId: () => Promise.reject('disk') }));
+vi.mock('@/storage/chatDrafts', () => ({ hydrateChatDraftStorage: vi.fn() }));
+vi.mock('@/storage/chatOutbound', () => ({ hydrateChatOutboundStorage: vi.fn() }));
+
+test.each(['the unsent messages', 'the sign-in'])(
+  'after a failed step the app still waits for %s',
+  async (slowStep) => {
+    vi.useFakeTimers();
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const loading = (step: string) => () =>
+      new Promise<void>((resolve) => setTimeout(resolve, step === slowStep ? 5000 : 0));
+    vi.mocked(hydrateChatDraftStorage).mockRejectedValue('unreadable');
+    vi.mocked(hydrateChatOutboundStorage).mockImplementation(loading('the unsent messages'));
+    useAuthStore.setState({ loadFromStorage: loading('the sign-in') });
+
+    const ended = vi.fn();
+    void runStartUp().then(ended);
+    await vi.advanceTimersByTimeAsync(4999);
+    expect(ended).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1);
+    expect(ended).toHaveBeenCalled();
+    expect(warn.mock.calls).toEqual([['App startup hydration failed', 'disk']]);
+    warn.mockRestore();
+    vi.useRealTimers();
+  },
+);
