@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
 import {
   Modal,
   Pressable,
@@ -58,7 +59,8 @@ const isCancel = (button: DialogButton): boolean => button.style === 'cancel';
 
 function Alert({ dialog }: { dialog: DrawnDialog }) {
   const { colors, isDark } = useTheme();
-  const { buttons } = dialog;
+  const { t } = useTranslation();
+  const buttons = dialog.buttons.length > 0 ? dialog.buttons : [{ text: t('ok') }];
   const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text));
   // The way out stands at the left of a pair and at the end of a list.
   const inOrder = [...buttons].sort((one, other) =>
@@ -159,7 +161,7 @@ interface ChoiceProps {
 function Choice({ dialog, button, rest, pressed: pressedColor, style }: ChoiceProps) {
   const { colors } = useTheme();
   const view = useRef<View>(null);
-  const isSafest = button === (dialog.buttons.find(isCancel) ?? dialog.buttons[0]);
+  const isSafest = button === (dialog.buttons.find(isCancel) ?? dialog.buttons[0] ?? button);
   useEffect(() => {
     if (isSafest) focusForScreenReader(view.current);
   }, []);

@@ -18,7 +18,7 @@ test.each([
 });
 
 test('a name without letters has a question mark', () => {
-  expect([' ada', '小明', '   '].map(avatarInitial)).toEqual(['A', '小', '?']);
+  expect([' ada', '小明', '🦊 Fox', '   '].map(avatarInitial)).toEqual(['A', '小', '🦊', '?']);
 });
 
 test.each([

@@ -16,8 +16,8 @@ export function stableAvatarColor(text: string): string {
   return avatarPalette[Math.abs(hash) % avatarPalette.length] ?? avatarPalette[0];
 }
 
-/** The first letter of a name, "?" when it has none. */
-export const avatarInitial = (name: string): string => name.trim().charAt(0).toUpperCase() || '?';
+/** The first character of a name, an emoji whole; "?" when it has none. */
+export const avatarInitial = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? '?';
 
 export function resolveProfileAvatarUrl(
   url: string,

@@ -117,8 +117,7 @@ const isThemeMode = (text: string | null): text is ThemeMode =>
 /** Null until the stored choice is read or the user makes one; that counts as "system". */
 const useChosenMode = create<{ mode: ThemeMode | null }>(() => ({ mode: null }));
 
-/** Settles when the stored choice applies; waiting for it spares the first screen a flash. */
-export const themeRestored: Promise<void> = getItem(storageKey)
+getItem(storageKey)
   .then((stored) => {
     if (isThemeMode(stored) && useChosenMode.getState().mode === null) {
       useChosenMode.setState({ mode: stored });

@@ -2,12 +2,18 @@ import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { i18n } from '@/i18n/setup';
+import type { PickedFile } from '@/model/attachment';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { actionSheet, alert, confirm } from '@/platform/dialogs';
+import { surface } from '@/platform/surface';
+import { AttachSheet } from '@/shell/AttachSheet';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { BottomSheet } from '@/ui/BottomSheet';
 import { UnreadCountBadge } from '@/ui/CountBadge';
+import { DesktopContextMenu } from '@/ui/desktop/DesktopContextMenu';
+import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
 import { EmptyState } from '@/ui/EmptyState';
 import { ErrorBoundary } from '@/ui/ErrorBoundary';
 import { HeaderBackButton } from '@/ui/HeaderBackButton';
@@ -20,6 +26,8 @@ import { mobileTypography } from '@/ui/typography';
 
 const longTitle = 'A title that is far too long for the space between the two slots';
 const nothing = () => {};
+const names = (files: PickedFile[]) =>
+  files.map(({ name, mimeType }) => `${name} (${mimeType})`).join(', ');
 
 /** Every shared control in its states, for those who work on them. */
 export function ControlsGallery() {
@@ -53,6 +61,7 @@ export function ControlsGallery() {
             <RoomIdentityAvatar name="A" />
             <RoomIdentityAvatar name="小明" size={44} />
             <RoomIdentityAvatar name="abc" size={56} />
+            <RoomIdentityAvatar name="🦊 Fox" />
             <RoomIdentityAvatar name="Builder" agent ownerName="Lin" offline />
             <RoomIdentityAvatar name="  " size={24} />
             {[1, 42, 100].map((count) => (
@@ -69,6 +78,7 @@ export function ControlsGallery() {
         </Section>
         <Dialogs />
         <Sheets />
+        {surface === 'desktop' && <ContextMenu />}
         <Section title="Buttons">
           <View style={styles.row}>
             <AccessibleButton onPress={() => showToast('Pressed', 'info')}>
@@ -183,6 +193,7 @@ function Dialogs() {
 function Sheets() {
   const { colors } = useTheme();
   const [open, setOpen] = useState<'plain' | 'full' | null>(null);
+  const openAttach = useSheetsStore((state) => state.openAttach);
   const close = () => setOpen(null);
   const paragraph = <Text style={[styles.paragraph, { color: colors.text }]}>{longTitle}</Text>;
   return (
@@ -190,7 +201,9 @@ function Sheets() {
       <View style={styles.row}>
         <Action label="Sheet" onPress={() => setOpen('plain')} />
         <Action label="Sheet with controls" onPress={() => setOpen('full')} />
+        <Action label="Attach" onPress={() => openAttach(null, (files) => alert(names(files)))} />
       </View>
+      <AttachSheet />
       <BottomSheet isOpen={open === 'plain'} onClose={close} title="A sheet">
         {paragraph}
         <Action label="Alert above" onPress={() => alert('Above the sheet')} />
@@ -205,6 +218,26 @@ function Sheets() {
       >
         {paragraph}
       </BottomSheet>
+    </Section>
+  );
+}
+
+function ContextMenu() {
+  const { colors } = useTheme();
+  const menu = useDesktopContextMenu();
+  return (
+    <Section title="Context menu">
+      <Pressable role="button" style={styles.row} {...menu.bindings}>
+        <Text style={[mobileTypography.secondary, { color: colors.text }]}>Right-click here</Text>
+      </Pressable>
+      <DesktopContextMenu
+        menu={menu}
+        actions={[
+          { label: 'Rename', onSelect: () => alert('Renamed') },
+          { label: 'Move', disabled: true, onSelect: nothing },
+          { label: 'Delete', destructive: true, onSelect: () => alert('Deleted') },
+        ]}
+      />
     </Section>
   );
 }

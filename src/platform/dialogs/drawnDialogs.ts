@@ -52,13 +52,7 @@ export function dismissDialog(dialog: DrawnDialog): void {
 }
 
 export const drawAlert: Dialogs['alert'] = (title, message, buttons = [], options = {}) =>
-  drawDialog({
-    kind: 'alert',
-    title,
-    message,
-    buttons: buttons.length ? buttons : [{ text: 'OK' }],
-    ...options,
-  });
+  drawDialog({ kind: 'alert', title, message, buttons, ...options });
 
 export const drawActionSheet: Dialogs['actionSheet'] = (options) =>
   drawDialog({ kind: 'sheet', ...options });
