@@ -24,18 +24,8 @@ export interface ChatMessageError {
   message: string;
 }
 
-export interface ChatToolCall {
+export interface ChatToolCall extends Omit<ToolCallPayload, 'v' | 'type'> {
   name: string;
-  durationMs?: number;
-  toolCallId?: string;
-  detailRevision?: number;
-  args?: unknown;
-  result?: unknown;
-  status?: string;
-  resultOmitted?: boolean;
-  detailAvailable?: boolean;
-  detailRef?: string;
-  toolIndex?: number;
 }
 
 /** One message of the open conversation, as the screens render it. */

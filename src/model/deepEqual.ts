@@ -1,6 +1,4 @@
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
+import { isRecord } from '@/model/isRecord';
 
 /** Equality of JSON-like values, field by field; a field that is undefined counts as absent. */
 export function deepEqual(a: unknown, b: unknown): boolean {

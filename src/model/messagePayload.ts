@@ -1,5 +1,6 @@
 import { type Attachment, buildAttachmentMarkdownRef } from '@/model/attachment';
 import { isSystemControlPayload, stripGitDirectiveArtifacts } from '@/model/controlText';
+import { isRecord } from '@/model/isRecord';
 
 export {
   isCodexProjectInstructionsPayload,
@@ -125,10 +126,6 @@ const HIDDEN_PREVIEW_TYPES = new Set([
   'environment_context',
   'channel_delivery_status',
 ]);
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 function isNonBlank(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';

@@ -1,3 +1,5 @@
+import { isRecord } from '@/model/isRecord';
+
 export type ManagedAgentExecutionMode = 'native-full' | 'restricted';
 export type ManagedAgentFileAccess = 'workspace-read' | 'workspace-write' | 'host-full';
 
@@ -106,10 +108,6 @@ export function resolveManagedAgentPermissionPolicy(
 
 function isFileAccess(value: unknown): value is ManagedAgentFileAccess {
   return FILE_ACCESS.includes(value);
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }
 
 function freeze(policy: PermissionPolicy): PermissionPolicy {

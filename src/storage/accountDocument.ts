@@ -1,8 +1,7 @@
+import { isRecord } from '@/model/isRecord';
+
 /** Account id to conversation id to value. Never changed in place; empty accounts are left out. */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** `parseValue` gives null for what cannot be used. */
 export function parseAccountDocument<Value>(
@@ -11,7 +10,7 @@ export function parseAccountDocument<Value>(
 ): AccountDocument<Value> {
   const document: Record<string, Record<string, Value>> = {};
   for (const [accountId, conversations] of Object.entries(stored)) {
-    if (!isObject(conversations)) continue;
+    if (!isRecord(conversations)) continue;
     const entries = Object.entries(conversations).flatMap(([id, value]) => {
       const parsed = parseValue(value);
       return parsed === null ? [] : [[id, parsed] as const];

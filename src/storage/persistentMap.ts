@@ -1,6 +1,7 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
 import { singleFlight } from '@/model/async/singleFlight';
+import { isRecord } from '@/model/isRecord';
 import { getItem, setItem } from '@/platform/keyValue';
 
 /** Gives the same document when it changes nothing. It may run again, over what was stored. */
@@ -26,7 +27,7 @@ const READ_AGAIN_MS = 10_000;
 function readObject(text: string | null): Record<string, unknown> {
   try {
     const value: unknown = JSON.parse(text || '{}');
-    return typeof value === 'object' && value && !Array.isArray(value) ? { ...value } : {};
+    return isRecord(value) ? value : {};
   } catch {
     return {};
   }

@@ -48,6 +48,18 @@ const stillHasOlder = (source: PersonalBodySnapshot, firstCachedSeq: number | nu
     source.firstAvailableSeq === null ||
     firstCachedSeq > source.firstAvailableSeq);
 
+/** Notes how far the conversation is here now, and lets the lists show it if that is all of it. */
+async function markSynced(
+  statements: Statements,
+  reached: Omit<PersonalSessionBodyState, 'lastSyncedAt' | 'lastAccessedAt' | 'deleted'>,
+): Promise<PersonalSessionBodyState> {
+  const now = new Date().toISOString();
+  const state = { ...reached, lastSyncedAt: now, lastAccessedAt: now, deleted: false };
+  await writeState(statements, state);
+  await publishSessionIndexIfBodyReady(statements, state.sessionId);
+  return state;
+}
+
 /**
  * The phone's replica of conversations, which live on the machines that run them.
  *
@@ -181,21 +193,14 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
         await clearWindow(statements, accountId, snapshot);
         await upsertMessages(statements, accountId, sessionId, messages);
         const bounds = await readBounds(statements, accountId, sessionId);
-        const now = new Date().toISOString();
-        const next: PersonalSessionBodyState = {
+        return markSynced(statements, {
           accountId,
           sessionId,
           cachedBodyRevision: snapshotRevision,
           ...bounds,
           hasOlder: stillHasOlder(snapshot, bounds.firstCachedSeq),
-          lastSyncedAt: now,
-          lastAccessedAt: now,
           deletionRevision: state?.deletionRevision ?? 0,
-          deleted: false,
-        };
-        await writeState(statements, next);
-        await publishSessionIndexIfBodyReady(statements, sessionId);
-        return next;
+        });
       });
     },
 
@@ -242,21 +247,14 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
         const state = await requireWritableState(statements, accountId, sessionId);
         validateBodyDelta(state?.cachedBodyRevision ?? 0, delta);
         await applyMutations(statements, accountId, delta);
-        const now = new Date().toISOString();
-        const next: PersonalSessionBodyState = {
+        return markSynced(statements, {
           accountId,
           sessionId,
           cachedBodyRevision: delta.toRevision,
           ...(await readBounds(statements, accountId, sessionId)),
           hasOlder: state?.hasOlder ?? false,
-          lastSyncedAt: now,
-          lastAccessedAt: now,
           deletionRevision: state?.deletionRevision ?? 0,
-          deleted: false,
-        };
-        await writeState(statements, next);
-        await publishSessionIndexIfBodyReady(statements, sessionId);
-        return next;
+        });
       });
     },
 
