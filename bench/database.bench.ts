@@ -1,17 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { chromium } from 'playwright-core';
-import { onTestFinished, test, vi } from 'vitest';
+import { test, vi } from 'vitest';
 import {
   type Timings,
   timeMessages,
   timePlainReload,
   timeReload,
 } from '@/workbench/databaseTimings';
-import { bundle, chromiumPath } from '../e2e/app';
 import { DATABASE_WORKBENCH, runDatabaseTask } from '../e2e/databaseWorkbench';
-import { serveFolder } from '../e2e/serveFolder';
+import { browserOnDisk, temporaryDirectory } from './browserOnDisk';
 import { type Measurement, median, report } from './report';
 
 function compare(
@@ -49,12 +44,6 @@ async function compareReloads(
 
 const RELOAD = 'Reload to the first 50 of 1,000 sessions';
 
-function temporaryDirectory(): string {
-  const directory = mkdtempSync(join(tmpdir(), 'bench-'));
-  onTestFinished(() => rmSync(directory, { recursive: true }));
-  return directory;
-}
-
 test('the local database in Node', async () => {
   vi.stubEnv('DATABASE_DIRECTORY', temporaryDirectory());
   report('Local database, Node', [
@@ -64,24 +53,14 @@ test('the local database in Node', async () => {
 });
 
 test('the local database in a browser', async () => {
-  const server = await serveFolder(bundle);
-  // A profile on disk: without one the browser only imitates files, and writes 15 times slower.
-  const browser = await chromium.launchPersistentContext(temporaryDirectory(), {
-    executablePath: chromiumPath,
-  });
-  try {
-    const page = await browser.newPage();
-    await page.goto(server.url + DATABASE_WORKBENCH);
-    const ours = () => runDatabaseTask(page, 'time-reload');
-    const plain = () => runDatabaseTask(page, 'time-plain-reload');
-    const inNewPage = (task: () => Promise<number>) => () => page.reload().then(task);
-    report('Local database, browser', [
-      ...compareMessages(await runDatabaseTask(page, 'time-messages')),
-      await compareReloads(RELOAD, inNewPage(ours), inNewPage(plain)),
-      await compareReloads("The same without the start of SQLite's worker", ours, plain),
-    ]);
-  } finally {
-    await browser.close();
-    await server.close();
-  }
+  const { page, url } = await browserOnDisk();
+  await page.goto(url + DATABASE_WORKBENCH);
+  const ours = () => runDatabaseTask(page, 'time-reload');
+  const plain = () => runDatabaseTask(page, 'time-plain-reload');
+  const inNewPage = (task: () => Promise<number>) => () => page.reload().then(task);
+  report('Local database, browser', [
+    ...compareMessages(await runDatabaseTask(page, 'time-messages')),
+    await compareReloads(RELOAD, inNewPage(ours), inNewPage(plain)),
+    await compareReloads("The same without the start of SQLite's worker", ours, plain),
+  ]);
 });

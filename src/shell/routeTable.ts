@@ -38,6 +38,7 @@ const workbenchRoutes: RouteTable =
         'workbench/controls': () => require('@/routes/workbench/controls'),
         'workbench/database': () => require('@/routes/workbench/database'),
         '(main)/workbench/shortcuts': () => require('@/routes/(main)/workbench/shortcuts'),
+        'workbench/sync': () => require('@/routes/workbench/sync'),
       }
     : {};
 

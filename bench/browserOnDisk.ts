@@ -1,0 +1,26 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { onTestFinished } from 'vitest';
+import { bundle, chromiumPath } from '../e2e/app';
+import { serveFolder } from '../e2e/serveFolder';
+
+export function temporaryDirectory(): string {
+  const directory = mkdtempSync(join(tmpdir(), 'bench-'));
+  onTestFinished(() => rmSync(directory, { recursive: true }));
+  return directory;
+}
+
+/** With a profile on disk: without one the browser only imitates files, and writes 15 times slower. */
+export async function browserOnDisk() {
+  const server = await serveFolder(bundle);
+  const browser = await chromium.launchPersistentContext(temporaryDirectory(), {
+    executablePath: chromiumPath,
+  });
+  onTestFinished(async () => {
+    await browser.close();
+    await server.close();
+  });
+  return { page: await browser.newPage(), url: server.url };
+}

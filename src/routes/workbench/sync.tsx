@@ -1,0 +1,1 @@
+export { SyncWorkbench as default } from '@/workbench/SyncWorkbench';

@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text } from 'react-native';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useSync } from '@/sync/useSync';
+import { useTheme } from '@/ui/theme';
+import { mobileTypography } from '@/ui/typography';
+
+export interface SyncTimings {
+  listed: number;
+  /** Milliseconds from the start of the sync until the list had this length. */
+  listedAfter: number;
+  /** Milliseconds that each pass over the lists of the service took. */
+  passes: number[];
+}
+
+function useSyncTimings(): SyncTimings {
+  const [timings, setTimings] = useState<SyncTimings>({ listed: 0, listedAfter: 0, passes: [] });
+  useEffect(() => {
+    const start = performance.now();
+    let passStart = start;
+    return useSessionsStore.subscribe(({ sessions, serverSyncing }, before) => {
+      const now = performance.now();
+      if (sessions.length !== before.sessions.length) {
+        setTimings((held) => ({ ...held, listed: sessions.length, listedAfter: now - start }));
+      }
+      if (serverSyncing === before.serverSyncing) return;
+      const took = now - passStart;
+      passStart = now;
+      if (!serverSyncing) setTimings((held) => ({ ...held, passes: [...held.passes, took] }));
+    });
+  }, []);
+  return timings;
+}
+
+/** Runs the sync of whoever is signed in, and shows how long it takes. */
+export function SyncWorkbench() {
+  const { colors } = useTheme();
+  const timings = useSyncTimings();
+  useSync();
+  return (
+    <ScrollView contentContainerStyle={styles.content}>
+      <Text testID="timings" style={[mobileTypography.metadata, { color: colors.text }]}>
+        {JSON.stringify(timings, null, 2)}
+      </Text>
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({ content: { padding: 16 } });
