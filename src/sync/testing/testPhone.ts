@@ -82,6 +82,7 @@ export class TestPhone {
   /** Kills what is running and starts the app as its layouts do. Does not wait for the sync. */
   async launch(): Promise<void> {
     this.kill();
+    this.clock.stopAll();
     const process = new PhoneProcess();
     process.onEnd(() => this.clock.stopAll());
     this.process = process;
@@ -159,10 +160,10 @@ export class TestPhone {
     }
   }
 
-  /** Lets time pass at once, timer by timer, with all that follows from each. */
+  /** Lets time pass at once, timer by timer, with all that follows, or until the app dies. */
   async pass(ms: number): Promise<void> {
     await this.idle();
-    for (let left = ms; left > 0; ) {
+    for (let left = ms; left > 0 && this.isAlive; ) {
       const step = Math.max(0, Math.min(left, this.clock.untilNextTimer, TICK_MS - this.sinceTick));
       this.clock.advance(step);
       left -= step;
