@@ -1,0 +1,221 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { createCaptureBrandQrSvg } from '@/chat-page/captureBrand';
+import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/captureBrandLogo';
+import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
+import { createChatHtml, inlineScript } from '@/chat-page/chatHtml';
+import { messageHtml } from '@/chat-page/page/messageHtml';
+import { manyTurns } from '@/workbench/chat/recorded/long';
+import {
+  agent,
+  conversation,
+  fenced,
+  type Step,
+  shell,
+  tool,
+  user,
+} from '@/workbench/chat/recorded/messages';
+import { chromiumPath } from './app';
+import { hostileMarkdown } from './hostileMarkdown';
+
+// The conversation's document on its own, without the app around it.
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: chromiumPath });
+});
+afterEach(() => Promise.all(browser.contexts().map((context) => context.close())));
+afterAll(() => browser?.close());
+
+async function openDocument(
+  steps: Step[],
+  {
+    html = createChatHtml(),
+    isDark = false,
+    ...device
+  }: BrowserContextOptions & { html?: string; isDark?: boolean } = {},
+) {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, ...device });
+  const events: ChatWebViewEvent[] = [];
+  await page.route('**', (route) => route.abort());
+  await page.exposeFunction('toApp', (text: string) => events.push(JSON.parse(text)));
+  await page.evaluate('window.ReactNativeWebView = { postMessage: (text) => toApp(text) }');
+  await page.setContent(html);
+
+  const send = (command: ChatWebViewCommand) =>
+    page.evaluate(
+      (data) => dispatchEvent(new MessageEvent('message', { data })),
+      JSON.stringify(command),
+    );
+  await send({
+    type: 'init',
+    theme: { isDark },
+    messages: conversation('m', steps),
+    runPhase: 'idle',
+    initialScroll: { kind: 'bottom' },
+  });
+
+  async function capture() {
+    await send({
+      type: 'captureLongScreenshot',
+      requestId: 'r',
+      brandUrl: 'https://a.example/api',
+      brandLogoDataUrl: CAPTURE_BRAND_LOGO_DATA_URL,
+      brandQrSvg: createCaptureBrandQrSvg('https://a.example'),
+    });
+    const answer = () => events.find((event) => 'requestId' in event);
+    await expect.poll(answer, { timeout: 40_000 }).toBeDefined();
+    return answer() as Extract<ChatWebViewEvent, { type: 'longScreenshot' }>;
+  }
+  return { page, events, capture };
+}
+
+describe('the document', () => {
+  it('is not broken by its texts or colours', async () => {
+    const text = `</script><!-- <script> $& $' "`;
+    const html = createChatHtml({
+      texts: { msgSendFailed: text },
+      theme: { isDark: true, colors: { brand: '"><body id="broken">' } },
+    });
+    const { page } = await openDocument([user('hi', { status: 'error' })], { html });
+    expect(await page.locator('.ephemeral-error').textContent()).toBe(text);
+    expect(await page.locator('#broken').count()).toBe(0);
+  });
+
+  it('carries any script unchanged in meaning', async () => {
+    const script = `var script = 1; found = ['<!--<script>', '</SCRIPT>', /<script/.test('<script'), 0<script]`;
+    const page = await browser.newPage();
+    await page.setContent(`<script>${inlineScript(script)}</script>`);
+    expect(await page.evaluate('found')).toEqual(['<!--<script>', '</SCRIPT>', true, true]);
+  });
+
+  it('copies code exactly as written, however many blocks were drawn after it', async () => {
+    const code = `\n\t"</pre>" &amp; ${'a long line '.repeat(9)}\n\n  b`;
+    const more = Array(300).fill(fenced('', 'x')).join('\n');
+    const { page, events } = await openDocument([agent(`${fenced('<b>', code)}\n${more}`)]);
+    await page.locator('.code-block-copy').first().dispatchEvent('click');
+    await expect.poll(() => events).toContainEqual({ type: 'copyCode', code });
+  });
+
+  it('shows no status for a quick send, and another text after eight seconds', async () => {
+    const { page } = await openDocument([user('hi', { status: 'sending' })]);
+    const shownAt = (ms: number) =>
+      page.evaluate((time) => {
+        for (const animation of document.getAnimations()) animation.pause();
+        const seen = { visibilityProperty: true, opacityProperty: true };
+        for (const animation of document.getAnimations()) animation.currentTime = time;
+        const labels = [...document.querySelectorAll('.msg-status [class$="-label"]')];
+        return labels
+          .filter((label) => label.checkVisibility(seen))
+          .map((label) => label.className);
+      }, ms);
+    expect(await shownAt(349)).toEqual([]);
+    expect(await shownAt(351)).toEqual(['sending-label']);
+    expect(await shownAt(8001)).toEqual(['still-sending-label']);
+  });
+});
+
+it('no message becomes script, whichever of its fields holds the attack', async () => {
+  const rows = conversation(
+    '"><script>',
+    hostileMarkdown.flatMap((text) => [
+      user(text),
+      agent(text, {
+        thinking: text,
+        attachments: [{ kind: 'image', path: text, name: text, mimeType: text }],
+      }),
+      agent(`[Agent 完成 · ${text}](vantorel://session/sess_worker_1) ${text}`),
+      tool({ name: text, command: text, argsSummary: { [text]: text }, result: text }),
+    ]),
+  ).map(messageHtml);
+
+  const page = await browser.newPage();
+  const dangers = await page.evaluate((all) => {
+    const element =
+      /^(?:div|span|p|h\d|a|br|blockquote|button|[ou]l|li|pre|code|em|strong|del|img|hr|input|t(?:able|head|body|[rhd])|details|summary|svg|path|circle)$/;
+    return all.flatMap((html) =>
+      [...new DOMParser().parseFromString(html, 'text/html').querySelectorAll(':is(head, body) *')]
+        .filter((node) => {
+          const target = node.getAttribute('href') ?? node.getAttribute('src') ?? '';
+          const scheme = URL.parse(target, 'https://a.example')?.protocol ?? '';
+          return (
+            !(element.test(node.localName) || node instanceof MathMLElement) ||
+            node.getAttributeNames().some((name) => /^on|srcdoc|action|xlink/.test(name)) ||
+            /position|url\(/.test(node.getAttribute('style') ?? '') ||
+            (/script|data|blob/.test(scheme) && !node.matches('img[src^="data:image/"]'))
+          );
+        })
+        .map((node) => node.outerHTML),
+    );
+  }, rows);
+  expect(dangers).toEqual([]);
+});
+
+describe('a long screenshot', () => {
+  /** What a scanner reads in the footer, the colour of the top corner, and how many pixels are pure red. */
+  async function inspect(page: Page, dataUrl: string) {
+    const scanner = createRequire(import.meta.url).resolve('jsqr');
+    await page.addScriptTag({ content: readFileSync(scanner, 'utf8') });
+    return page.evaluate(async (src) => {
+      const image = Object.assign(new Image(), { src });
+      await image.decode();
+      const { width, height } = image;
+      const context = new OffscreenCanvas(width, height).getContext('2d');
+      if (!context) throw new Error('No canvas');
+      context.drawImage(image, 0, 0);
+      const { data } = context.getImageData(0, 0, width, height);
+      const footer = context.getImageData(0, height - 256, width, 256);
+      return {
+        code: Reflect.get(window, 'jsQR')(footer.data, width, 256)?.data,
+        corner: [...data.slice(0, 3)],
+        red: new Uint32Array(data.buffer).filter((pixel) => pixel === 0xff0000ff).length,
+      };
+    }, dataUrl);
+  }
+
+  it('holds the whole conversation, its pictures and the footer, in the theme', async () => {
+    const red =
+      '<svg xmlns="http://www.w3.org/2000/svg" width="50" height="50"><path fill="red" d="M0 0h50v50H0z"/></svg>';
+    const picture = { kind: 'image', path: 'a.svg', name: 'a', mimeType: 'image/svg+xml' } as const;
+    const { page, capture } = await openDocument(
+      [
+        user('first', { attachments: [{ ...picture, previewData: btoa(red) }] }),
+        // Control characters and half an emoji are not allowed in XML.
+        shell('lint', '\u001b[32mok\u001b[0m'),
+        user('\u001b[31m \ud83d ![gone](https://a.example/gone.png) $x^2$'),
+        ...manyTurns(20),
+      ],
+      { isDark: true, deviceScaleFactor: 3 },
+    );
+    expect(await page.getByText('first', { exact: true }).count()).toBe(0);
+
+    const { dataUrl, width } = await capture();
+    expect(width).toBe(780);
+    const seen = await inspect(page, dataUrl);
+    expect(seen).toMatchObject({ code: 'https://a.example', corner: [10, 10, 10] });
+    expect(seen.red).toBeGreaterThan(8000);
+  });
+
+  it('of 1000 × 20000 px at pixel ratio 3 is 1260 × 25379', async () => {
+    const device = { viewport: { width: 1000, height: 800 }, deviceScaleFactor: 3 };
+    const { page, capture } = await openDocument([user('hi')], device);
+    await page.addStyleTag({ content: '.chat-virtual-item { height: 19976px }' });
+    expect(await page.locator('#messages').evaluate((list) => list.scrollHeight)).toBe(20_000);
+
+    const { dataUrl, width, height } = await capture();
+    const png = Buffer.from(dataUrl.replace('data:image/png;base64,', ''), 'base64');
+    expect([width, height]).toEqual([1260, 25_379]);
+    expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width, height]);
+  });
+
+  it('of nothing is refused', async () => {
+    const { capture } = await openDocument([]);
+    expect(await capture()).toEqual({
+      type: 'longScreenshotError',
+      requestId: 'r',
+      error: 'empty',
+    });
+  });
+});
