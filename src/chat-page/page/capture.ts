@@ -48,7 +48,7 @@ async function capture(command: CaptureCommand, page: CapturedPage) {
   for (const unseen of copy.querySelectorAll('.msg-copy-btn, .tool-content')) unseen.remove();
   await Promise.all([...copy.querySelectorAll('img')].map(embedImage));
 
-  const height = measuredHeight(copy);
+  const height = layOut(copy);
   return toPng(await toImage(copy, width, height), width, height);
 }
 
@@ -69,14 +69,7 @@ function pageStyles(): string {
 /** A drawing loads nothing, so each image has to bring its pixels along. */
 async function embedImage(image: HTMLImageElement): Promise<void> {
   try {
-    const tooLate = new Promise((_, reject) => setTimeout(reject, IMAGE_WAIT_MS));
-    await Promise.race([image.decode(), tooLate]);
-    if (image.src.startsWith('data:')) return;
-    const { naturalWidth, naturalHeight } = image;
-    const scale = Math.min(1, EMBEDDED_IMAGE_SIDE / Math.max(naturalWidth, naturalHeight));
-    const { canvas, context } = surface(naturalWidth * scale, naturalHeight * scale);
-    context.drawImage(image, 0, 0, canvas.width, canvas.height);
-    image.src = canvas.toDataURL();
+    if (!image.src.startsWith('data:')) image.src = toDataUrl(await loadPicture(image.src));
     await image.decode();
   } catch {
     // It is gone, or another site's: its name stands for it.
@@ -85,18 +78,48 @@ async function embedImage(image: HTMLImageElement): Promise<void> {
   }
 }
 
+/** Inside the document: a browser's frame lends the app's cached pictures only to images there. */
+function loadPicture(src: string): Promise<HTMLImageElement> {
+  const picture = document.body.appendChild(Object.assign(new Image(), { hidden: true, src }));
+  return new Promise<HTMLImageElement>((resolve, reject) => {
+    picture.onload = () => resolve(picture);
+    picture.onerror = reject;
+    setTimeout(reject, IMAGE_WAIT_MS);
+  }).finally(() => picture.remove());
+}
+
+function toDataUrl(picture: HTMLImageElement): string {
+  const { naturalWidth, naturalHeight } = picture;
+  const scale = Math.min(1, EMBEDDED_IMAGE_SIDE / Math.max(naturalWidth, naturalHeight));
+  const { canvas, context } = surface(naturalWidth * scale, naturalHeight * scale);
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL();
+}
+
 /**
  * The page's own height holds estimates for what is not rendered, and whatever the reader has opened.
  * So the copy is laid out itself, for a moment, where neither the reader nor the page's script sees it.
+ * Gives its height.
  */
-function measuredHeight(copy: HTMLElement): number {
+function layOut(copy: HTMLElement): number {
   const stage = document.createElement('div');
   stage.style.cssText = 'position:fixed;top:0;left:0;visibility:hidden';
   stage.attachShadow({ mode: 'closed' }).append(copy);
   document.body.append(stage);
+  shrinkWideFormulas(copy);
   const { height } = copy.getBoundingClientRect();
   stage.remove();
   return Math.ceil(height);
+}
+
+/** Nobody can scroll a picture sideways. */
+function shrinkWideFormulas(copy: HTMLElement): void {
+  const formulas = [...copy.querySelectorAll<MathMLElement>('.chat-math-block > math')];
+  const shares = formulas.map((math) => (math.parentElement?.clientWidth ?? 0) / math.clientWidth);
+  formulas.forEach((math, index) => {
+    const share = shares[index] ?? 1;
+    if (share < 1) math.style.fontSize = `${Math.floor(share * 98)}%`;
+  });
 }
 
 function toImage(copy: HTMLElement, width: number, height: number): Promise<HTMLImageElement> {

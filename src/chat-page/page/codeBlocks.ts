@@ -4,6 +4,8 @@ const LINE = /[^\n]+\n?/g;
 /** No screen wraps a line shorter than this. */
 const SHORT_LINE = 24;
 const DEEPEST_INDENT = 16;
+/** Odd, so that the rest of a line never passes for the next level of indentation. */
+const HANG = 3;
 
 let lastNumber = 0;
 
@@ -23,7 +25,7 @@ export function codeBlockHtml(code: string, language = ''): string {
 function lineHtml(line: string): string {
   if (line.length < SHORT_LINE) return escapeHtml(line);
   const indent = line.replaceAll('\t', '  ').search(/[^ ]|$/);
-  return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + 2}ch">${escapeHtml(line)}</span>`;
+  return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + HANG}ch">${escapeHtml(line)}</span>`;
 }
 
 /** The code behind a Copy button. The block itself holds it, so no button outlives its text. */
