@@ -2,6 +2,7 @@ import type { TextStyle } from 'react-native';
 
 /** The phone's type scale. */
 export const mobileTypography = {
+  largeTitle: { fontSize: 28, lineHeight: 36, fontWeight: '700' },
   navigationTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },
   body: { fontSize: 17, lineHeight: 22, fontWeight: '400' },
   sectionTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },

@@ -1,0 +1,27 @@
+import { Link } from 'expo-router';
+import type { TextProps } from 'react-native';
+import { openUrl } from '@/platform/openUrl';
+import { useTheme } from './theme';
+
+interface Props extends Pick<TextProps, 'style' | 'aria-label' | 'testID'> {
+  url: string;
+  label: string;
+}
+
+/** Words that lead out of the app. A real link, which a keyboard can follow too. */
+export function TextLink({ url, label, style, ...text }: Props) {
+  const { colors } = useTheme();
+  return (
+    <Link
+      {...text}
+      href={url}
+      onPress={(event) => {
+        event.preventDefault();
+        openUrl(url).catch(() => {});
+      }}
+      style={[{ color: colors.brand }, style]}
+    >
+      {label}
+    </Link>
+  );
+}

@@ -1,0 +1,13 @@
+/** Colours that are the same in the light and in the dark theme. */
+export const fixedColors = {
+  /** Words and marks on the brand colour, on an alarm and on a camera's picture. */
+  onColor: '#ffffff',
+  /** Cameras read dark on light best: QR codes never follow the theme. */
+  paper: '#ffffff',
+  ink: '#111111',
+  /** Lies over what is out of reach for now. */
+  scrim: 'rgba(0, 0, 0, 0.45)',
+  cameraBackground: '#000000',
+  cameraShade: 'rgba(0, 0, 0, 0.4)',
+  alarm: '#dc2626',
+} as const;
