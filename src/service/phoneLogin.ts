@@ -46,9 +46,11 @@ export function isPhoneLoginCodeComplete(code: string): boolean {
   return /^[0-9]{4,6}$/.test(code);
 }
 
+export const COUNTRY_CODE = '+86';
+
 /** The service knows numbers with their country code; the form holds the national one. */
 export function internationalPhone(phone: string): string {
-  return `+86${phone}`;
+  return COUNTRY_CODE + phone;
 }
 
 /** A person waits for the code with the form in hand: shorter than the limit of other calls. */

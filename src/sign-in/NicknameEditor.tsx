@@ -1,9 +1,11 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import type { NicknamePrompt } from '@/service/nicknameSetup';
-import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Field } from '@/sign-in/Field';
 import { BottomSheet } from '@/ui/BottomSheet';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
 import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';
 
@@ -42,70 +44,49 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
         <Text style={[mobileTypography.secondary, { color: colors.textSecondary }]}>
           {t('first_login_name_body')}
         </Text>
-        <View>
-          <Text style={[mobileTypography.metadata, styles.label, { color: colors.textSecondary }]}>
-            {t('profile_nickname')}
-          </Text>
-          <TextInput
+        <View style={styles.group}>
+          <Field
+            label={t('profile_nickname')}
             value={name}
             onChangeText={(text) => {
               setName(text);
               setFailure(null);
             }}
+            invalid={failure === 'first_login_name_required'}
             maxLength={40}
             selectTextOnFocus
             returnKeyType="done"
             onSubmitEditing={save}
             editable={!saving}
-            accessibilityLabel={t('profile_nickname')}
-            style={[
-              mobileTypography.body,
-              styles.input,
-              {
-                color: colors.text,
-                backgroundColor: colors.surface,
-                borderColor: failure ? colors.error : colors.border,
-              },
-            ]}
             testID="nickname-input"
           />
-          {failure ? (
-            <Text
-              accessibilityRole="alert"
-              style={[mobileTypography.metadata, styles.hint, { color: colors.errorText }]}
-              testID="nickname-error"
-            >
-              {t(failure)}
-            </Text>
-          ) : null}
-          <Text style={[mobileTypography.metadata, styles.hint, { color: colors.textMuted }]}>
+          <Text style={[mobileTypography.metadata, { color: colors.textMuted }]}>
             {t('nickname_skip_hint', { name: prompt.name })}
           </Text>
+          <ErrorLine text={failure && t(failure)} testID="nickname-error" />
         </View>
-        <AccessibleButton
-          busy={saving}
-          onPress={save}
-          style={[styles.button, { backgroundColor: colors.brand }]}
-          testID="nickname-save"
-        >
-          <Text style={[mobileTypography.sectionTitle, { color: '#ffffff' }]}>
-            {t(saving ? 'nickname_saving' : 'first_login_name_continue')}
-          </Text>
-        </AccessibleButton>
-        <AccessibleButton onPress={prompt.finish} style={styles.button} testID="nickname-skip">
-          <Text style={[mobileTypography.compactAction, { color: colors.textSecondary }]}>
-            {t('nickname_skip')}
-          </Text>
-        </AccessibleButton>
+        <View style={styles.group}>
+          <Button
+            label={t('first_login_name_continue')}
+            busy={saving}
+            busyLabel={t('nickname_saving')}
+            onPress={save}
+            testID="nickname-save"
+          />
+          <Button
+            tone="plain"
+            pill
+            label={t('nickname_skip')}
+            onPress={prompt.finish}
+            testID="nickname-skip"
+          />
+        </View>
       </View>
     </BottomSheet>
   );
 }
 
 const styles = StyleSheet.create({
-  body: { gap: 16, paddingHorizontal: 20, paddingBottom: 12 },
-  label: { marginBottom: 8 },
-  hint: { marginTop: 8 },
-  input: { minHeight: 52, paddingHorizontal: 16, borderWidth: 1, borderRadius: 12 },
-  button: { minHeight: 48, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
+  body: { width: '100%', maxWidth: 408, alignSelf: 'center', gap: 24, padding: 8, paddingTop: 24 },
+  group: { gap: 8 },
 });

@@ -1,13 +1,19 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ActivityIndicator, StyleSheet, Text, TextInput, View } from 'react-native';
-import { isPhoneLoginCodeComplete, isPhoneLoginNumberComplete } from '@/service/phoneLogin';
+import { ActivityIndicator, StyleSheet, Text, type TextInput, View } from 'react-native';
+import {
+  COUNTRY_CODE,
+  isPhoneLoginCodeComplete,
+  isPhoneLoginNumberComplete,
+} from '@/service/phoneLogin';
+import { Field } from '@/sign-in/Field';
 import { AccessibleButton } from '@/ui/AccessibleButton';
-import type { ThemeColors } from '@/ui/theme';
+import { Button } from '@/ui/Button';
+import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';
 
 interface Props {
-  /** The national number's digits, without "+86". */
+  /** The national number's digits, without the country code. */
   phone: string;
   setPhone: (phone: string) => void;
   code: string;
@@ -19,143 +25,86 @@ interface Props {
   onSendCode: () => void;
   onLogin: () => void;
   submitLabel?: string;
-  colors: ThemeColors;
 }
 
-const digitsOf = (text: string): string => text.replace(/\D/g, '');
+/** Cut after the cleaning, not by the input: a pasted number may come with blanks and dashes. */
+const digitsOf = (text: string, most: number): string => text.replace(/\D/g, '').slice(0, most);
 
 export function PhoneLoginPanel(props: Props) {
-  const { phone, setPhone, code, setCode, countdown, sendingCode, loading, colors } = props;
+  const { phone, setPhone, code, setCode, countdown, sendingCode, loading } = props;
   const { t } = useTranslation();
-  const [focused, setFocused] = useState<'phone' | 'code' | null>(null);
+  const { colors } = useTheme();
   const codeInput = useRef<TextInput>(null);
 
   const numberComplete = isPhoneLoginNumberComplete(phone);
   const canSend = countdown === 0 && numberComplete && !sendingCode;
   const canLogin = numberComplete && isPhoneLoginCodeComplete(code) && !loading;
-
-  const field = (name: 'phone' | 'code') => [
-    styles.field,
-    {
-      backgroundColor: colors.surface,
-      borderColor: focused === name ? colors.brand : colors.border,
-    },
-  ];
-  const label = [mobileTypography.metadata, styles.label, { color: colors.textSecondary }];
-  const input = [mobileTypography.body, styles.input, { color: colors.text }];
+  const sendLabel = countdown > 0 ? t('resend_code', { seconds: countdown }) : t('get_code');
 
   return (
-    <View>
-      <Text style={label}>{t('phone_field_label')}</Text>
-      <View style={field('phone')}>
-        <Text style={[mobileTypography.body, { color: colors.text }]}>+86</Text>
-        <View style={[styles.divider, { backgroundColor: colors.groupedSeparator }]} />
-        <TextInput
-          value={phone}
-          onChangeText={(text) => setPhone(digitsOf(text).slice(0, 11))}
-          onFocus={() => setFocused('phone')}
-          onBlur={() => setFocused(null)}
-          onSubmitEditing={() => codeInput.current?.focus()}
-          submitBehavior="submit"
-          returnKeyType="next"
-          keyboardType="phone-pad"
-          textContentType="telephoneNumber"
-          autoComplete="tel"
-          placeholder={t('phone_placeholder')}
-          placeholderTextColor={colors.textTertiary}
-          accessibilityLabel={t('phone_field_label')}
-          style={input}
-          testID="phone-input"
-        />
-      </View>
-
-      <Text style={label}>{t('code_field_label')}</Text>
-      <View style={field('code')}>
-        <TextInput
-          ref={codeInput}
-          value={code}
-          onChangeText={(text) => setCode(digitsOf(text).slice(0, 6))}
-          onFocus={() => setFocused('code')}
-          onBlur={() => setFocused(null)}
-          onSubmitEditing={() => canLogin && props.onLogin()}
-          returnKeyType="done"
-          keyboardType="phone-pad"
-          textContentType="oneTimeCode"
-          autoComplete="one-time-code"
-          placeholder={t('code_placeholder')}
-          placeholderTextColor={colors.textTertiary}
-          accessibilityLabel={t('code_field_label')}
-          style={input}
-          testID="code-input"
-        />
-        <AccessibleButton
-          busy={sendingCode}
-          disabled={!canSend}
-          onPress={props.onSendCode}
-          style={styles.send}
-          testID="send-code-btn"
-        >
-          {sendingCode ? (
-            <ActivityIndicator size="small" color={colors.brand} />
-          ) : (
-            <Text
-              style={[
-                mobileTypography.compactAction,
-                { color: canSend ? colors.brand : colors.textTertiary },
-              ]}
-            >
-              {countdown > 0 ? t('resend_code', { seconds: countdown }) : t('get_code')}
-            </Text>
-          )}
-        </AccessibleButton>
-      </View>
-
-      <AccessibleButton
+    <View style={styles.form}>
+      <Field
+        label={t('phone_field_label')}
+        prefix={COUNTRY_CODE}
+        value={phone}
+        onChangeText={(text) => setPhone(digitsOf(text, 11))}
+        onSubmitEditing={() => codeInput.current?.focus()}
+        submitBehavior="submit"
+        returnKeyType="next"
+        keyboardType="phone-pad"
+        textContentType="telephoneNumber"
+        autoComplete="tel-national"
+        placeholder={t('phone_placeholder')}
+        testID="phone-input"
+      />
+      <Field
+        ref={codeInput}
+        label={t('code_field_label')}
+        value={code}
+        onChangeText={(text) => setCode(digitsOf(text, 6))}
+        onSubmitEditing={() => canLogin && props.onLogin()}
+        returnKeyType="done"
+        keyboardType="phone-pad"
+        textContentType="oneTimeCode"
+        autoComplete="one-time-code"
+        placeholder={t('code_placeholder')}
+        testID="code-input"
+        action={
+          <AccessibleButton
+            accessibilityLabel={sendLabel}
+            busy={sendingCode}
+            disabled={!canSend}
+            onPress={props.onSendCode}
+            style={styles.send}
+            testID="send-code-btn"
+          >
+            {sendingCode ? (
+              <ActivityIndicator aria-hidden size="small" color={colors.brand} />
+            ) : (
+              <Text
+                style={[styles.sendLabel, { color: canSend ? colors.brand : colors.textTertiary }]}
+              >
+                {sendLabel}
+              </Text>
+            )}
+          </AccessibleButton>
+        }
+      />
+      <Button
+        label={props.submitLabel ?? t('login_btn')}
         busy={loading}
         disabled={!canLogin}
         onPress={props.onLogin}
-        style={({ pressed }) => [
-          styles.submit,
-          {
-            backgroundColor:
-              !canLogin && !loading ? colors.brandLight : pressed ? colors.brandDark : colors.brand,
-          },
-        ]}
+        style={styles.submit}
         testID="login-btn"
-      >
-        {loading ? (
-          <ActivityIndicator color="#ffffff" />
-        ) : (
-          <Text
-            style={[mobileTypography.sectionTitle, { color: canLogin ? '#ffffff' : colors.brand }]}
-          >
-            {props.submitLabel ?? t('login_btn')}
-          </Text>
-        )}
-      </AccessibleButton>
+      />
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  label: { marginBottom: 8 },
-  field: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    minHeight: 52,
-    paddingLeft: 16,
-    marginBottom: 20,
-    borderWidth: 1,
-    borderRadius: 12,
-  },
-  divider: { width: StyleSheet.hairlineWidth, height: 20, marginHorizontal: 12 },
-  input: { flex: 1, minWidth: 0, alignSelf: 'stretch', paddingVertical: 12, outlineWidth: 0 },
-  send: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
-  submit: {
-    minHeight: 52,
-    marginTop: 8,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 12,
-  },
+  form: { gap: 20 },
+  send: { alignSelf: 'stretch', justifyContent: 'center', paddingHorizontal: 16, borderRadius: 13 },
+  sendLabel: { ...mobileTypography.compactAction, fontVariant: ['tabular-nums'] },
+  submit: { marginTop: 8 },
 });

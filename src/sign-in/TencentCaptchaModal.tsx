@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
 import { WebFrame } from '@/platform/webFrame';
 import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/captchaPage';
+import { fixedColors } from '@/ui/fixedColors';
 import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';
 
@@ -44,7 +45,13 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
               {t('close')}
             </Text>
           </Pressable>
-          <WebFrame html={page} title={t('app_name')} onMessage={receive} testID="captcha-page" />
+          <WebFrame
+            foreign
+            html={page}
+            title={t('app_name')}
+            onMessage={receive}
+            testID="captcha-page"
+          />
         </View>
       </View>
     </Modal>
@@ -52,7 +59,7 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
 }
 
 const styles = StyleSheet.create({
-  overlay: { flex: 1, justifyContent: 'flex-end', backgroundColor: 'rgba(0,0,0,0.45)' },
+  overlay: { flex: 1, justifyContent: 'flex-end', backgroundColor: fixedColors.scrim },
   sheet: {
     height: '72%',
     borderTopLeftRadius: 16,

@@ -1,20 +1,15 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/service/authStore';
 import { useNicknamePrompt } from '@/service/nicknameSetup';
+import { scriptedService } from '@/service/testing/scriptedService';
 import { createPhoneLoginForm, type PhoneLoginOptions } from '@/sign-in/phoneLoginForm';
 
-const service = vi.fn<(url: string, request: RequestInit) => Promise<Response>>();
+const service = scriptedService();
 const replaceRoute = vi.fn<(path: string) => void>();
 const user = { id: 'ada', name: 'Ada', nameSetupRequired: true };
 
-/** What was asked of the service: path and body. */
-const requests = () =>
-  service.mock.calls.map(([url, { body }]) => [
-    new URL(url).pathname.replace(/^\/api/, ''),
-    JSON.parse(String(body)),
-  ]);
-const answers = (body: unknown, status = 200) =>
-  service.mockResolvedValueOnce(new Response(JSON.stringify(body), { status }));
+const SEND = 'POST /auth/send-code';
+const VERIFY = 'POST /auth/verify-code';
 
 let unmount = () => {};
 function filledForm(options: PhoneLoginOptions = {}, code = '1234') {
@@ -28,26 +23,16 @@ function filledForm(options: PhoneLoginOptions = {}, code = '1234') {
   return form;
 }
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.stubGlobal('fetch', service);
-  service.mockReset();
-  replaceRoute.mockReset();
-});
-afterEach(async () => {
+afterEach(() => {
   unmount();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  useNicknamePrompt.getState().prompt?.finish();
-  await useAuthStore.getState().logout();
+  replaceRoute.mockReset();
 });
 
 test('a sent code blocks the next one for a minute', async () => {
   const form = filledForm();
-  answers({});
   await Promise.all([form.handleSendCode(), form.handleSendCode()]);
   await form.handleSendCode();
-  expect(requests()).toEqual([['/auth/send-code', { phone: '+8613800138000' }]]);
+  expect(service.calls()).toEqual([[SEND, { phone: '+8613800138000' }]]);
   expect(form.store.getState()).toMatchObject({ countdown: 60, sendingCode: false, error: '' });
 
   await vi.advanceTimersByTimeAsync(59_000);
@@ -58,7 +43,7 @@ test('a sent code blocks the next one for a minute', async () => {
 
 test('a code request is given up after 8 seconds', async () => {
   const form = filledForm();
-  service.mockReturnValueOnce(new Promise(() => {}));
+  service.answer(SEND, {}, 200, 60_000);
   const sending = form.handleSendCode();
   await vi.advanceTimersByTimeAsync(7_999);
   expect(form.store.getState()).toMatchObject({ sendingCode: true, error: '' });
@@ -75,24 +60,23 @@ test('with a captcha nothing is requested before it is solved', async () => {
   const form = filledForm({ captchaAppId: 'c1' });
   await form.handleSendCode();
   expect(form.store.getState().captchaVisible).toBe(true);
-  expect(service).not.toHaveBeenCalled();
+  expect(service.calls()).toEqual([]);
 
-  answers({});
   await form.handleCaptchaVerified('t1', 'x1');
-  expect(requests()).toEqual([
-    ['/auth/send-code', { phone: '+8613800138000', ticket: 't1', randstr: 'x1' }],
+  expect(service.calls()).toEqual([
+    [SEND, { phone: '+8613800138000', ticket: 't1', randstr: 'x1' }],
   ]);
 });
 
 test('an accepted code signs in, leads on and asks for a nickname', async () => {
   const form = filledForm({ redirectTo: '/account-security' });
-  answers({ token: 'a1', refreshToken: 'r1', user });
+  service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
   await form.handleLogin();
 
   const uuid = expect.stringMatching(/^[0-9a-f-]{36}$/);
-  expect(requests()).toEqual([
+  expect(service.calls()).toEqual([
     [
-      '/auth/verify-code',
+      VERIFY,
       {
         phone: '+8613800138000',
         code: '1234',
@@ -112,7 +96,7 @@ test.each([
   [{}, 200, 'error_verify_code'],
 ])('the answer %j (%i) signs nobody in', async (body, status, error) => {
   const form = filledForm();
-  answers(body, status);
+  service.answer(VERIFY, body, status);
   await form.handleLogin();
   expect(form.store.getState()).toMatchObject({ error, loading: false, code: '1234' });
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
@@ -121,7 +105,7 @@ test.each([
 
 test.each(['123', '1234567', '12a4'])('the code %s is not sent', async (code) => {
   await filledForm({}, code).handleLogin();
-  expect(service).not.toHaveBeenCalled();
+  expect(service.calls()).toEqual([]);
 });
 
 test('proving an identity empties the code and leads nowhere', async () => {
@@ -150,12 +134,11 @@ test.each([
 ])('a room opens to this browser: %j', async (options, path, fields, target) => {
   const onScopedAttempt = vi.fn();
   const form = filledForm({ ...options, verifyScopedRoom: true, onScopedAttempt });
-  answers({});
   await form.handleLogin();
-  expect(requests()).toEqual([
-    [path, { phone: '+8613800138000', code: '1234', rememberBrowser: false, ...fields }],
+  expect(service.calls()).toEqual([
+    [`POST ${path}`, { phone: '+8613800138000', code: '1234', rememberBrowser: false, ...fields }],
   ]);
-  expect(service.mock.lastCall?.[1].credentials).toBe('include');
+  expect(service.requests[0]?.request.credentials).toBe('include');
   expect(onScopedAttempt).toHaveBeenCalledOnce();
   expect(replaceRoute.mock.calls).toEqual([[target]]);
 });

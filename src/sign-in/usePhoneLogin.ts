@@ -4,6 +4,8 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { createPhoneLoginForm, type PhoneLoginOptions } from '@/sign-in/phoneLoginForm';
 
+export type PhoneLogin = ReturnType<typeof usePhoneLogin>;
+
 /** One phone number form with its actions, alive as long as the screen that shows it. */
 export function usePhoneLogin(options: PhoneLoginOptions = {}) {
   const { t } = useTranslation();
@@ -35,5 +37,9 @@ export function usePhoneLogin(options: PhoneLoginOptions = {}) {
   });
   useEffect(() => model.form.mount(), [model]);
 
-  return { ...useStore(model.form.store), ...model.actions };
+  return {
+    ...useStore(model.form.store),
+    ...model.actions,
+    captchaAppId: options.captchaAppId ?? '',
+  };
 }

@@ -37,7 +37,9 @@ function Frame(props: WebFrameProps) {
       // An address that is not listed here would be handed to the system instead of being refused.
       originWhitelist={['*']}
       onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
-        isTopFrame === false || [ownAddress, `${ownAddress}/`, 'about:blank'].includes(url)
+        props.foreign ||
+        isTopFrame === false ||
+        [ownAddress, `${ownAddress}/`, 'about:blank'].includes(url)
       }
       onMessage={(event) => onMessage?.(event.nativeEvent.data)}
       onLoad={onLoad}

@@ -4,8 +4,8 @@ import type { StyleProp, ViewStyle } from 'react-native';
 /**
  * A page of our own inside a frame: a web view on the phone, a sandboxed iframe in a browser.
  * The page sends texts with `window.ReactNativeWebView.postMessage(text)` and gets them as
- * "message" events whose `data` is the text; both directions keep their order. The frame never
- * shows another page than this one.
+ * "message" events whose `data` is the text; both directions keep their order. Unless it is
+ * `foreign`, the frame never shows another page than this one.
  */
 export interface WebFrameProps {
   /** The whole document. A new text replaces the page. */
@@ -18,6 +18,8 @@ export interface WebFrameProps {
    * be a file, which is kept in this folder of the cache while it is shown.
    */
   appView?: { documentFolder: string };
+  /** Another maker's script runs in the page and may load from anywhere. Phone only. */
+  foreign?: boolean;
   /** Read out for the frame by screen readers. */
   title: string;
   onMessage?: (text: string) => void;

@@ -1,0 +1,29 @@
+import { StyleSheet, View } from 'react-native';
+import { PhoneLoginPanel } from '@/sign-in/PhoneLoginPanel';
+import { TencentCaptchaModal } from '@/sign-in/TencentCaptchaModal';
+import type { PhoneLogin } from '@/sign-in/usePhoneLogin';
+import { ErrorLine } from '@/ui/ErrorLine';
+
+/** The whole of one `usePhoneLogin`: its form, its captcha and what went wrong. */
+export function PhoneLoginSection(props: { login: PhoneLogin; submitLabel?: string }) {
+  const { login, submitLabel } = props;
+  return (
+    <View>
+      <PhoneLoginPanel
+        {...login}
+        onSendCode={login.handleSendCode}
+        onLogin={login.handleLogin}
+        submitLabel={submitLabel}
+      />
+      <ErrorLine text={login.error} style={styles.error} testID="login-error" />
+      <TencentCaptchaModal
+        visible={login.captchaVisible}
+        appId={login.captchaAppId}
+        onClose={() => login.setCaptchaVisible(false)}
+        onVerified={login.handleCaptchaVerified}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ error: { marginTop: 16 } });

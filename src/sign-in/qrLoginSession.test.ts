@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest';
+import { useAuthStore } from '@/service/authStore';
+import { useNicknamePrompt } from '@/service/nicknameSetup';
+import { qrLoginFailureCode } from '@/service/qrLogin';
+import { scriptedService } from '@/service/testing/scriptedService';
+import { canShowQrLogin } from '@/sign-in/canShowQrLogin';
+import { createQrLoginSession } from '@/sign-in/qrLoginSession';
+
+const service = scriptedService();
+const CREATE = 'POST /auth/qr/create';
+const STATUS = 'GET /auth/qr/status/q1';
+const user = { id: 'ada', name: 'Ada', nameSetupRequired: true };
+const confirmed = { status: 'confirmed', token: 'a1', refreshToken: 'r1', user };
+const polls = () => service.names().filter((name) => name === STATUS).length;
+
+async function shown() {
+  const onSignedIn = vi.fn();
+  const session = createQrLoginSession(onSignedIn);
+  service.answerOnce(CREATE, { qrId: 'q1' });
+  await session.createQr();
+  return { ...session, onSignedIn, state: session.store.getState };
+}
+
+test('the code is watched every 3 seconds until a confirmation brings tokens', async () => {
+  const { state, onSignedIn } = await shown();
+  service.answerOnce(STATUS, { status: 'scanned' });
+  service.answerOnce(STATUS, { status: 'confirmed' });
+  service.answer(STATUS, confirmed);
+
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(polls()).toBe(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(state().qrStatus).toBe('scanned');
+
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(polls()).toBe(3);
+  expect(useAuthStore.getState()).toMatchObject({ token: 'a1', user });
+  expect(useNicknamePrompt.getState().prompt?.accountId).toBe('ada');
+  expect(onSignedIn).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [{ status: 'expired' }, 200, { qrStatus: 'expired', failure: null }],
+  [{}, 404, { failure: { key: 'qr_login_failed', code: 'QR_LOGIN_FAILED' } }],
+])('%j with %i ends the watch until a new code is made', async (body, status, ended) => {
+  const { state, createQr } = await shown();
+  service.answer(STATUS, body, status);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(polls()).toBe(1);
+  expect(state()).toMatchObject(ended);
+
+  service.answer(CREATE, { qrId: 'q2' });
+  await createQr();
+  expect(state()).toEqual({ qrId: 'q2', qrStatus: 'pending', failure: null });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(service.names().at(-1)).toBe('GET /auth/qr/status/q2');
+});
+
+test('a slow answer is not asked for twice, and signs nobody in once the code is given up', async () => {
+  const { stop } = await shown();
+  service.answer(STATUS, confirmed, 200, 10_000);
+  await vi.advanceTimersByTimeAsync(12_000);
+  stop();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(polls()).toBe(1);
+  expect(useAuthStore.getState().isAuthenticated).toBe(false);
+});
+
+test('a code that cannot be made says so and is not watched', async () => {
+  const session = createQrLoginSession(() => {});
+  service.answer(CREATE, {}, 503);
+  await session.createQr();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(session.store.getState().failure).toEqual({ key: 'error_create_qr' });
+  expect(service.names()).toEqual([CREATE]);
+});
+
+test('only the known codes of a failure are shown', () => {
+  const codes = [{ code: 'UNAVAILABLE' }, { code: 'ECONNRESET' }, null].map(qrLoginFailureCode);
+  expect(codes).toEqual(['UNAVAILABLE', 'QR_LOGIN_FAILED', 'QR_LOGIN_FAILED']);
+});
+
+test.each([
+  ['android', 1280, true, false],
+  ['web', 767, false, false],
+  ['web', 768, false, true],
+  ['web', 400, true, true],
+])('on %s at %i px, compact %s, the QR tab is offered: %s', (platform, width, compact, offered) => {
+  expect(canShowQrLogin(platform, width, compact)).toBe(offered);
+});

@@ -1,0 +1,77 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { singleFlight } from '@/model/async/singleFlight';
+import { useAuthStore } from '@/service/authStore';
+import { offerAccountNicknameSetup } from '@/service/nicknameSetup';
+import {
+  createQrLogin,
+  pollQrLogin,
+  type QrLoginStatus,
+  qrLoginFailureCode,
+} from '@/service/qrLogin';
+
+export type QrLoginFailure = { key: 'error_create_qr' } | { key: 'qr_login_failed'; code: string };
+
+/**
+ * making ─▶ pending ─▶ scanned ─▶ confirmed: signed in
+ *    │         └──────────┴─▶ expired ─┐
+ *    └─────────┴──────────┴─▶ failed ──┴─ createQr ─▶ making
+ */
+export interface QrLoginState {
+  /** Empty while the code is being made. */
+  qrId: string;
+  qrStatus: QrLoginStatus;
+  failure: QrLoginFailure | null;
+}
+
+const POLL_EVERY_MS = 3000;
+const MAKING: QrLoginState = { qrId: '', qrStatus: 'pending', failure: null };
+
+/** The waiting side of a sign-in by QR code: it shows a code until a signed-in phone confirms it. */
+export function createQrLoginSession(onSignedIn: () => void) {
+  const store = createStore<QrLoginState>()(() => MAKING);
+  const runs = currentOnly();
+  let ticking: ReturnType<typeof setInterval> | undefined;
+
+  /** The code is given up without a word to the service; late answers about it are dropped. */
+  function stop(): void {
+    runs.cancel();
+    clearInterval(ticking);
+  }
+
+  async function poll(qrId: string, isCurrent: () => boolean): Promise<void> {
+    try {
+      const { status, token, refreshToken, user } = await pollQrLogin(qrId);
+      if (!isCurrent()) return;
+      store.setState({ qrStatus: status });
+      if (status === 'expired') clearInterval(ticking);
+      if (status !== 'confirmed' || !token || !refreshToken || !user) return;
+
+      clearInterval(ticking);
+      await useAuthStore.getState().login(token, refreshToken, user);
+      offerAccountNicknameSetup(user);
+      if (isCurrent()) onSignedIn();
+    } catch (error) {
+      if (!isCurrent()) return;
+      clearInterval(ticking);
+      store.setState({ failure: { key: 'qr_login_failed', code: qrLoginFailureCode(error) } });
+    }
+  }
+
+  async function createQr(): Promise<void> {
+    stop();
+    const isCurrent = runs.begin();
+    store.setState(MAKING);
+    const qrId = await createQrLogin().catch(() => null);
+    if (!isCurrent()) return;
+    if (!qrId) return store.setState({ failure: { key: 'error_create_qr' } });
+
+    store.setState({ qrId });
+    ticking = setInterval(
+      singleFlight(() => poll(qrId, isCurrent)),
+      POLL_EVERY_MS,
+    );
+  }
+
+  return { store, createQr, stop };
+}
