@@ -15,6 +15,8 @@ interface Opening {
   stored?: Record<string, string>;
   signedIn?: boolean;
   demo?: boolean;
+  /** That of another device of the same test. */
+  service?: LocalService;
   /** Prepares service and browser before the app asks its first question. */
   arrange?(control: LocalService['control'], page: Page): unknown;
 }
@@ -26,7 +28,7 @@ export const chromiumPath = process.env.CHROMIUM_PATH ?? '/usr/bin/chromium';
 export function phoneApp() {
   let browser: Browser;
   let server: Awaited<ReturnType<typeof serveFolder>>;
-  const open: { context: BrowserContext; service: LocalService }[] = [];
+  const open: { context: BrowserContext; service?: LocalService }[] = [];
 
   beforeAll(async () => {
     server = await serveFolder(bundle);
@@ -39,21 +41,22 @@ export function phoneApp() {
     await server?.close();
   });
   afterEach(async () => {
-    for (const { context, service } of open.splice(0)) {
+    for (const { context, service } of open.splice(0).reverse()) {
       await context.close();
-      await service.close();
+      await service?.close();
     }
   });
 
   return async function openApp(opening: Opening = {}) {
     const { path = '/', language, theme, width = 390 } = opening;
-    const service = await startLocalService({ demo: opening.demo, control: true });
+    const service =
+      opening.service ?? (await startLocalService({ demo: opening.demo, control: true }));
     const context = await browser.newContext({
       viewport: { width, height: 844 },
       colorScheme: opening.systemTheme ?? 'light',
       permissions: ['clipboard-read', 'clipboard-write'],
     });
-    open.push({ context, service });
+    open.push({ context, service: opening.service ? undefined : service });
 
     const stored: Record<string, string> = {
       'vantorel:server': JSON.stringify({

@@ -7,6 +7,43 @@ const path = '/workbench/controls';
 
 const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).last().click();
+const answered = (page: Page, answer: string) =>
+  page.getByText(`Dialogs ${answer}`, { exact: true }).waitFor();
+
+test('dialogs give the answer that was chosen, and leaving one is its cancelling button', async () => {
+  const { page } = await openApp({ path, language: 'en' });
+  const dialog = page.getByRole('dialog');
+
+  await press(page, 'Three choices');
+  await dialog.waitFor();
+  expect(await dialog.getByRole('button').allInnerTexts()).toEqual(['Rename', 'Delete', 'Cancel']);
+  await dialog.getByRole('button', { name: 'Rename' }).click();
+  await answered(page, 'Rename');
+
+  await press(page, 'Confirm');
+  await dialog.getByRole('button', { name: 'Delete' }).click();
+  await answered(page, 'Yes');
+
+  await press(page, 'Confirm');
+  await dialog.waitFor();
+  await page.keyboard.press('Escape');
+  await answered(page, 'No');
+
+  await press(page, 'Action sheet');
+  await dialog.waitFor();
+  await page.mouse.click(195, 20);
+  await answered(page, 'Cancel');
+  await dialog.waitFor({ state: 'detached' });
+});
+
+test('a sheet stays open beneath an alert, and closes by its button', async () => {
+  const { page } = await openApp({ path, language: 'en' });
+  await press(page, 'Sheet');
+  await press(page, 'Alert above');
+  await press(page, 'OK');
+  await press(page, 'Close');
+  await page.getByRole('heading', { name: 'A sheet' }).waitFor({ state: 'detached' });
+});
 
 test('a row is deleted only after a confirmation, and offers its actions again', async () => {
   const { page } = await openApp({ path });
@@ -38,10 +75,11 @@ test('the attach sheet closes, then hands the picked files to whoever asked', as
 test('a failed screen gives its details, and can be tried again', async () => {
   const { page } = await openApp({ path });
   await press(page, 'Fail');
+  await page.getByRole('heading', { name: 'Something went wrong' }).waitFor();
   await press(page, 'Copy details');
   await page.getByText('Copied').waitFor();
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain(
-    'name: TypeError\nmessage: This control fails whenever it is drawn',
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
+    /^Vantorel crash diagnostics\nname: TypeError\nmessage: This control fails.*\n(\w+: .+\n){3}\ncomponentStack:\nat [\s\S]+\n\nstack:\nTypeError/,
   );
   await press(page, 'Try Again');
   await page.getByText('Copy details').waitFor();

@@ -76,7 +76,8 @@ test('with a captcha no code is asked for before the challenge is solved', async
   await challenge.getByRole('button').first().waitFor();
   expect(await challenge.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
   expect(control.requests('POST /auth/send-code')).toEqual([]);
-  await challenge.getByRole('button').first().click();
+  // A click could miss: the sheet slides in, and the frame's content does not know of it.
+  await challenge.getByRole('button').first().press('Enter');
   await page.getByText(/^Resend in/).waitFor();
   expect(control.requests('POST /auth/send-code')[0]?.body).toMatchObject({
     phone: '+8613800138000',
@@ -99,8 +100,9 @@ test('a first sign-in asks for a nickname', async () => {
 });
 
 test.each([
-  ['/profile', '/profile'],
+  ['/(main)/profile', '/profile'],
   ['/login?redirect=/(main)/project', '/project'],
+  ['/login?redirect=/account-security', '/profile'],
   ['/login?redirect=https://x.example', '/spaces'],
   ['/login?redirect=//x', '/spaces'],
   ['/login?redirect=/(main)\\x', '/spaces'],

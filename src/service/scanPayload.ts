@@ -4,7 +4,8 @@ import { WEB_APP_URL } from '@/service/settings';
 export type ScanPayload =
   | ({ kind: 'room' } & RoomInvitation)
   | { kind: 'roomAccess'; roomId: string; token: string }
-  | { kind: 'share' | 'login' | 'pair'; token: string };
+  | { kind: 'share'; token: string }
+  | { kind: 'login' | 'pair'; token: string };
 
 export interface RoomInvitation {
   roomId: string;

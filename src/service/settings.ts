@@ -29,6 +29,10 @@ export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.v
 export const PACKAGE_REGISTRY_URL =
   process.env.EXPO_PUBLIC_PACKAGE_REGISTRY_URL || 'https://registry.vantorel.example';
 
+/** The product's page in the app store. */
+export const APP_STORE_URL =
+  process.env.EXPO_PUBLIC_APP_STORE_URL || `${PUBLIC_SITE_URL}/download/ios`;
+
 /** The captcha vendor's challenge script. */
 export const CAPTCHA_SCRIPT_URL =
   process.env.EXPO_PUBLIC_CAPTCHA_SCRIPT_URL || 'https://turing.captcha.qcloud.com/TCaptcha.js';

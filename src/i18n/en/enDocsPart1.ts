@@ -317,6 +317,9 @@ export const enDocsPart1 = {
   scan_image_failed: 'Could not read this image. Choose a clearer QR code image.',
   camera_permission_message: 'Please allow camera access to scan QR codes',
   scan_camera_unavailable: 'The camera is unavailable. You can choose a QR image from Photos.',
+  scan_login_approve_title: 'Log in on another device?',
+  scan_login_approve_body:
+    'The device that shows this code gets full access to your account and your machines. Continue only if you started this sign-in yourself.',
   scan_result_login: 'Login confirmed on new device',
   scan_result_room_access: 'Room access confirmed',
   scan_result_pair: 'Machine paired successfully',

@@ -12,6 +12,8 @@ export const enShell = {
   bare_project: 'This version cannot list the conversations of a project yet.',
   bare_chat_title: 'Conversation',
   bare_chat: 'This version cannot show this conversation yet.',
+  bare_room_join: 'This version cannot join a group chat yet.',
+  bare_machine_invite: 'This version cannot accept a shared machine yet.',
   bare_room_title: 'Group chat',
   bare_room: 'This version cannot show this group chat yet.',
 } as const;

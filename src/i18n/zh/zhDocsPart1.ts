@@ -499,6 +499,8 @@ export const zhDocsPart1 = {
   machines_total: '{{total}} 台',
   scan_pair: '扫码配对',
   scan_title: '扫一扫',
+  scan_login_approve_title: '在另一台设备上登录？',
+  scan_login_approve_body: '显示这个二维码的设备将能完全访问你的账号和机器。请只确认你发起的登录。',
   scan_result_login: '确认在新设备上登录',
   scan_result_room_access: '当前群聊授权已确认',
   scan_result_pair: '机器配对成功',

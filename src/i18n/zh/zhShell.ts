@@ -11,6 +11,8 @@ export const zhShell = {
   bare_project: '当前版本还不能显示项目中的对话。',
   bare_chat_title: '对话',
   bare_chat: '当前版本还不能显示这个对话。',
+  bare_room_join: '当前版本还不能加入群聊。',
+  bare_machine_invite: '当前版本还不能接受共享的机器。',
   bare_room_title: '群聊',
   bare_room: '当前版本还不能显示这个群聊。',
 } as const;

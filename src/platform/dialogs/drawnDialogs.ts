@@ -40,6 +40,7 @@ export function dismissHandler(
   buttons: readonly DialogButton[],
   options: AlertOptions,
 ): (() => void) | null {
+  if (options.insists) return null;
   if (options.onDismiss) return options.onDismiss;
   const button = buttons.find(({ style }) => style === 'cancel') ?? buttons[0];
   if (buttons.length > 1 && button?.style !== 'cancel') return null;

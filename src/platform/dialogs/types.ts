@@ -8,6 +8,8 @@ export interface DialogButton {
 export interface AlertOptions {
   /** Called in place of the cancelling button when the dialog is left without a choice. */
   onDismiss?: () => void;
+  /** Only a button ends the dialog. */
+  insists?: boolean;
 }
 
 export interface ConfirmOptions {

@@ -19,13 +19,25 @@ export async function pickDocuments(): Promise<PickerFile[]> {
   return assets ?? [];
 }
 
+/** Asks the person when they have not been asked yet. */
+export async function requestPhotoAccess(): Promise<boolean> {
+  return (await requestMediaLibraryPermissionsAsync()).granted;
+}
+
 /** Several pictures of the photo library. None when cancelled or when access is refused. */
 export async function pickImages({ quality }: { quality: number }): Promise<PickerFile[]> {
-  const { granted } = await requestMediaLibraryPermissionsAsync();
-  if (!granted) return [];
+  return (await requestPhotoAccess()) ? chooseImages(quality, true) : [];
+}
+
+/** One picture, or none when cancelled. The caller asks for access, and says so when refused. */
+export async function pickImage({ quality }: { quality: number }): Promise<PickerFile | undefined> {
+  return (await chooseImages(quality, false))[0];
+}
+
+async function chooseImages(quality: number, allowsMultipleSelection: boolean) {
   const { assets } = await launchImageLibraryAsync({
     mediaTypes: ['images'],
-    allowsMultipleSelection: true,
+    allowsMultipleSelection,
     quality,
   });
   return (assets ?? []).map(({ uri, fileName, mimeType, fileSize }) => ({

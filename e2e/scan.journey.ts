@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core';
+import { toBuffer } from 'qrcode';
+import { expect, test } from 'vitest';
+import { WEB_APP_URL } from '@/service/settings';
+import { at, phoneApp } from './app';
+import { holdUp, installCamera } from './camera';
+
+const openApp = phoneApp();
+const CLAIM = 'POST /machines/pair/claim';
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+const openScanner = (path = '/scan') =>
+  openApp({ path, signedIn: true, language: 'en', arrange: (_, page) => installCamera(page) });
+
+test('by keyboard alone a machine is paired with one claim, although its list fails once', async () => {
+  const { page, control } = await openScanner('/profile');
+  control.addUnpairedMachine('vt-abcd-efgh-ijkl', { id: 'machine_studio', name: 'Studio' });
+  await button(page, 'Scan').press('Enter');
+  await at(page, 'scan-camera').waitFor();
+
+  control.next('GET /machines', { type: 'refuse', status: 503 }, Infinity);
+  await holdUp(page, 'vt-abcd-efgh-ijkl');
+  await page.getByRole('alert').getByText('Pairing was confirmed, but the machine list').waitFor();
+  control.clearFaults();
+  await button(page, 'Retry').press('Enter');
+
+  await page.getByRole('heading', { name: 'Machine paired successfully' }).waitFor();
+  await button(page, 'OK').press('Enter');
+  await at(page, 'settings-screen').waitFor();
+  expect(control.requests(CLAIM).map(({ body }) => body)).toEqual([
+    { pairToken: 'vt-abcd-efgh-ijkl' },
+  ]);
+});
+
+test("another device's sign-in is confirmed only after a yes", async () => {
+  const { page, control, service } = await openScanner();
+  const created = await fetch(`${service.url}/auth/qr/create`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: '{}',
+  });
+  const { qrId } = await created.json();
+  await holdUp(page, `qr:${qrId}`);
+
+  await page.getByRole('heading', { name: 'Log in on another device?' }).waitFor();
+  expect(control.requests('POST /auth/qr/confirm')).toEqual([]);
+  await button(page, 'Log in').click();
+  await page.getByText('Login confirmed on new device').waitFor();
+  expect(control.requests('POST /auth/qr/confirm')).toHaveLength(1);
+});
+
+test('without a camera a picture serves: an invitation one character short is no invitation', async () => {
+  const { page, control } = await openApp({ path: '/scan', signedIn: true, language: 'en' });
+  const link = (length: number) => `${WEB_APP_URL}/spaces/r1?invite=${'i'.repeat(length)}`;
+  const choose = async (buffer: Buffer) => {
+    const chooser = page.waitForEvent('filechooser');
+    await button(page, 'Choose QR from Photos').click();
+    await (await chooser).setFiles({ name: 'code.png', mimeType: 'image/png', buffer });
+  };
+
+  await choose(await toBuffer(link(31)));
+  await page.getByText('Pairing failed. Check that the token is correct.').waitFor();
+  await choose(await toBuffer(link(32)));
+  await at(page, 'room-join-screen').waitFor();
+
+  expect(new URL(page.url()).search).toBe(`?roomId=r1&invite=${'i'.repeat(32)}`);
+  expect(control.requests(CLAIM).map(({ body }) => body)).toEqual([{ pairToken: link(31) }]);
+});
+
+const openApproval = () =>
+  openApp({
+    path: '/authorize/intent-0001',
+    language: 'en',
+    theme: 'dark',
+    arrange: (control) => control.addComputerSignIn('intent-0001'),
+  });
+
+test("a phone scans a computer's code; the card hears of it behind its other tab", async () => {
+  const computer = await openApproval();
+  await computer.page.getByRole('tab', { name: 'Scan to sign in' }).press('Enter');
+  const code = await computer.page.getByRole('img', { name: 'Scan to sign in' }).screenshot();
+  await computer.page.getByRole('tab', { name: 'Phone number', selected: false }).press('Enter');
+  await at(computer.page, 'phone-input').waitFor();
+
+  const { page } = await openApp({
+    path: '/scan',
+    service: computer.service,
+    signedIn: true,
+    arrange: (_, page) => installCamera(page),
+  });
+  await holdUp(page, code);
+  await computer.page.getByText('Sign-in confirmed').waitFor();
+});
+
+test('a phone code approves a computer and signs nobody in here', async () => {
+  const { page } = await openApproval();
+  await at(page, 'phone-input').fill('13800138000');
+  await at(page, 'code-input').fill('1234');
+  await button(page, 'Confirm sign-in').click();
+  await page.getByText('Sign-in confirmed').waitFor();
+  expect(await page.title()).toBe('Sign in to Vantorel · Vantorel');
+  expect(await page.evaluate(() => localStorage.getItem('vantorel_auth'))).toBeNull();
+});

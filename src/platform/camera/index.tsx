@@ -1,0 +1,95 @@
+import jsQR from 'jsqr';
+import { useEffect, useRef } from 'react';
+import { findQrCodes, type Pixels } from './findQrCodes';
+import type { Camera, CameraAccess, ViewfinderProps } from './types';
+
+const LOOK_EVERY_MS = 150;
+/** Longer edges, in pixels: the decoder runs on the page's own thread. */
+const LARGEST_FRAME = 720;
+const LARGEST_PICTURE = 1600;
+
+const openStream = async (): Promise<MediaStream> =>
+  navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
+
+function close(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+/** A browser asks only when a camera is opened. */
+async function requestAccess(): Promise<CameraAccess> {
+  try {
+    close(await openStream());
+    return 'granted';
+  } catch (error) {
+    return error instanceof Error && error.name === 'NotAllowedError' ? 'denied' : 'unavailable';
+  }
+}
+
+function Viewfinder(props: ViewfinderProps) {
+  const video = useRef<HTMLVideoElement>(null);
+  const latest = useRef(props);
+  latest.current = props;
+
+  useEffect(() => {
+    const element = video.current;
+    if (!element) return;
+    const stream = openStream();
+    stream.then(
+      (opened) => {
+        element.srcObject = opened;
+      },
+      () => latest.current.onFailure(),
+    );
+
+    const canvas = document.createElement('canvas');
+    const looking = setInterval(() => {
+      const { onCode } = latest.current;
+      if (!onCode || element.readyState < element.HAVE_CURRENT_DATA) return;
+      const size = { width: element.videoWidth, height: element.videoHeight };
+      const frame = pixelsOf(element, size, LARGEST_FRAME, canvas);
+      const code = jsQR(frame.data, frame.width, frame.height);
+      if (code) onCode(code.data);
+    }, LOOK_EVERY_MS);
+
+    return () => {
+      clearInterval(looking);
+      stream.then(close, () => {});
+    };
+  }, []);
+
+  return <video ref={video} aria-hidden tabIndex={-1} autoPlay muted playsInline style={filling} />;
+}
+
+const filling = {
+  position: 'absolute',
+  width: '100%',
+  height: '100%',
+  objectFit: 'cover',
+} as const;
+
+async function readQrCodes(uri: string): Promise<string[]> {
+  const image = new Image();
+  image.src = uri;
+  await image.decode();
+  return findQrCodes(pixelsOf(image, image, LARGEST_PICTURE, document.createElement('canvas')));
+}
+
+function pixelsOf(
+  source: CanvasImageSource,
+  size: { width: number; height: number },
+  largest: number,
+  canvas: HTMLCanvasElement,
+): Pixels {
+  const scale = Math.min(1, largest / Math.max(size.width, size.height));
+  canvas.width = Math.ceil(size.width * scale);
+  canvas.height = Math.ceil(size.height * scale);
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('This browser cannot read pictures');
+  // What is transparent would be read as black.
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(source, 0, 0, canvas.width, canvas.height);
+  return context.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+export const camera: Camera | null = { requestAccess, Viewfinder, readQrCodes };

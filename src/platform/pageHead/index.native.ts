@@ -1,0 +1,2 @@
+/** A phone's screen has neither a page title nor a referrer. */
+export const declarePrivatePage = (_title: string) => (): void => {};

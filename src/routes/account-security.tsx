@@ -1,0 +1,6 @@
+import { AccountSecurityPage } from '@/sign-in/account-security/AccountSecurityPage';
+import { profileAccountClient } from '@/sync/account/profileAccountClient';
+
+export default function AccountSecurityRoute() {
+  return <AccountSecurityPage accountClient={profileAccountClient} />;
+}

@@ -1,0 +1,1 @@
+export { DeviceAuthorizationScreen as default } from '@/sign-in/authorization/DeviceAuthorizationScreen';

@@ -1,0 +1,80 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { Camera } from '@/platform/camera/types';
+import type { Scanner } from '@/scan/useScanner';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { fixedColors } from '@/ui/fixedColors';
+import { mobileTypography } from '@/ui/typography';
+
+interface Props {
+  scanner: Scanner;
+  Viewfinder: Camera['Viewfinder'];
+  /** Stands at the lower edge. */
+  children: ReactNode;
+}
+
+/** The camera's picture with a frame to aim with. The frame stays put whatever is said under it. */
+export function CameraBody({ scanner, Viewfinder, children }: Props) {
+  const { t } = useTranslation();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={styles.body} testID="scan-camera">
+      <Viewfinder onCode={scanner.onCode} onFailure={scanner.onCameraFailure} />
+      <View style={[styles.shade, { paddingBottom: bottom + 32 }]}>
+        <View style={styles.above} />
+        <View style={styles.frame} />
+        <View style={styles.below}>
+          <Text style={styles.hint}>{t('scan_hint')}</Text>
+          {scanner.processing && (
+            <ActivityIndicator aria-label={t('loading')} size="large" color={fixedColors.onColor} />
+          )}
+          {scanner.error ? (
+            <View style={styles.banner}>
+              <Text role="alert" aria-live="polite" style={styles.error} testID="scan-error">
+                {scanner.error}
+              </Text>
+              <AccessibleButton onPress={scanner.clearError} style={styles.retry}>
+                <Text style={styles.retryLabel}>{t('retry')}</Text>
+              </AccessibleButton>
+            </View>
+          ) : null}
+        </View>
+        {children}
+      </View>
+    </View>
+  );
+}
+
+const { onColor } = fixedColors;
+
+const styles = StyleSheet.create({
+  body: { flex: 1, overflow: 'hidden', backgroundColor: fixedColors.cameraBackground },
+  shade: {
+    flex: 1,
+    alignItems: 'center',
+    paddingHorizontal: 24,
+    backgroundColor: fixedColors.cameraShade,
+  },
+  above: { flexGrow: 1, flexShrink: 1, flexBasis: 96 },
+  frame: { width: 220, height: 220, borderWidth: 2.5, borderRadius: 24, borderColor: onColor },
+  // The basis is the room that the hint and a long error need on a small phone.
+  below: { flexGrow: 1, flexBasis: 192, width: '100%', maxWidth: 360, paddingTop: 24, gap: 16 },
+  hint: { ...mobileTypography.secondary, color: onColor, textAlign: 'center' },
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderRadius: 14,
+    backgroundColor: fixedColors.alarm,
+  },
+  error: {
+    ...mobileTypography.metadata,
+    flex: 1,
+    paddingLeft: 16,
+    paddingVertical: 12,
+    color: onColor,
+  },
+  retry: { alignSelf: 'stretch', minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
+  retryLabel: { ...mobileTypography.compactAction, color: onColor },
+});

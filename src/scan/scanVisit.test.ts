@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { createScanVisit, type ScanHost } from '@/scan/scanVisit';
+import { useAuthStore } from '@/service/authStore';
+import { WEB_APP_URL } from '@/service/settings';
+import { scriptedService } from '@/service/testing/scriptedService';
+
+const t = i18n.getFixedT('en');
+const service = scriptedService();
+const machine = { id: 'm1', name: 'Studio', agentList: [] };
+const accessToken = 'k'.repeat(43);
+const CLAIM = 'POST /machines/pair/claim';
+const LIST = 'GET /machines';
+
+function visitWith(device: Partial<ScanHost> = {}) {
+  const host = {
+    alert: vi.fn<ScanHost['alert']>(),
+    confirm: vi.fn<ScanHost['confirm']>(async () => true),
+    replaceRoute: vi.fn(),
+    goBack: vi.fn(),
+  };
+  const visit = createScanVisit({
+    t,
+    requestPhotoAccess: async () => true,
+    pickPicture: async () => 'picture',
+    readQrCodes: async () => [],
+    ...host,
+    ...device,
+  });
+  return { ...visit, ...host, leave: visit.mount(), state: visit.store.getState };
+}
+
+beforeEach(async () => {
+  await useAuthStore.getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
+  service.answer(LIST, { machines: [machine] });
+  service.answer('POST /room-browser/r1/qr/preview', { roomName: 'Team' });
+});
+afterEach(() => useMachinesStore.getState().setMachines([]));
+
+test('a code held in front of the camera pairs once, and the alert leads back', async () => {
+  const visit = visitWith();
+  await Promise.all([1, 2, 3].map(() => visit.handleCameraCode('pair:abc')));
+  await visit.handleCameraCode('pair:other');
+  await visit.handlePickQrImage();
+
+  expect(service.calls()).toEqual([[CLAIM, { pairToken: 'abc' }], [LIST]]);
+  expect(useMachinesStore.getState().machines).toMatchObject([{ id: 'm1' }]);
+  expect(visit.alert).toHaveBeenCalledExactlyOnceWith(
+    'Machine paired successfully',
+    undefined,
+    [{ text: 'OK', onPress: visit.goBack }],
+    { insists: true },
+  );
+});
+
+test('an accepted claim is not sent again when only the list failed', async () => {
+  const visit = visitWith();
+  service.answerOnce(LIST, {}, 500);
+  await visit.handleCameraCode('abc');
+  expect(visit.state().error).toBe(t('setup_claim_refresh_failed'));
+
+  visit.clearError();
+  await visit.handleCameraCode('pair:abc');
+  expect(service.names()).toEqual([CLAIM, LIST, LIST]);
+  expect(visit.state()).toMatchObject({ completed: true, error: '' });
+});
+
+test('a refused code is tried again only after it has been out of view', async () => {
+  const visit = visitWith();
+  service.answer(CLAIM, {}, 404);
+  for (let frame = 0; frame < 30; frame++) {
+    await visit.handleCameraCode('abc');
+    vi.advanceTimersByTime(200);
+  }
+  expect(service.names()).toEqual([CLAIM]);
+
+  vi.advanceTimersByTime(1500);
+  await visit.handleCameraCode('abc');
+  await visit.handleCameraCode('another');
+  expect(service.names()).toEqual([CLAIM, CLAIM, CLAIM]);
+});
+
+test.each([
+  ['any text', CLAIM, 404, t('pair_failed')],
+  ['pair:abc', CLAIM, 401, t('pair_auth_expired')],
+  ['qr:abc', 'POST /auth/qr/confirm', 410, '{"error":"no"}'],
+])('%s refused by %s with %i', async (code, call, status, error) => {
+  const visit = visitWith();
+  service.answer(call, { error: 'no' }, status);
+  service.answer('POST /auth/refresh', {}, 401);
+  await visit.handleCameraCode(code);
+  expect(visit.state()).toEqual({ processing: false, completed: false, error });
+  expect(visit.alert).not.toHaveBeenCalled();
+});
+
+test.each([
+  {
+    code: 'qr:abc',
+    question: 'Log in on another device?',
+    grant: ['POST /auth/qr/confirm', { qrToken: 'abc' }],
+    success: 'Login confirmed on new device',
+  },
+  {
+    code: `room-access:r1:${accessToken}`,
+    question: 'Log in to “Team” on web?',
+    grant: ['POST /room-browser/r1/qr/confirm', { token: accessToken, confirmed: true }],
+    success: 'Room access confirmed',
+  },
+])('nobody gets in before a yes to $question', async ({ code, question, grant, success }) => {
+  const visit = visitWith();
+  visit.confirm.mockResolvedValueOnce(false);
+  await visit.handleCameraCode(code);
+  expect(visit.confirm.mock.lastCall?.[0].title).toBe(question);
+  expect(service.names()).not.toContain(grant[0]);
+  expect(visit.state()).toEqual({ processing: false, completed: false, error: '' });
+  expect(visit.alert).not.toHaveBeenCalled();
+
+  await visit.handleCameraCode(code);
+  expect(service.calls().at(-1)).toEqual(grant);
+  expect(visit.alert.mock.lastCall?.[0]).toBe(success);
+});
+
+const roomJoin = (invite: string) => ({
+  pathname: '/(main)/room-join',
+  params: { roomId: 'r1', invite },
+});
+test.each([
+  [`${WEB_APP_URL}/spaces/r1?invite=${'i'.repeat(32)}`, roomJoin('i'.repeat(32))],
+  [`${WEB_APP_URL}/spaces/r1`, roomJoin('')],
+  ['share:a/../b', '/machine-invites/a%2F..%2Fb'],
+])('%s opens its screen once', async (code, route) => {
+  const visit = visitWith();
+  await visit.handleCameraCode(code);
+  await visit.handleCameraCode(code);
+  expect(visit.replaceRoute).toHaveBeenCalledExactlyOnceWith(route);
+  expect(service.calls()).toEqual([]);
+});
+
+test.each<[string, Partial<ScanHost>, string]>([
+  ['no access', { requestPhotoAccess: async () => false }, t('scan_photo_permission')],
+  ['no choice', { pickPicture: async () => null }, ''],
+  ['blank codes', { readQrCodes: async () => [' ', 'qr:'] }, t('scan_image_invalid')],
+  ['a broken file', { readQrCodes: () => Promise.reject(new Error()) }, t('scan_image_failed')],
+])('a picture with %s leaves the scanner ready', async (_case, device, error) => {
+  const visit = visitWith(device);
+  await visit.handlePickQrImage();
+  expect(visit.state()).toEqual({ processing: false, completed: false, error });
+});
+
+test("a picture's first usable code counts, and the camera waits meanwhile", async () => {
+  const visit = visitWith({ readQrCodes: async () => ['qr:', 'pair:first', 'pair:second'] });
+  await Promise.all([visit.handlePickQrImage(), visit.handleCameraCode('pair:live')]);
+  expect(service.calls()).toEqual([[CLAIM, { pairToken: 'first' }], [LIST]]);
+});
+
+test.each(['pair:abc', `room-access:r1:${accessToken}`])(
+  'who has left the screen is neither asked nor told about %s',
+  async (code) => {
+    const visit = visitWith();
+    const scanning = visit.handleCameraCode(code);
+    visit.leave();
+    await scanning;
+    expect(visit.confirm).not.toHaveBeenCalled();
+    expect(visit.alert).not.toHaveBeenCalled();
+  },
+);
+
+test('machines that arrive after a change of account are dropped', async () => {
+  const visit = visitWith();
+  const scanning = visit.handleCameraCode('pair:abc');
+  await useAuthStore.getState().login('b1', 's1', { id: 'ben', name: 'Ben' });
+  await scanning;
+  expect(useMachinesStore.getState().machines).toEqual([]);
+});

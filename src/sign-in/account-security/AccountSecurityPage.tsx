@@ -1,0 +1,117 @@
+import { Redirect } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import type { ProfileDevice } from '@/model/profileDevice';
+import { confirm } from '@/platform/dialogs';
+import { surface } from '@/platform/surface';
+import { useAuthStore } from '@/service/authStore';
+import {
+  createSignedInDevices,
+  type DevicesClient,
+} from '@/sign-in/account-security/signedInDevices';
+import { SignInPage } from '@/sign-in/SignInPage';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { useTheme } from '@/ui/theme';
+import { mobileTypography } from '@/ui/typography';
+
+interface Props {
+  accountClient: DevicesClient;
+}
+
+/** The account's signed-in devices. A phone has them in its settings. */
+export function AccountSecurityPage({ accountClient }: Props) {
+  const user = useAuthStore((state) => state.user);
+  if (surface === 'phone') return <Redirect href="/(main)/profile" />;
+  if (!user) return <Redirect href="/(auth)/login?redirect=/account-security" />;
+  return <Devices key={user.id} accountClient={accountClient} accountName={user.name} />;
+}
+
+function Devices({ accountClient, accountName }: Props & { accountName: string }) {
+  const { t, i18n } = useTranslation();
+  const { colors } = useTheme();
+  const ask = (title: string, message?: string) =>
+    confirm({
+      title,
+      message,
+      confirmLabel: t('device_revoke'),
+      cancelLabel: t('cancel'),
+      destructive: true,
+    });
+  const [list] = useState(() =>
+    createSignedInDevices(accountClient, () =>
+      ask(t('device_revoke_confirm'), t('device_revoke_confirm_desc')),
+    ),
+  );
+  useEffect(() => void list.load(), [list, i18n.language]);
+  const { devices, loading, revokingId, error, notice } = useStore(list.store);
+
+  const signOut = async () => {
+    if (await ask(t('account_security_logout_confirm'))) await useAuthStore.getState().logout();
+  };
+
+  return (
+    <SignInPage
+      title={t('devices_title')}
+      subtitle={accountName}
+      footer={<Button tone="plain" label={t('logout')} onPress={signOut} />}
+    >
+      <View role="list">
+        {devices.map((device) => (
+          <DeviceRow
+            key={device.id}
+            device={device}
+            revokingId={revokingId}
+            onRevoke={() => list.revoke(device)}
+          />
+        ))}
+      </View>
+      {loading && <ActivityIndicator aria-label={t('loading')} color={colors.brand} />}
+      <ErrorLine text={error && t(error)} />
+      {notice && (
+        <Text role="status" style={[mobileTypography.secondary, { color: colors.successText }]}>
+          {t(notice)}
+        </Text>
+      )}
+    </SignInPage>
+  );
+}
+
+function DeviceRow(props: { device: ProfileDevice; revokingId: string | null; onRevoke(): void }) {
+  const { device, revokingId } = props;
+  const { t, i18n } = useTranslation();
+  const { colors } = useTheme();
+  return (
+    <View role="listitem" style={[styles.row, { borderColor: colors.border }]}>
+      <View style={styles.names}>
+        <Text numberOfLines={1} style={[mobileTypography.body, { color: colors.text }]}>
+          {device.name}
+        </Text>
+        <Text style={[mobileTypography.metadata, { color: colors.textMuted }]}>
+          {new Date(device.lastActiveAt).toLocaleString(i18n.language)}
+        </Text>
+      </View>
+      {device.current ? (
+        <Text style={[mobileTypography.compactAction, { color: colors.successText }]}>
+          {t('device_current')}
+        </Text>
+      ) : (
+        <Button
+          pill
+          tone="tinted"
+          label={t('device_revoke')}
+          busy={revokingId === device.id}
+          disabled={revokingId !== null}
+          onPress={props.onRevoke}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { minHeight: 72, flexDirection: 'row', alignItems: 'center', gap: 12, borderBottomWidth: 1 },
+  names: { flex: 1, gap: 2 },
+});

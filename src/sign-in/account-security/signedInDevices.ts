@@ -1,0 +1,62 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { ProfileDevice } from '@/model/profileDevice';
+
+export interface DevicesClient {
+  listDevices(): Promise<ProfileDevice[]>;
+  revokeDevice(id: string): Promise<void>;
+}
+
+export interface SignedInDevicesState {
+  devices: ProfileDevice[];
+  loading: boolean;
+  revokingId: string | null;
+  error: 'account_security_load_failed' | 'device_revoke_failed' | null;
+  notice: 'device_revoked' | null;
+}
+
+/** The devices of the account, any of which but this one can be signed out. */
+export function createSignedInDevices(
+  client: DevicesClient,
+  confirmRevoke: () => Promise<boolean>,
+) {
+  const store = createStore<SignedInDevicesState>()(() => ({
+    devices: [],
+    loading: false,
+    revokingId: null,
+    error: null,
+    notice: null,
+  }));
+  const { getState, setState } = store;
+  const loads = currentOnly();
+
+  return {
+    store,
+
+    async load(): Promise<void> {
+      const isCurrent = loads.begin();
+      setState({ loading: true, error: null });
+      const outcome = await client.listDevices().then(
+        (devices) => ({ devices }),
+        () => ({ error: 'account_security_load_failed' as const }),
+      );
+      if (isCurrent()) setState({ ...outcome, loading: false });
+    },
+
+    async revoke({ id, current }: ProfileDevice): Promise<void> {
+      if (current || getState().revokingId) return;
+      // Another one may have begun while the question was open.
+      if (!(await confirmRevoke()) || getState().revokingId) return;
+      setState({ revokingId: id, error: null, notice: null });
+      try {
+        await client.revokeDevice(id);
+        const devices = getState().devices.filter((device) => device.id !== id);
+        setState({ devices, notice: 'device_revoked' });
+      } catch {
+        setState({ error: 'device_revoke_failed' });
+      } finally {
+        setState({ revokingId: null });
+      }
+    },
+  };
+}

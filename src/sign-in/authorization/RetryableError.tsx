@@ -1,0 +1,16 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+
+export function RetryableError({ text, onRetry }: { text: string; onRetry: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.block}>
+      <ErrorLine centred text={text} />
+      <Button pill tone="tinted" icon="refresh" label={t('retry')} onPress={onRetry} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ block: { gap: 16 } });

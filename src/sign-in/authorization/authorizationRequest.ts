@@ -1,0 +1,45 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { approveIntentByPhone, lookUpIntent } from '@/service/deviceAuthorization';
+import { offerScopedNicknameSetup } from '@/service/nicknameSetup';
+
+/**
+ * loading ─┬─▶ open ─ by phone code or by QR code ─▶ approved
+ *    ▲     ├─▶ expired
+ *    └─────┴─▶ failed
+ */
+export type AuthorizationState =
+  | { phase: 'loading' | 'expired' | 'approved' }
+  | { phase: 'failed'; reason: 'device_auth_invalid' | 'device_auth_unavailable' }
+  | { phase: 'open'; intentId: string };
+
+/** A computer's request to be signed in, as the holder of its link sees it. */
+export function createAuthorizationRequest(intentId: string | undefined) {
+  const store = createStore<AuthorizationState>()(() => ({ phase: 'loading' }));
+  const become = (state: AuthorizationState) => store.setState(state, true);
+  const lookUps = currentOnly();
+  const markApproved = () => become({ phase: 'approved' });
+
+  return {
+    store,
+    markApproved,
+
+    async load(): Promise<void> {
+      if (!intentId) return become({ phase: 'failed', reason: 'device_auth_invalid' });
+      const isCurrent = lookUps.begin();
+      become({ phase: 'loading' });
+      const intent = await lookUpIntent(intentId).catch(() => null);
+      if (!isCurrent()) return;
+      if (!intent) become({ phase: 'failed', reason: 'device_auth_unavailable' });
+      else become(intent.expired ? { phase: 'expired' } : { phase: 'open', intentId: intent.id });
+    },
+
+    /** Fails as the service does; the phone form puts that into words. */
+    async approveByPhone(phone: string, code: string): Promise<void> {
+      if (!intentId) return;
+      const { nicknameSetup } = await approveIntentByPhone(intentId, phone, code);
+      markApproved();
+      await offerScopedNicknameSetup(nicknameSetup);
+    },
+  };
+}
