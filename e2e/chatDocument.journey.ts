@@ -18,7 +18,7 @@ import {
   user,
 } from '@/workbench/chat/recorded/messages';
 import { chromiumPath } from './app';
-import { hostileMarkdown } from './hostileMarkdown';
+import { hostileMarkdown, naughtyStrings } from './hostileMarkdown';
 
 // The conversation's document on its own, without the app around it.
 
@@ -120,7 +120,7 @@ describe('the document', () => {
 it('no message becomes script, whichever of its fields holds the attack', async () => {
   const rows = conversation(
     '"><script>',
-    hostileMarkdown.flatMap((text) => [
+    [...hostileMarkdown, ...naughtyStrings].flatMap((text) => [
       user(text),
       agent(text, {
         thinking: text,
