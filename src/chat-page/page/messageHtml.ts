@@ -9,10 +9,6 @@ import { pageText } from '@/chat-page/page/texts';
 import { singleToolHtml } from '@/chat-page/page/toolCalls';
 import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/workerCard';
 
-const THOUGHT = '已深度思考';
-const THINKING = '思考中...';
-const AGENT_ERROR = '⚠ 出错了';
-
 /** The row of one message. */
 export function messageHtml(message: ChatWebViewMessage): string {
   const { id, channelDelivery } = message;
@@ -62,7 +58,7 @@ function replyHtml(message: ChatWebViewMessage): string {
     text || previews || failed
       ? `<div class="bubble-agent${failed ? ' bubble-agent-error' : ''}">${previews}` +
         `<div class="md" data-msg-id="${escapeHtml(message.id)}">${renderMarkdown(text)}</div>` +
-        `${failed ? `<div class="agent-error-label">${AGENT_ERROR}</div>` : ''}</div>`
+        `${failed ? `<div class="agent-error-label">${escapeHtml(pageText('agentError'))}</div>` : ''}</div>`
       : '';
   return (
     thinkingHtml(message, !!(message.content || previews)) +
@@ -76,7 +72,7 @@ function thinkingHtml({ id, thinking }: ChatWebViewMessage, hasAnswered: boolean
   if (!thinking) return '';
   return (
     `<details class="thinking-block" data-detail-key="thinking:${escapeHtml(id)}">` +
-    `<summary>${hasAnswered ? THOUGHT : THINKING}</summary>` +
+    `<summary>${escapeHtml(pageText(hasAnswered ? 'thought' : 'thinking'))}</summary>` +
     `<div class="thinking-content">${escapeHtml(thinking)}</div></details>`
   );
 }

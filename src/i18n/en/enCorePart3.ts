@@ -369,6 +369,8 @@ export const enCorePart3 = {
   wechat_delivery_notice_issue: '{{count}} WeChat delivery item(s) need attention',
   wechat_delivery_notice_mixed: '{{pending}} waiting to send, {{issue}} need attention',
   no_messages: 'No message to copy yet',
+  thinking: 'Thinking…',
+  reply_thought: 'Thought it through',
   approval_pending_title: 'Approval needed',
   worker_session_unavailable: 'Could not open this Agent conversation',
 
