@@ -23,9 +23,9 @@ export interface ScrollFollowConfig {
 
 /**
  * Keeps the newest line in view for as long as the reader wants that. Growing content and a
- * changing viewport never end it; only the reader's own gestures do.
+ * changing viewport never end it; only the reader does.
  *
- *   following ──drag or wheel towards older messages, or pause()──▶ reading
+ *   following ──scrolling towards older messages, or pause()──▶ reading
  *   following ◀──a gesture comes to rest near the end, or resume()── reading
  */
 export class ScrollFollow {
@@ -34,6 +34,7 @@ export class ScrollFollow {
   /** A gesture, or the momentum after it, is moving the page. */
   private userScrolling = false;
   private lastTop = 0;
+  private lastBottom = 0;
   private lockedUntil = 0;
   private frame?: number;
   private glide?: { target: () => number; distance: number; began: number };
@@ -63,6 +64,7 @@ export class ScrollFollow {
     this.lockedUntil = performance.now() + OWN_SCROLL_MS;
     this.root.scrollTop = top;
     this.lastTop = this.root.scrollTop;
+    this.lastBottom = this.bottom();
   };
 
   layoutChanged = (): void => {
@@ -164,8 +166,15 @@ export class ScrollFollow {
   private scrolled(): void {
     const moved = this.root.scrollTop - this.lastTop;
     this.lastTop += moved;
-    const byReader = this.fingers > 0 || this.userScrolling;
-    if (byReader && performance.now() >= this.lockedUntil && Math.abs(moved) > SCROLL_SLOP_PX) {
+    const inGesture =
+      (this.fingers > 0 || this.userScrolling) && performance.now() >= this.lockedUntil;
+    // A scroll bar, a key or a screen reader makes no gesture, but moves a page of unchanged size.
+    const byOtherMeans =
+      !this.glide &&
+      this.bottom() === this.lastBottom &&
+      this.distanceFromBottom() > SCROLL_SLOP_PX;
+    this.lastBottom = this.bottom();
+    if ((inGesture || byOtherMeans) && Math.abs(moved) > SCROLL_SLOP_PX) {
       this.userScrolling = true;
       if (moved < 0) this.following = false;
     }
