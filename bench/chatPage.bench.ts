@@ -1,0 +1,161 @@
+import { fileURLToPath } from 'node:url';
+import { buildSync } from 'esbuild';
+import type { Frame, Page } from 'playwright-core';
+import { test } from 'vitest';
+import { longAnswer } from '@/workbench/chat/recorded/long';
+import { agent, conversation, user } from '@/workbench/chat/recorded/messages';
+import { phoneApp } from '../e2e/app';
+import { chatFrame, chatGalleryPath, show } from '../e2e/chatGallery';
+import { type Measurement, median, report } from './report';
+
+const openApp = phoneApp();
+
+/** The page's converter once more, for drawing a block without the page around it. */
+declare const converter: typeof import('@/chat-page/page/markdown');
+const converterScript = buildSync({
+  entryPoints: [fileURLToPath(new URL('../src/chat-page/page/markdown.ts', import.meta.url))],
+  bundle: true,
+  globalName: 'converter',
+  write: false,
+}).outputFiles[0]?.text;
+
+/** Times whole frames (script, layout and paint), in turn for the answer and for its last block alone. */
+function timeStreaming(chat: Frame, msgId: string) {
+  return chat.evaluate(async (msgId) => {
+    const timeFrame = async (work: () => void) => {
+      // Together two of these outlast the longest pause between two writes.
+      await new Promise((resolve) => setTimeout(resolve, 220));
+      await new Promise(requestAnimationFrame);
+      const began = performance.now();
+      work();
+      const { port1, port2 } = new MessageChannel();
+      await new Promise((resolve) => {
+        port1.onmessage = resolve;
+        port2.postMessage('painted');
+      });
+      return performance.now() - began;
+    };
+    const alone = document.body.appendChild(document.createElement('div'));
+    alone.className = 'md';
+    alone.style.cssText = 'position:fixed;inset:0 16px;contain:strict';
+
+    const times = { answer: [] as number[], alone: [] as number[] };
+    let block = '';
+    for (let step = 0; step < 24; step++) {
+      const words = `Step ${step} is **done**, see \`log\`. `;
+      const token = step % 8 === 0 ? `\n\n${words}` : words;
+      block = step % 8 === 0 ? words : block + words;
+      const data = JSON.stringify({ type: 'streamToken', msgId, token });
+      times.answer.push(
+        await timeFrame(() => dispatchEvent(new MessageEvent('message', { data }))),
+      );
+      times.alone.push(
+        await timeFrame(() => {
+          alone.innerHTML = converter.renderMarkdown(block);
+        }),
+      );
+    }
+    alone.remove();
+    return times;
+  }, msgId);
+}
+
+test('streaming', async () => {
+  const { page } = await openApp({ path: chatGalleryPath('recording=empty') });
+  const chat = await chatFrame(page);
+  await chat.addScriptTag({ content: converterScript });
+  const measurements: Measurement[] = [];
+  const ratios: number[] = [];
+  for (const size of [1, 30, 100]) {
+    const messages = conversation(`${size}`, [user('Go'), agent(longAnswer(size * 1000))]);
+    await show(page, { messages, runPhase: 'streaming_text' });
+    const times = await timeStreaming(chat, `${size}-1`);
+    const ratio = median(times.answer) / median(times.alone);
+    ratios.push(ratio);
+    measurements.push({
+      what: `A frame of an answer of ${size} KB`,
+      result: `${median(times.answer).toFixed(1)} ms, ${ratio.toFixed(1)} times its last block alone`,
+      aim: 'within 2 times',
+      reached: ratio <= 2,
+    });
+  }
+  const growth = (ratios.at(-1) ?? 0) / (ratios[0] ?? 1);
+  report('The conversation page while an answer streams', [
+    ...measurements,
+    {
+      what: '100 KB against 1 KB',
+      result: `${growth.toFixed(2)} times`,
+      aim: 'the same, within a quarter',
+      reached: growth <= 1.25,
+    },
+  ]);
+});
+
+/** From the press that mounts the host to the first paint with text, in a page made for it. */
+async function timeOpening(page: Page): Promise<number> {
+  await page.getByRole('switch', { name: 'Empty' }).click();
+  await page.frameLocator('iframe').locator('.chat-virtual-window:empty').waitFor();
+  const pressedAt = await page
+    .getByRole('switch', { name: '500 turns' })
+    .evaluate((choice: HTMLElement) => {
+      const now = performance.timeOrigin + performance.now();
+      choice.click();
+      return now;
+    });
+  await page.waitForTimeout(500);
+  const paintedAt = await (await chatFrame(page)).evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        new PerformanceObserver((entries) => {
+          const [paint] = entries.getEntriesByName('first-contentful-paint');
+          if (paint) resolve(performance.timeOrigin + paint.startTime);
+        }).observe({ type: 'paint', buffered: true });
+      }),
+  );
+  return paintedAt - pressedAt;
+}
+
+/** The tasks over 50 ms on the way from the end of the conversation to its beginning. */
+function timeScrolling(chat: Frame, pixelsAFrame: number) {
+  return chat.locator('#scroll-root').evaluate(async (root, step) => {
+    const long: number[] = [];
+    const tasks = new PerformanceObserver((entries) => {
+      long.push(...entries.getEntries().map(({ duration }) => duration));
+    });
+    tasks.observe({ type: 'longtask' });
+    let frames = 0;
+    for (; root.scrollTop > 0; frames++) {
+      root.dispatchEvent(new WheelEvent('wheel', { deltaY: -step }));
+      root.scrollTop -= step;
+      await new Promise(requestAnimationFrame);
+    }
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    tasks.disconnect();
+    return { long, frames };
+  }, pixelsAFrame);
+}
+
+test('500 turns', async () => {
+  const { page } = await openApp({ path: '/workbench/chat' });
+  const openings: number[] = [];
+  for (let turn = 0; turn < 7; turn++) openings.push(await timeOpening(page));
+  const measurements: Measurement[] = [
+    {
+      what: 'First paint, with the start of the page',
+      result: `${median(openings).toFixed(0)} ms`,
+      aim: 'under 100 ms',
+      reached: median(openings) < 100,
+    },
+  ];
+  for (const speed of [300, 5000]) {
+    await timeOpening(page);
+    const { long, frames } = await timeScrolling(await chatFrame(page), speed);
+    measurements.push({
+      what: `Scrolling through at ${speed} px a frame`,
+      result: `${long.length} tasks over 50 ms in ${frames} frames${long.length ? `, the longest ${Math.max(...long)} ms` : ''}`,
+      aim: 'none',
+      reached: long.length === 0,
+    });
+  }
+  report('The conversation page with 500 turns', measurements);
+});
