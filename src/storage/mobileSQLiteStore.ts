@@ -66,8 +66,11 @@ export class MobileSQLiteStore {
   constructor(private readonly opener: () => Promise<Database>) {}
 
   /** The sessions that lists show, in the order in which they show them. */
-  async getSessions(): Promise<Session[]> {
-    const rows = await (await this.opener()).all<SessionRow>(publishedSessions());
+  async getSessions(only?: readonly string[]): Promise<Session[]> {
+    const rows = await (await this.opener()).all<SessionRow>(
+      publishedSessions(only && 'sessions.id IN (SELECT value FROM json_each(?))'),
+      only && [JSON.stringify(only)],
+    );
     incrementRuntimeMetric('sqlite.read_queries');
     return rows.map(sessionFromRow);
   }

@@ -106,7 +106,12 @@ const publish = (which: string): string => `
     WHERE excluded.indexRevision >= personal_session_published_index.indexRevision`;
 
 const publishSome = publish('sessions.id IN (SELECT value FROM json_each(?))');
-const publishAll = publish('TRUE');
+/** Runs at every start, so it leaves alone what is current. */
+const publishAll = publish(`NOT EXISTS (
+  SELECT 1 FROM personal_session_published_index AS published
+  WHERE published.accountId = sessions.userId AND published.sessionId = sessions.id
+    AND published.indexRevision = sessions.indexRevision
+    AND published.bodyRevision = sessions.bodyRevision)`);
 
 /**
  * Publishes those of the sessions whose body is here as far as their index says: only then does a

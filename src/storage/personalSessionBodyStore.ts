@@ -92,11 +92,16 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
     },
 
     /** Deleted conversations included. */
-    async getStates(accountId: string): Promise<PersonalSessionBodyState[]> {
+    async getStates(
+      accountId: string,
+      sessionIds?: readonly string[],
+    ): Promise<PersonalSessionBodyState[]> {
       if (!accountId) return [];
-      const rows = await (await provider()).all<StateRow>(`${SELECT_STATE} WHERE accountId = ?`, [
-        accountId,
-      ]);
+      const chosen = sessionIds ? 'AND sessionId IN (SELECT value FROM json_each(?))' : '';
+      const rows = await (await provider()).all<StateRow>(
+        `${SELECT_STATE} WHERE accountId = ? ${chosen}`,
+        sessionIds ? [accountId, JSON.stringify(sessionIds)] : [accountId],
+      );
       return rows.map(stateFromRow);
     },
 

@@ -71,7 +71,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
         `SELECT sessionId FROM session_deletions WHERE state = 'confirmed' AND sessionId ${LISTED_IDS}`,
         listed,
       );
-      const held = new Map(rows.map((row) => [row.id, sessionFromRow(row)]));
+      const held = new Map(rows.map(sessionFromRow).map((session) => [session.id, session]));
       const deleted = new Set(gone.map(({ sessionId }) => sessionId));
       const changed = [...new Set(ids)].flatMap((id) => {
         const next = deleted.has(id) ? null : change(id, held.get(id));

@@ -1,6 +1,17 @@
+import type { Session } from '@/model/session';
 import type { Database } from '@/platform/database/types';
+import { sessionSyncTargets } from '@/storage/sessionQueries';
+import { type SessionRow, sessionFromRow } from '@/storage/sessionRow';
 
-/** What each pass of the sync asks about all sessions, answered without reading their records. */
+const cachedRevision = (sessionId: string): string => `coalesce((
+  SELECT cachedBodyRevision FROM personal_session_body_state
+  WHERE accountId = ? AND sessionId = ${sessionId}), 0)`;
+
+const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
+  bodyRevision > ${cachedRevision('sessions.id')}
+  OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
+
+/** What each pass of the sync asks about all sessions, answered without reading every record. */
 export function createSessionLookups(opener: () => Promise<Database>) {
   const ids = async (condition: string, ...parameters: string[]): Promise<string[]> => {
     const rows = await (await opener()).all<{ id: string }>(
@@ -17,6 +28,20 @@ export function createSessionLookups(opener: () => Promise<Database>) {
 
     getSessionIdsOfOtherMachines: (machineIds: readonly string[]) =>
       ids('machineId NOT IN (SELECT value FROM json_each(?))', JSON.stringify(machineIds)),
+
+    /** Those whose conversation here is older than their record says, or than was `announced`. */
+    async getSessionsBehind(
+      accountId: string,
+      announced: ReadonlyMap<string, number>,
+    ): Promise<Session[]> {
+      const marks = JSON.stringify(Object.fromEntries(announced));
+      const rows = await (await opener()).all<SessionRow>(SESSIONS_BEHIND, [
+        accountId,
+        marks,
+        accountId,
+      ]);
+      return rows.map(sessionFromRow);
+    },
 
     /** ISO time of the record that has gone unchanged longest; null without any. */
     async getOldestSessionUpdate(): Promise<string | null> {

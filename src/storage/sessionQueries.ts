@@ -1,5 +1,6 @@
 import { publishedFields } from '@/storage/personalSessionBodySchema';
 import { sessionColumns } from '@/storage/sessionIndexSchema';
+import { packedSession } from '@/storage/sessionRow';
 
 /**
  * When the user last wrote: what the service says, or the newest message in the conversation's own
@@ -35,7 +36,7 @@ function publishedColumn(column: string): string {
  * what is here and not of what the service announces, and those that were made here.
  */
 export const publishedSessions = (condition = 'TRUE'): string => `
-  SELECT * FROM (
+  SELECT ${packedSession} FROM (
     SELECT ${Object.keys(sessionColumns).map(publishedColumn).join(', ')}
     FROM sessions LEFT JOIN personal_session_published_index AS published
       ON published.accountId = sessions.userId AND published.sessionId = sessions.id
@@ -46,5 +47,5 @@ export const publishedSessions = (condition = 'TRUE'): string => `
   ORDER BY coalesce(lastUserMessageAt, createdAt) DESC, createdAt DESC, id`;
 
 export const sessionSyncTargets = (condition: string): string => `
-  SELECT ${Object.keys(sessionColumns).join(', ')} FROM sessions WHERE ${condition}
+  SELECT ${packedSession} FROM sessions WHERE ${condition}
   ORDER BY coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC`;

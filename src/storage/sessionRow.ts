@@ -12,8 +12,18 @@ type SessionColumn = keyof typeof sessionColumns;
 
 const columnNames = Object.keys(sessionColumns) as SessionColumn[];
 
-/** A row as it comes back; flags are numbers and records are JSON texts. */
-export type SessionRow = Omit<
+/**
+ * What queries select: the whole row as one text. Values leave SQLite one call at a time, and for a
+ * long list those calls take several times as long as the query.
+ */
+export const packedSession = `json_array(${columnNames.join(', ')}) AS packed`;
+
+export interface SessionRow {
+  packed: string;
+}
+
+/** Flags are numbers and records are JSON texts. */
+type StoredSession = Omit<
   Pick<Session, SessionColumn>,
   | 'localReady'
   | 'titleLockedByUser'
@@ -94,7 +104,15 @@ export function sessionToRow(session: Session): SqlValue[] {
   return columnNames.map((column) => values[column]);
 }
 
-export function sessionFromRow(row: SessionRow): Session {
+function unpack({ packed }: SessionRow): StoredSession {
+  const values: SqlValue[] = JSON.parse(packed);
+  const row: Record<string, unknown> = {};
+  for (const [index, column] of columnNames.entries()) row[column] = values[index];
+  return row as StoredSession;
+}
+
+export function sessionFromRow(packed: SessionRow): Session {
+  const row = unpack(packed);
   const { bodyStorageMode, localCreationState, sessionMode, ...stored } = row;
   const managerConfig = fromJson<SessionManagerConfig>(row.managerConfig);
   return {

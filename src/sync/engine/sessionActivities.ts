@@ -91,7 +91,7 @@ export class SessionActivities {
     if (written.length === 0) return;
     incrementRuntimeMetric(`storage.activity_${occasion}_transactions`);
     incrementRuntimeMetric(`storage.activity_${occasion}_sessions`, written.length);
-    await Promise.all(written.map(({ id }) => this.records.publish(id)));
+    await this.records.announceList(written.map(({ id }) => id));
   }
 
   private async isHere(sessionId: string): Promise<boolean> {

@@ -118,20 +118,20 @@ export class SessionLists {
     const fetchAfter = (cursor: number) =>
       this.fetchList(`/sessions?updatedAfter=${cursor}&limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
     let cursor = from;
-    let isChanged = false;
+    const changed: string[] = [];
     let page = await fetchAfter(cursor);
     try {
       while (page?.length) {
         const newest = Math.max(cursor, newestUpdate(page));
         const hasMore = page.length >= DEFAULT_SESSIONS_PAGE_SIZE && newest > cursor;
         const next = hasMore ? fetchAfter(newest) : null;
-        isChanged = (await this.apply(page)) || isChanged;
+        changed.push(...(await this.apply(page)));
         cursor = newest;
         await this.options.store.setSessionSyncCursor(cursor);
         page = await next;
       }
     } finally {
-      if (isChanged) await this.records.publishAll();
+      await this.records.announceList(changed);
     }
   }
 
@@ -157,10 +157,10 @@ export class SessionLists {
   }
 
   private async applyAndPublish(page: readonly SessionReport[]): Promise<void> {
-    if (await this.apply(page)) await this.records.publishAll();
+    await this.records.announceList(await this.apply(page));
   }
 
-  private async apply(page: readonly SessionReport[]): Promise<boolean> {
+  private async apply(page: readonly SessionReport[]): Promise<string[]> {
     await this.deletions.takeList(page.filter(({ deletedAt }) => deletedAt));
     return this.records.takeList(page.filter(({ deletedAt }) => !deletedAt));
   }

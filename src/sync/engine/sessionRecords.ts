@@ -95,9 +95,9 @@ export class SessionRecords {
     if (written) await this.announce(written, found.held);
   }
 
-  /** Merges the records of an answer. Gives whether anything is new. */
-  async takeList(reports: readonly SessionReport[]): Promise<boolean> {
-    const { store, onChange } = this.options;
+  /** Merges the records of an answer. Gives the ids of those that are new, to be shown later. */
+  async takeList(reports: readonly SessionReport[]): Promise<string[]> {
+    const { store } = this.options;
     const byId = new Map<string, SessionReport[]>();
     for (const report of reports) byId.set(report.id, [...(byId.get(report.id) ?? []), report]);
     const written = await store.changeSessions([...byId.keys()], (id, stored) => {
@@ -108,8 +108,16 @@ export class SessionRecords {
       }
       return held ?? null;
     });
-    if (written.length > 0) onChange.onSessionIndexTargetChange();
-    return written.length > 0;
+    return written.map(({ id }) => id);
+  }
+
+  /** Shows many changes at once, and reads nothing of the sessions that stayed as they were. */
+  async announceList(sessionIds: readonly string[]): Promise<void> {
+    if (sessionIds.length === 0) return;
+    const { store, onChange } = this.options;
+    const sessions = await store.getSessions(sessionIds).catch(() => []);
+    if (sessions.length > 0) onChange.onSessionBatchUpdate(sessions);
+    onChange.onSessionIndexTargetChange();
   }
 
   async publish(sessionId: string): Promise<void> {

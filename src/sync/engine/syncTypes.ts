@@ -48,6 +48,7 @@ export interface SyncChangeHandlers {
   /** The whole visible list. */
   onSessionsChange(sessions: Session[]): void;
   onSessionUpdate(session: Session): void;
+  onSessionBatchUpdate(sessions: Session[]): void;
   /** The records of some sessions, shown or not, are new. */
   onSessionIndexTargetChange(): void;
   /** The session is gone for good, and with it everything that belongs to it. */

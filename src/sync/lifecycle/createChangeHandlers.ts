@@ -23,8 +23,11 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
 
   onSessionsChange(list) {
     sessions().setSessions(list);
-    const open = list.find(({ id }) => id === chat().sessionId);
-    if (open) showRun(open);
+    showRunOfOpenChat(list);
+  },
+  onSessionBatchUpdate(list) {
+    sessions().upsertSessions(list);
+    showRunOfOpenChat(list);
   },
   onSessionUpdate(session) {
     const before = sessions().sessions.find(({ id }) => id === session.id)?.userState;
@@ -33,7 +36,7 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
     if (before?.lastReadAt !== lastReadAt || before?.manualUnread !== manualUnread) {
       scheduleNativeBadgeSync();
     }
-    if (chat().sessionId === session.id) showRun(session);
+    showRunOfOpenChat([session]);
   },
   onSessionIndexTargetChange: publishPersonalBodyReplicaTargetChange,
   onSessionDelete(sessionId, deletionRevision) {
@@ -71,7 +74,9 @@ function forgetWriting(accountId: string, sessionId: string): void {
   if (chat().sessionId === sessionId) chat().clear();
 }
 
-function showRun(session: Session): void {
+function showRunOfOpenChat(changed: Session[]): void {
+  const session = changed.find(({ id }) => id === chat().sessionId);
+  if (!session) return;
   const live = getSessionLiveActivity(session);
   const { runPhase, currentRunId } = chat();
   chat().restoreRunPhase(live);

@@ -30,8 +30,10 @@ export interface PersonalBodyReplicaOptions {
   appInstallationId: string;
   store: Pick<PersonalSessionBodyStore, 'getState' | 'getStates' | 'applyDelta' | 'restoreSession'>;
   getRelayManager(): RelayManager | null;
-  /** Every session of the index, listed or not. */
-  getSessions(): Promise<Session[]>;
+  /** A session of the index, listed or not. */
+  getSession(sessionId: string): Promise<Session | undefined>;
+  /** At least those that lack something. Asked after each change of any session. */
+  getSessionsBehind(announced: ReadonlyMap<string, number>): Promise<Session[]>;
   getMachines(): readonly Machine[];
   /** The session that is open in the chat. */
   getCurrentSessionId(): string | null;
@@ -81,7 +83,7 @@ export class PersonalBodyReplicaSyncCoordinator {
   async syncVisibleSession(sessionId: string): Promise<void> {
     if (this.loop.stopped || !sessionId) return;
     const { accountId, store } = this.options;
-    const session = (await this.options.getSessions()).find(({ id }) => id === sessionId);
+    const session = await this.options.getSession(sessionId);
     if (!session || session.deletedAt || session.bodyStorageMode !== 'machine_local') return;
     if (isManagerWorkerSession(session)) {
       await store.restoreSession(accountId, sessionId, session.deletionRevision ?? 0);
@@ -111,10 +113,11 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async pass(): Promise<void> {
     const { accountId, store } = this.options;
-    const [bodies, sessions] = await Promise.all([
-      store.getStates(accountId),
-      this.options.getSessions(),
-    ]);
+    const sessions = await this.options.getSessionsBehind(this.plan.highWater);
+    const bodies = await store.getStates(
+      accountId,
+      sessions.map(({ id }) => id),
+    );
     if (isRuntimeMetricsEnabled()) {
       this.targetCommittedAt = new Map(
         sessions.map(({ id, lastBodyCommittedAt }) => [id, toMs(lastBodyCommittedAt)]),

@@ -58,7 +58,8 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     // A page that arrives after the sign-out must not land in the database that was just wiped.
     store: boundTo(personalSessionBodyStore, isCurrent),
     getRelayManager,
-    getSessions: () => db.getSessionSyncTargets(),
+    getSession: (sessionId) => db.getSessionSyncTarget(sessionId),
+    getSessionsBehind: (announced) => db.getSessionsBehind(accountId, announced),
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
     async onSessionCommitted(sessionId) {
