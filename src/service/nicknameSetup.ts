@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { AuthUser } from '@/model/authUser';
+import { jsonRequest } from '@/service/apiRequests';
 import { useAuthStore } from '@/service/authStore';
 import { api } from '@/service/httpClient';
 import { updateProfile } from '@/service/profile';
@@ -71,8 +72,7 @@ export async function offerScopedNicknameSetup(
     name: setup.name,
     async save(name) {
       await api('/auth/nickname-setup', {
-        method: 'PATCH',
-        body: JSON.stringify({ token: setup.token, name }),
+        ...jsonRequest('PATCH', { token: setup.token, name }),
         credentials: 'omit',
       });
     },

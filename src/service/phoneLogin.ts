@@ -1,6 +1,7 @@
 import type { AuthUser } from '@/model/authUser';
 import { surface } from '@/platform/surface';
 import { ApiError } from '@/service/apiError';
+import { apiPath, jsonRequest } from '@/service/apiRequests';
 import { useAuthStore } from '@/service/authStore';
 import { loginWithDesktopPhone, requestDesktopPhoneCode } from '@/service/desktopCredentials';
 import { api } from '@/service/httpClient';
@@ -72,8 +73,7 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
   const request = { phone: internationalPhone(phone), ...solved };
   if (surface === 'desktop') return requestDesktopPhoneCode(request);
   await api('/auth/send-code', {
-    method: 'POST',
-    body: JSON.stringify(request),
+    ...jsonRequest('POST', request),
     signal: createRequestTimeoutSignal(),
   });
 }
@@ -91,10 +91,7 @@ export async function signInWithPhone(phone: string, code: string): Promise<Auth
   const { token, refreshToken, user } =
     surface === 'desktop'
       ? await loginWithDesktopPhone(request)
-      : await api<SignInAnswer>('/auth/verify-code', {
-          method: 'POST',
-          body: JSON.stringify(request),
-        });
+      : await api<SignInAnswer>('/auth/verify-code', jsonRequest('POST', request));
   if (!token || !refreshToken || !user) throw new Error('The sign-in answer is incomplete');
   await useAuthStore.getState().login(token, refreshToken, user);
   return user;
@@ -128,7 +125,7 @@ export function verifyScopedRoom(
     ? '/room-invites/scoped/verify-phone'
     : '/room-invites/scoped/verify-phone-and-join';
   const path = scopedRoomId
-    ? `/room-browser/${encodeURIComponent(scopedRoomId)}/scoped/verify-phone`
+    ? apiPath`/room-browser/${scopedRoomId}/scoped/verify-phone`
     : invitePath;
   const body = {
     phone: internationalPhone(phone),
@@ -138,7 +135,7 @@ export function verifyScopedRoom(
     roomId: scopedInviteRoomId || undefined,
     message: options.scopedJoinMessage?.trim() || undefined,
   };
-  return api(path, { method: 'POST', body: JSON.stringify(body), credentials: 'include' });
+  return api(path, { ...jsonRequest('POST', body), credentials: 'include' });
 }
 
 const NETWORK_FAILURE = /network request failed|network error|failed to fetch|load failed|offline/i;

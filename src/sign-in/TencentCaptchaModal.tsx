@@ -34,7 +34,10 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
   return (
     <Modal visible transparent animationType="slide" onRequestClose={onClose}>
       <View style={styles.overlay}>
-        <View style={[styles.sheet, { backgroundColor: colors.bg }]} testID="captcha-sheet">
+        <View
+          style={[styles.sheet, { backgroundColor: colors.groupedSurface }]}
+          testID="captcha-sheet"
+        >
           <Pressable
             accessibilityRole="button"
             onPress={onClose}
