@@ -19,9 +19,15 @@ test('addresses without a screen of their own lead on', async () => {
 });
 
 test('when the network is back the relay is rebuilt once', async () => {
-  const { page, control } = await openApp({ signedIn: true, language: 'en' });
+  const { page, control } = await openApp({
+    signedIn: true,
+    language: 'en',
+    arrange: (control) => addSession(control, { unread: 1 }),
+  });
+  // A browser fetches the database's code like any other file: the start must be over.
+  await page.getByRole('tab', { name: 'Projects 1 unread' }).waitFor();
   const openings = () => control.requests('relay.open').length;
-  await expect.poll(openings, { timeout: 10_000 }).toBe(1);
+  expect(openings()).toBe(1);
 
   await page.context().setOffline(true);
   control.closeSockets(1006);
