@@ -12,6 +12,8 @@ test('addresses without a screen of their own lead on', async () => {
     ['/no/such/place', 'settings'],
     ['/desktop', 'projects'],
     ['/login', 'projects'],
+    ['/spaces/r1', 'room'],
+    ['/spaces/r1?invite=token', 'room-join'],
   ] as const) {
     await page.goto(url + path);
     await shows(page, screen);

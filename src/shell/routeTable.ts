@@ -32,6 +32,7 @@ const appRoutes: RouteTable = {
   'machine-invites/[token]': () => require('@/routes/machine-invites/[token]'),
   'notification-open': () => require('@/routes/notification-open'),
   privacy: () => require('@/routes/privacy'),
+  'spaces/[roomId]': () => require('@/routes/spaces/[roomId]'),
   support: () => require('@/routes/support'),
 };
 

@@ -46,6 +46,8 @@ export interface BottomSheetProps extends SheetHeaderProps {
   children?: ReactNode;
   /** On the desktop surface a centred dialog takes the sheet's place in a wide window. */
   preferDialogOnWeb?: boolean;
+  /** Gets the focus in that dialog, in place of its close button. */
+  initialFocusRef?: RefObject<object | null>;
   avoidKeyboard?: boolean;
   bodyBackgroundColor?: string;
   /** Gets the screen reader back when the sheet closes. */
@@ -58,7 +60,8 @@ export function BottomSheet(props: BottomSheetProps) {
   return isDialog ? <SheetDialog {...props} /> : <FullScreenSheet {...props} />;
 }
 
-function SheetDialog({ ref, isOpen, onClose, title, returnFocusRef, children }: BottomSheetProps) {
+function SheetDialog(props: BottomSheetProps) {
+  const { ref, isOpen, onClose, title, initialFocusRef, returnFocusRef, children } = props;
   useImperativeHandle(ref, () => ({
     close: (then) => {
       onClose();
@@ -67,7 +70,12 @@ function SheetDialog({ ref, isOpen, onClose, title, returnFocusRef, children }: 
   }));
   if (!isOpen) return null;
   return (
-    <DesktopDialog title={title ?? ''} onClose={onClose} returnFocusRef={returnFocusRef}>
+    <DesktopDialog
+      title={title ?? ''}
+      onClose={onClose}
+      initialFocusRef={initialFocusRef}
+      returnFocusRef={returnFocusRef}
+    >
       {children}
     </DesktopDialog>
   );

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { useMemo, useState } from 'react';
+import { type Ref, useMemo, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -22,6 +22,7 @@ export function QuickSwitcherSheet({
   onClose: () => void;
 }) {
   const router = useRouter();
+  const fieldRef = useRef<TextInput>(null);
 
   function open(item: QuickSwitcherItem): void {
     onClose();
@@ -41,15 +42,21 @@ export function QuickSwitcherSheet({
       onClose={onClose}
       title={texts.title}
       preferDialogOnWeb
+      initialFocusRef={fieldRef}
       avoidKeyboard={false}
     >
-      <Search onOpen={open} />
+      <Search fieldRef={fieldRef} onOpen={open} />
     </BottomSheet>
   );
 }
 
+interface SearchProps {
+  fieldRef: Ref<TextInput>;
+  onOpen: (item: QuickSwitcherItem) => void;
+}
+
 /** Exists only in the open sheet: a closed one follows no store and has forgotten its text. */
-function Search({ onOpen }: { onOpen: (item: QuickSwitcherItem) => void }) {
+function Search({ fieldRef, onOpen }: SearchProps) {
   const { colors } = useTheme();
   const sessions = useSessionsStore((state) => state.sessions);
   const projects = useProjectsStore((state) => state.projects);
@@ -63,6 +70,7 @@ function Search({ onOpen }: { onOpen: (item: QuickSwitcherItem) => void }) {
   return (
     <>
       <TextInput
+        ref={fieldRef}
         role="searchbox"
         aria-label={texts.placeholder}
         placeholder={texts.placeholder}

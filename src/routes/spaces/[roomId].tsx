@@ -1,0 +1,1 @@
+export { RoomRoute as default } from '@/shell/RoomRoute';

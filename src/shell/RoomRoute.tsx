@@ -1,0 +1,13 @@
+import { Redirect, useLocalSearchParams } from 'expo-router';
+
+/** A room's public address. With an invitation it asks before it enters. */
+export function RoomRoute() {
+  const { roomId, invite, agentSessionId, scopedAgentSessionId } = useLocalSearchParams();
+  const href = invite
+    ? { pathname: '/(main)/room-join', params: { roomId, invite } }
+    : {
+        pathname: '/(main)/room-workspace',
+        params: { roomId, agentSessionId, scopedAgentSessionId },
+      };
+  return <Redirect href={href} />;
+}
