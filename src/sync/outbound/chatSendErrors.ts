@@ -1,3 +1,4 @@
+import { errorMessage } from '@/model/errorMessage';
 import type { RelayResponseFrame } from '@/model/relayFrame';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
 import type { RelayConnectionState } from '@/sync/relay/relayClient';
@@ -16,8 +17,6 @@ export interface ChatSendFailure {
 const OUTCOME_UNKNOWN =
   /timed?\s*out|network|websocket|socket.*(closed|lost|hang up)|client disconnected|econnreset|etimedout|epipe|connection (closed|lost|reset)/is;
 
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 export function ensureChatSendAccepted(
   response: RelayResponseFrame | undefined,
 ): asserts response is RelayResponseFrame {
@@ -28,13 +27,13 @@ export const isEphemeralDesktopSendFailure = (error: unknown): boolean =>
   error instanceof ChatSendRejectedError && error.message === CODEX_DESKTOP_SEND_UNAVAILABLE;
 
 export const shouldRestoreComposerAfterSendError = (error: unknown): boolean =>
-  error instanceof ChatSendRejectedError || !OUTCOME_UNKNOWN.test(textOf(error));
+  error instanceof ChatSendRejectedError || !OUTCOME_UNKNOWN.test(errorMessage(error));
 
 export function classifyChatSendError(
   relayState: RelayConnectionState,
   error: unknown,
 ): ChatSendFailure {
-  const message = textOf(error);
+  const message = errorMessage(error);
   if (relayState !== 'connected' || /network|disconnect|websocket/i.test(message)) {
     return { type: 'network', message };
   }
