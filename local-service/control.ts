@@ -52,7 +52,7 @@ export function createControl({ state, relay, faults, log }: Parts) {
     signIn: (phone = DEMO_PHONE): SignedIn => accounts.signIn(phone),
     addAccount: (phone: string, user?: Partial<AuthUser>): AuthUser =>
       accounts.add(phone, user).user,
-    expireAccessTokens: (): void => accounts.expireAccessTokens(),
+    expireAccessTokens: (only?: string): void => accounts.expireAccessTokens(only),
     /** From now on every refresh is refused with 401 until somebody signs in again. */
     revokeRefreshTokens: (): void => accounts.revokeRefreshTokens(),
     /** The next person to sign in is asked for a nickname. */

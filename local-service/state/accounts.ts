@@ -94,8 +94,9 @@ export class Accounts {
     return credential;
   }
 
-  expireAccessTokens(): void {
-    this.accessTokens.clear();
+  expireAccessTokens(only?: string): void {
+    if (only) this.accessTokens.delete(only);
+    else this.accessTokens.clear();
   }
 
   revokeRefreshTokens(): void {

@@ -10,7 +10,10 @@ import { initializeSessionIndexSchema } from '@/storage/sessionIndexSchema';
 
 /** Brings a file of any earlier version, or an empty one, to the form that the stores expect. */
 export async function prepareDatabase(database: Database): Promise<void> {
-  await database.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL;');
+  // A cache of up to 16 MB holds the whole index of a large account; the usual 2 MB do not.
+  await database.exec(
+    'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA cache_size = -16000;',
+  );
   await initializeSessionIndexSchema(database);
   await initializeRoomAgentSchema(database);
   await initializePersonalSessionBodySchema(database);

@@ -1,6 +1,6 @@
 import type { Session } from '@/model/session';
 import type { Database } from '@/platform/database/types';
-import { sessionSyncTargets } from '@/storage/sessionQueries';
+import { publishedSessions, sessionSyncTargets } from '@/storage/sessionQueries';
 import { type SessionRow, sessionFromRow } from '@/storage/sessionRow';
 
 const cachedRevision = (sessionId: string): string => `coalesce((
@@ -11,7 +11,14 @@ const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
   bodyRevision > ${cachedRevision('sessions.id')}
   OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
 
-/** What each pass of the sync asks about all sessions, answered without reading every record. */
+/** Internal sessions come along, because they decide which of the others a list shows. */
+const NOT_PLAINLY_READ = publishedSessions(`(
+  sessions.nativeSessionVisibility = 'internal' OR sessions.userState ->> 'manualUnread'
+  OR published.attentionCount > 0 AND (
+    published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
+    OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
+
+/** Frequent questions about all sessions, answered without reading every record. */
 export function createSessionLookups(opener: () => Promise<Database>) {
   const ids = async (condition: string, ...parameters: string[]): Promise<string[]> => {
     const rows = await (await opener()).all<{ id: string }>(
@@ -28,6 +35,11 @@ export function createSessionLookups(opener: () => Promise<Database>) {
 
     getSessionIdsOfOtherMachines: (machineIds: readonly string[]) =>
       ids('machineId NOT IN (SELECT value FROM json_each(?))', JSON.stringify(machineIds)),
+
+    /** The listed sessions without those that are read to their end: enough to count the unread. */
+    async getSessionsNotPlainlyRead(): Promise<Session[]> {
+      return (await (await opener()).all<SessionRow>(NOT_PLAINLY_READ)).map(sessionFromRow);
+    },
 
     /** Those whose conversation here is older than their record says, or than was `announced`. */
     async getSessionsBehind(

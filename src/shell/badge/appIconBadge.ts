@@ -10,7 +10,7 @@ import { db } from '@/storage/db';
 import { getRoomListSnapshot } from '@/storage/roomListSnapshot';
 
 async function countUnread(): Promise<number> {
-  const sessions = filterProjectSessions(await db.getSessions());
+  const sessions = filterProjectSessions(await db.getSessionsNotPlainlyRead());
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
   return countUnreadVisibleMessages({ sessions }) + countUnreadRooms(rooms);
 }

@@ -7,7 +7,9 @@ import { startPushRun } from '@/shell/push/pushRun';
 vi.hoisted(() => vi.stubEnv('EXPO_PUBLIC_JPUSH_APP_KEY', '0123456789abcdef01234567'));
 vi.mock('@/service/httpClient', () => ({ authApi: vi.fn() }));
 vi.mock('@/shell/push/openNotification', () => ({ openNotification: vi.fn() }));
-vi.mock('@/storage/db', () => ({ db: { getSessions: () => Promise.reject(new Error('closed')) } }));
+vi.mock('@/storage/db', () => ({
+  db: { getSessionsNotPlainlyRead: () => Promise.reject(new Error('closed')) },
+}));
 
 const registered = () =>
   vi.mocked(authApi).mock.calls.map(([, call]) => JSON.parse(`${call?.body}`));

@@ -35,14 +35,22 @@ export const choose = <Item>(items: readonly Item[], pick: number): Item | undef
   items[pick % items.length];
 
 const mishaps = scenario({
-  setUp: () => null,
+  setUp: () => ({ token: '', seenAt: 0 }),
   steps: {
     kill: ({ phone }, _, pick) => phone.killAfter(1 + (pick % 120)),
     breakSocket: ({ control }) => control.closeSockets(1006),
-    expireToken: ({ control }) => control.expireAccessTokens(),
+    /** No token expires at birth: one that is refused right after its renewal signs the user out. */
+    expireToken({ control, phone }, { token, seenAt }) {
+      if (token && phone.clock.elapsed - seenAt > LONGEST_DELAY_MS)
+        control.expireAccessTokens(token);
+    },
     sleep: ({ phone }) => phone.setActivity('background'),
     wake: ({ phone }) => phone.setActivity('active'),
     network: ({ phone }, _, pick) => phone.setOnline(pick % 3 > 0),
+  },
+  always({ phone }, held) {
+    const token = phone.app.useAuthStore.getState().token ?? '';
+    if (token !== held.token) Object.assign(held, { token, seenAt: phone.clock.elapsed });
   },
   atRest: async () => {},
 });

@@ -113,7 +113,9 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async pass(): Promise<void> {
     const { accountId, store } = this.options;
-    const sessions = await this.options.getSessionsBehind(this.plan.highWater);
+    // At the start no machine is known yet, and the database has the first list to read.
+    const canPull = this.options.getMachines().some(canServeBodies);
+    const sessions = canPull ? await this.options.getSessionsBehind(this.plan.highWater) : [];
     const bodies = await store.getStates(
       accountId,
       sessions.map(({ id }) => id),

@@ -1,0 +1,56 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { at, phoneApp } from './app';
+import { addSession } from './shell';
+
+const openApp = phoneApp();
+
+const projectsTab = (page: Page, unread: number) =>
+  page.getByRole('tab', { name: `Projects ${unread} unread` });
+
+async function openWithUnread(unread: number) {
+  const app = await openApp({
+    signedIn: true,
+    language: 'en',
+    arrange: (control) => addSession(control, { unread }),
+  });
+  await projectsTab(app.page, unread).waitFor();
+  return app;
+}
+
+test('what has arrived is still shown when the service is gone and the app starts anew', async () => {
+  const { page, service, control } = await openWithUnread(7);
+  control.changeSession('s1', { attentionCount: 8 });
+  await projectsTab(page, 8).waitFor();
+  await service.close();
+  await page.reload();
+  await projectsTab(page, 8).waitFor();
+});
+
+test('the next person to sign in never sees what the first had', async () => {
+  const { page, control } = await openWithUnread(7);
+  const { id: userId } = control.addAccount('+8613900139000', { name: 'Maya' });
+  const machineId = control.addMachine(userId, { id: 'laptop' }).id;
+  const unread = { userState: { sessionId: 's2', userId }, attentionCount: 2 };
+  control.addSession({ id: 's2', userId, machineId, workDir: 'notes', ...unread }, [
+    { role: 'agent', payload: 'Ready.' },
+  ]);
+
+  await at(page, 'root-tab-settings').click();
+  await at(page, 'logout').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
+  await at(page, 'phone-input').fill('13900139000');
+  await at(page, 'code-input').fill('123456');
+  const seen = await page.evaluateHandle(() => {
+    const marks = new Set<string | null>();
+    new MutationObserver(() => {
+      for (const mark of document.querySelectorAll('[role=tab] [aria-label$=unread]')) {
+        marks.add(mark.ariaLabel);
+      }
+    }).observe(document.body, { subtree: true, childList: true, attributes: true });
+    return marks;
+  });
+  await at(page, 'login-btn').click();
+  await projectsTab(page, 2).waitFor();
+  expect(await seen.evaluate((marks) => [...marks])).toEqual(['2 unread']);
+});
