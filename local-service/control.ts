@@ -131,6 +131,19 @@ export function createControl({ state, relay, faults, log }: Parts) {
     messages: (sessionId: string) => daemonOf(sessionId).desk(sessionId).conversation.messages(),
     /** Every message that the agent took up, in order. */
     received: (sessionId: string) => daemonOf(sessionId).desk(sessionId).agent.received,
+    /** Ends the agent's turn, if it has one, and gives whether it had. */
+    stopAgent: (sessionId: string): boolean => {
+      const { agent } = daemonOf(sessionId).desk(sessionId);
+      agent.stop();
+      return agent.busy;
+    },
+    /** Another device takes back the newest waiting message; gives its id. */
+    cancelQueued: (sessionId: string): string | undefined => {
+      const { agent } = daemonOf(sessionId).desk(sessionId);
+      const waiting = agent.queue.at(-1);
+      if (waiting) agent.cancel(waiting.queueMessageId);
+      return waiting?.clientMessageId;
+    },
     addMessage: (sessionId: string, message: { id: string; ts: number; payload: string }): void =>
       daemonOf(sessionId).write(sessionId, { role: 'agent', ...message }),
     /** Sends a stretch of a conversation to the open streams again, with members replaced. */

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { it } from 'vitest';
+import { conversationScenario } from '@/sync/testing/conversationScenario';
 import { indexScenario } from '@/sync/testing/indexScenario';
 import { seededRun } from '@/sync/testing/seededRun';
 
@@ -12,7 +13,7 @@ it('agrees with the service at rest, whatever was lost, repeated or killed', {
   timeout: timeLimit + 20_000,
 }, async () => {
   process.stdout.write(`SEED=${seed}\n`);
-  await fc.assert(seededRun([indexScenario]), {
+  await fc.assert(seededRun([indexScenario, conversationScenario]), {
     seed,
     numRuns,
     interruptAfterTimeLimit: timeLimit,

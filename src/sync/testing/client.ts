@@ -17,6 +17,7 @@ export { hydrateRoomDraftStorage } from '@/storage/roomDrafts';
 export { getRoomListSnapshot } from '@/storage/roomListSnapshot';
 export { accountRuntime } from '@/sync/account/accountRuntime';
 export { ensureLocalSession } from '@/sync/account/ensureLocalSession';
+export { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 export { machineAccountClient } from '@/sync/account/machineAccountClient';
 export { applySessionActivity } from '@/sync/applySessionActivity';
 export { getSyncEngine } from '@/sync/engine/engineRegistry';

@@ -132,8 +132,15 @@ export const indexScenario = scenario<Memory>({
         ]),
       );
     const truth = control.sessions(HOME.userId).filter(({ id }) => isGuestHere || id !== 'guest');
-    expect(summary(await phone.app.db.getSessionSyncTargets())).toEqual(summary(truth));
-    expect(summary(phone.listed)).toEqual(summary(truth.filter(({ localReady }) => localReady)));
+    const ready = truth.filter(({ localReady }) => localReady);
+    /** A session that was begun on the phone is there before the service knows or lists it. */
+    const expectSame = (held: Session[], told: Session[]) => {
+      const isTold = ({ id }: Session) => told.some((session) => session.id === id);
+      const compared = held.filter((session) => !session.localCreationState || isTold(session));
+      expect(summary(compared)).toEqual(summary(told));
+    };
+    expectSame(await phone.app.db.getSessionSyncTargets(), truth);
+    expectSame(phone.listed, ready);
     expect(truth.filter(({ id }) => deleted.has(id))).toEqual([]);
     for (const { id, userState } of truth) {
       expect((userState?.lastReadAt ?? '') >= (read.get(id) ?? '')).toBe(true);

@@ -14,18 +14,21 @@ interface Scenario<Memory> {
   steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
   /** After each step, while the app runs. */
   always?(world: World, memory: Memory): void;
+  /** The network is good again: finishes what only a person would. */
+  settle?(world: World, memory: Memory): Promise<void>;
   /** When the network has long been good again, and once more after a restart. */
   atRest(world: World, memory: Memory): Promise<void>;
 }
 
 /** Gives each run a memory of its own. */
-export const scenario = <Memory>({ setUp, steps, always, atRest }: Scenario<Memory>) => ({
+export const scenario = <Memory>({ setUp, steps, always, settle, atRest }: Scenario<Memory>) => ({
   stepNames: Object.keys(steps),
   begin(world: World) {
     const memory = setUp(world);
     return {
       step: (name: string, pick: number) => steps[name]?.(world, memory, pick),
       always: () => always?.(world, memory),
+      settle: () => settle?.(world, memory),
       atRest: () => atRest(world, memory),
     };
   },
@@ -117,6 +120,7 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       // A frame that a live socket has lost is noticed by nobody until the next recovery.
       control.closeSockets(1006);
       await phone.pass(REST_MS);
+      for (const side of sides) await side.settle();
       for (const side of sides) await side.atRest();
       await phone.launch();
       await phone.idle();

@@ -6,6 +6,7 @@ import {
   getChatOutboundMessages,
   getChatOutboundSessionIds,
 } from '@/storage/chatOutbound';
+import { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import { recoverOrRetryDurableSend, sendWithDurableRecovery } from '@/sync/outbound/durableSend';
@@ -15,6 +16,8 @@ interface Typed {
   id: string;
   content: string;
 }
+
+const UNACKNOWLEDGED = ['local_pending', 'sending', 'unconfirmed'];
 
 /** A person at the composer, with no more between them and the machine than a send needs. */
 export function createSender(
@@ -26,6 +29,8 @@ export function createSender(
     returned?(id: string): void;
   } = {},
 ) {
+  const underWay = new Set<string>();
+
   const findRoute = () => {
     const relay = getRelayManager();
     const machine = useMachinesStore.getState().machines.find(({ id }) => id === machineId);
@@ -44,18 +49,24 @@ export function createSender(
   ) {
     const address = { accountId, sessionId, id };
     const route = findRoute();
-    await flushChatOutboundStorage();
-    on.saved?.(id);
-    if (!route) return;
-    const identity = { ...route.identity, sessionId, clientMessageId: id };
-    const params = { ...identity, text: content, queueMessageId: id };
+    underWay.add(id);
     try {
+      await flushChatOutboundStorage();
+      on.saved?.(id);
+      if (!route) return;
+      await ensureLocalSession(sessionId);
+      const identity = { ...route.identity, sessionId, clientMessageId: id };
+      const params = { ...identity, text: content, queueMessageId: id };
       const request = { type: 'req', method: 'chat.enqueue', params } as const;
       const { ack } = await deliver(route.send, request, identity);
       advanceOutgoingMessage(address, { type: 'acknowledged', ack });
     } catch (error) {
       const type = error instanceof ChatSendRejectedError ? 'refused' : 'unanswered';
-      if (advanceOutgoingMessage(address, { type }).restore) on.returned?.(id);
+      const { restore } = advanceOutgoingMessage(address, { type });
+      await flushChatOutboundStorage();
+      if (restore) on.returned?.(id);
+    } finally {
+      underWay.delete(id);
     }
   }
 
@@ -74,7 +85,7 @@ export function createSender(
       for (const sessionId of getChatOutboundSessionIds(accountId)) {
         for (const message of getChatOutboundMessages(accountId, sessionId)) {
           const { id, deliveryState } = message;
-          if (deliveryState !== 'local_pending' && deliveryState !== 'unconfirmed') continue;
+          if (underWay.has(id) || !UNACKNOWLEDGED.includes(deliveryState)) continue;
           advanceOutgoingMessage({ accountId, sessionId, id }, { type: 'resent', message });
           void attempt(sessionId, message, recoverOrRetryDurableSend);
         }
