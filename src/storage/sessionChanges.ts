@@ -84,14 +84,21 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
 
   /**
    * The sessions leave the index for good. Their conversations stay until somebody drops them.
-   * Gives the ids of those that were here.
+   * Gives the ids of those of which something may be left to drop: also of one that was confirmed
+   * before, since the app may have ended right then, and of one that only a stream has told of.
    */
   async confirmSessionDeletions(
     deletions: readonly { sessionId: string; deletedAt?: string | null }[],
   ): Promise<string[]> {
     if (deletions.length === 0) return [];
     const rows = JSON.stringify(deletions.map((item) => [item.sessionId, item.deletedAt ?? null]));
+    const ids = deletions.map(({ sessionId }) => sessionId);
     return withWriteTransaction(await opener(), async (statements) => {
+      const traces = await statements.all<{ sessionId: string }>(
+        `SELECT sessionId FROM session_deletions WHERE sessionId ${LISTED_IDS}
+         UNION SELECT sessionId FROM personal_session_body_state WHERE sessionId ${LISTED_IDS}`,
+        [JSON.stringify(ids), JSON.stringify(ids)],
+      );
       await statements.run(
         `INSERT INTO session_deletions (sessionId, deletedAt, state, nativeCleanupPolicy)
          SELECT value ->> 0, coalesce(value ->> 1, held.deletedAt, ?), 'confirmed', 'none'
@@ -101,10 +108,8 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
            state = 'confirmed', nativeCleanupPolicy = 'none', deletedAt = excluded.deletedAt`,
         [new Date().toISOString(), rows],
       );
-      return removeRows(
-        statements,
-        deletions.map(({ sessionId }) => sessionId),
-      );
+      const removed = await removeRows(statements, ids);
+      return [...new Set([...removed, ...traces.map(({ sessionId }) => sessionId)])];
     });
   },
 

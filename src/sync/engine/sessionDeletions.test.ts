@@ -126,3 +126,15 @@ it('deletes a project with its sessions, and keeps one that was made meanwhile',
   expect(projects()).toMatchObject([{ id: 'made' }]);
   expect(control.sessions(HOME.userId)).toEqual([]);
 });
+
+test.each([6, 14, 22])(
+  'leaves nothing behind when the app dies %i steps into the news of a deletion',
+  async (steps) => {
+    const { phone, control, whatIsLeft } = await start();
+    phone.killAfter(steps);
+    control.deleteSession('a');
+    await phone.idle();
+    await phone.launch();
+    expect(await whatIsLeft()).toEqual(NOTHING);
+  },
+);

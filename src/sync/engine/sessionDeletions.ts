@@ -66,11 +66,11 @@ export class SessionDeletions {
   /** Takes over the deletions that a list tells of; most are of sessions that never were here. */
   async takeList(deletions: readonly ({ id: string } & DeletionNotice)[]): Promise<void> {
     const { store, onChange } = this.options;
-    const wereHere = await store.confirmSessionDeletions(
+    const toDrop = await store.confirmSessionDeletions(
       deletions.map(({ id, deletedAt }) => ({ sessionId: id, deletedAt })),
     );
     for (const { id, deletionRevision } of deletions) {
-      if (wereHere.includes(id)) onChange.onSessionDelete(id, deletionRevision);
+      if (toDrop.includes(id)) onChange.onSessionDelete(id, deletionRevision);
     }
   }
 
