@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { buildSync } from 'esbuild';
 import type { Frame, Page } from 'playwright-core';
 import { test } from 'vitest';
-import { longAnswer } from '@/workbench/chat/recorded/long';
+import { longAnswer, manyTurns } from '@/workbench/chat/recorded/long';
 import { agent, conversation, user } from '@/workbench/chat/recorded/messages';
 import { phoneApp } from '../e2e/app';
 import { chatFrame, chatGalleryPath, show } from '../e2e/chatGallery';
@@ -91,10 +91,15 @@ test('streaming', async () => {
   ]);
 });
 
-/** From the press that mounts the host to the first paint with text, in a page made for it. */
-async function timeOpening(page: Page): Promise<number> {
+async function openEmpty(page: Page): Promise<void> {
+  await page.getByRole('switch', { name: 'Short' }).click();
   await page.getByRole('switch', { name: 'Empty' }).click();
   await page.frameLocator('iframe').locator('.chat-virtual-window:empty').waitFor();
+}
+
+/** From the press that mounts the host to the first paint with text, in a page made for it. */
+async function timeOpening(page: Page): Promise<number> {
+  await openEmpty(page);
   const pressedAt = await page
     .getByRole('switch', { name: '500 turns' })
     .evaluate((choice: HTMLElement) => {
@@ -113,6 +118,26 @@ async function timeOpening(page: Page): Promise<number> {
       }),
   );
   return paintedAt - pressedAt;
+}
+
+/** From handing the conversation to a page that is ready, to the page's word that it is painted. */
+async function timeDrawing(page: Page, name: string): Promise<number> {
+  await openEmpty(page);
+  return page.evaluate(
+    async ({ text, presentationToken }) => {
+      const messages = JSON.parse(text);
+      const began = performance.now();
+      await new Promise((onMessagesPresented) =>
+        chatGallery.set({
+          messages,
+          presentationToken,
+          onMessagesPresented: (token) => token === presentationToken && onMessagesPresented(token),
+        }),
+      );
+      return performance.now() - began;
+    },
+    { text: JSON.stringify(conversation(name, manyTurns(500))), presentationToken: name },
+  );
 }
 
 /** The tasks over 50 ms on the way from the end of the conversation to its beginning. */
@@ -138,14 +163,20 @@ function timeScrolling(chat: Frame, pixelsAFrame: number) {
 test('500 turns', async () => {
   const { page } = await openApp({ path: '/workbench/chat' });
   const openings: number[] = [];
-  for (let turn = 0; turn < 7; turn++) openings.push(await timeOpening(page));
-  const measurements: Measurement[] = [
-    {
-      what: 'First paint, with the start of the page',
-      result: `${median(openings).toFixed(0)} ms`,
-      aim: 'under 100 ms',
-      reached: median(openings) < 100,
-    },
+  const drawings: number[] = [];
+  for (let turn = 0; turn < 7; turn++) {
+    openings.push(await timeOpening(page));
+    drawings.push(await timeDrawing(page, `drawn${turn}`));
+  }
+  const firstPaint = (what: string, times: number[]): Measurement => ({
+    what,
+    result: `${median(times).toFixed(0)} ms`,
+    aim: 'under 100 ms',
+    reached: median(times) < 100,
+  });
+  const measurements = [
+    firstPaint('First paint in a page that has started', drawings),
+    firstPaint('First paint with the start of the page and its process', openings),
   ];
   for (const speed of [300, 5000]) {
     await timeOpening(page);

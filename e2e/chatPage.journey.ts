@@ -7,7 +7,8 @@ import { phoneApp } from './app';
 import { callsOf, chatFrame, chatGalleryPath, show } from './chatGallery';
 
 const openApp = phoneApp();
-const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 10_000 });
+const soon = <Value>(read: () => Promise<Value>) =>
+  expect.poll(read, { timeout: 10_000, interval: 25 });
 
 async function openChat(switches = 'recording=empty') {
   const { page } = await openApp({ path: chatGalleryPath(switches), language: 'en' });
@@ -39,12 +40,15 @@ async function expectAt(chat: Frame, { id, top }: { id?: string; top: number }) 
 
 /** Turns the wheel and waits until the page has told the screen where it came to rest. */
 async function wheel(page: Page, distance: number) {
-  const reported = async () => (await callsOf(page, 'scrollState')).at(-1)?.[0] as number;
-  const before = await distanceFromBottom(await chatFrame(page));
-  await soon(async () => Math.round(await reported())).toBe(before);
+  const root = (await chatFrame(page)).locator('#scroll-root');
+  const isReported = async () =>
+    (await callsOf(page, 'scrollState')).at(-1)?.[2] ===
+    (await root.evaluate((it) => it.scrollTop));
+  await soon(isReported).toBe(true);
   const reports = (await callsOf(page, 'scrollState')).length;
   await page.mouse.wheel(0, distance);
   await soon(async () => (await callsOf(page, 'scrollState')).length).toBeGreaterThan(reports);
+  await soon(isReported).toBe(true);
 }
 
 /** Lets the page's own timers of up to this length run out. */

@@ -10,6 +10,8 @@ const INITIAL_BOTTOM_RENDERED_ITEMS = 16;
 const WINDOW_SHIFT_ITEMS = 16;
 /** The window moves when the screen comes this close to its edge. */
 const WINDOW_OVERSCAN_PX = 640;
+/** A window that moves under the reader is filled over several frames, so that none is long. */
+const ITEMS_A_FRAME = 4;
 const MESSAGE_MARGIN_PX = 28;
 
 export interface VirtualWindowConfig {
@@ -27,6 +29,8 @@ export class VirtualWindow {
   private start = 0;
   private end = 0;
   private lastTop = 0;
+  /** The frame in which the window goes on filling. */
+  private filling?: number;
   private readonly root: HTMLElement;
   private readonly transcript: Transcript;
   private readonly list: BlockList;
@@ -68,7 +72,7 @@ export class VirtualWindow {
     const index = this.transcript.indexOf(places[0]?.messageId) ?? indexBefore;
     const lead = Math.max(indexBefore - this.start, this.start === 0 ? WINDOW_SHIFT_ITEMS : 0);
     const start = clamp(index - lead, 0, this.count - INITIAL_BOTTOM_RENDERED_ITEMS);
-    this.render(start, reachedEnd ? MAX_RENDERED_ITEMS : Math.max(size, lead + 1));
+    this.render(start, reachedEnd ? MAX_RENDERED_ITEMS : Math.max(size, index + 1 - start));
     this.returnTo(places);
     this.coverScreen();
   }
@@ -79,6 +83,7 @@ export class VirtualWindow {
     this.lastTop += moved;
     const { above, below } = this.reserve();
     if (above < 0 || below < 0) this.coverScreen();
+    else if (this.filling !== undefined) return;
     else if (moved < 0 && above < WINDOW_OVERSCAN_PX) this.shift(this.start - WINDOW_SHIFT_ITEMS);
     else if (moved > 0 && below < WINDOW_OVERSCAN_PX) this.shift(this.start + WINDOW_SHIFT_ITEMS);
   };
@@ -155,28 +160,48 @@ export class VirtualWindow {
 
   /** No spacer may be seen, as it would be after a fling or behind a few short items. */
   private coverScreen(): void {
-    const { above, below } = this.reserve();
-    if (above >= 0 && below >= 0) return;
-    const firstSeen = this.transcript.indexOf(this.placesOnScreen()[0]?.messageId);
-    if (firstSeen !== undefined) {
-      this.shift(firstSeen - (above < 0 ? 2 * WINDOW_SHIFT_ITEMS : WINDOW_SHIFT_ITEMS));
-      return;
+    if (!this.showsGap()) return;
+    const upwards = this.reserve().above < 0;
+    let index = this.transcript.indexOf(this.placesOnScreen()[0]?.messageId);
+    if (index === undefined) {
+      const top = this.root.scrollTop;
+      const atEnd = top + this.root.clientHeight >= this.root.scrollHeight - 1;
+      index = atEnd ? this.count - 1 : this.transcript.indexAtOffset(top);
+      this.measure();
+      this.render(index, ITEMS_A_FRAME);
+      this.config.scrollTo(atEnd ? this.root.scrollHeight : top);
+      // Items are rarely as high as they were estimated.
+      if (this.placesOnScreen().length === 0) this.scrollToItem(index);
     }
-    const top = this.root.scrollTop;
-    const index = this.transcript.indexAtOffset(top);
-    const atEnd = top + this.root.clientHeight >= this.root.scrollHeight - 1;
-    this.moveTo(above < 0 ? index - WINDOW_SHIFT_ITEMS : index);
-    this.config.scrollTo(atEnd ? this.root.scrollHeight : top);
-    // The items are rarely as high as they were estimated.
-    if (Math.min(...Object.values(this.reserve())) < 0) this.scrollToItem(index);
-    this.lastTop = this.root.scrollTop;
+    this.shift(index - (upwards ? 2 : 1) * WINDOW_SHIFT_ITEMS);
   }
 
-  private shift(start: number): void {
+  /** Moves the window towards a new start, as far as what is on the screen stays in it. */
+  private shift(wanted: number): void {
     const places = this.placesOnScreen();
-    const indexes = places.map(({ messageId }) => this.transcript.indexOf(messageId) ?? start);
-    this.moveTo(clamp(start, Math.max(...indexes) + 1 - MAX_RENDERED_ITEMS, Math.min(...indexes)));
+    const seen = places.map(({ messageId }) => this.transcript.indexOf(messageId) ?? wanted);
+    if (seen.length === 0) {
+      this.filling = undefined;
+      return;
+    }
+    const keeping = clamp(wanted, Math.max(...seen) + 1 - MAX_RENDERED_ITEMS, Math.min(...seen));
+    const goalStart = clamp(keeping, 0, this.count - MAX_RENDERED_ITEMS);
+    const goalEnd = Math.min(goalStart + MAX_RENDERED_ITEMS, this.count);
+
+    this.measure();
+    const start = Math.max(goalStart, this.start - ITEMS_A_FRAME);
+    const end = Math.min(goalEnd, this.end + ITEMS_A_FRAME);
+    this.render(start, end - start);
     this.returnTo(places);
+
+    if (start === goalStart && end === goalEnd) return;
+    if (this.showsGap()) this.shift(wanted);
+    else this.filling = requestAnimationFrame(() => this.shift(wanted));
+  }
+
+  private showsGap(): boolean {
+    const { above, below } = this.reserve();
+    return above < 0 || below < 0;
   }
 
   private moveTo(start: number): void {
@@ -186,6 +211,8 @@ export class VirtualWindow {
 
   private render(start: number, size = MAX_RENDERED_ITEMS): void {
     const began = performance.now();
+    if (this.filling !== undefined) cancelAnimationFrame(this.filling);
+    this.filling = undefined;
     this.start = Math.max(0, start);
     this.end = Math.min(this.start + Math.min(size, MAX_RENDERED_ITEMS), this.count);
     const tail = this.end === this.count ? this.config.tailHtml() : '';
