@@ -104,19 +104,32 @@ export function sessionToRow(session: Session): SqlValue[] {
   return columnNames.map((column) => values[column]);
 }
 
+/** Absent and null differ when sessions are compared and merged: these are never null. */
+const OPTIONAL = new Set(['bodyStorageMode', 'localCreationState', 'sessionMode']);
+
+/** Copies of one object share their layout, which makes thousands of them several times faster. */
+const BLANK: Record<string, unknown> = {
+  ...Object.fromEntries(
+    columnNames.filter((name) => !OPTIONAL.has(name)).map((name) => [name, null]),
+  ),
+  managerDefaultWorkerAgentType: null,
+  managerDefaultWorkerModelId: null,
+};
+
 function unpack({ packed }: SessionRow): StoredSession {
   const values: SqlValue[] = JSON.parse(packed);
-  const row: Record<string, unknown> = {};
-  for (const [index, column] of columnNames.entries()) row[column] = values[index];
+  const row = { ...BLANK };
+  columnNames.forEach((column, index) => {
+    if (values[index] !== null) row[column] = values[index];
+  });
   return row as StoredSession;
 }
 
 export function sessionFromRow(packed: SessionRow): Session {
   const row = unpack(packed);
-  const { bodyStorageMode, localCreationState, sessionMode, ...stored } = row;
+  if (row.bodyStorageMode !== 'machine_local') delete row.bodyStorageMode;
   const managerConfig = fromJson<SessionManagerConfig>(row.managerConfig);
-  return {
-    ...stored,
+  return Object.assign(row, {
     modelSource: row.modelSource === 'agent' ? 'agent' : 'session',
     workDir: row.workDir ?? '',
     lastActivityAt: row.lastActivityAt || row.updatedAt,
@@ -129,9 +142,5 @@ export function sessionFromRow(packed: SessionRow): Session {
     managerDefaultWorkerAgentType: managerConfig?.defaultWorkerAgentType ?? null,
     managerDefaultWorkerModelId: managerConfig?.defaultWorkerModelId ?? null,
     nativeSessionVisibility: row.nativeSessionVisibility ?? 'user',
-    // Absent and null differ when sessions are compared and merged.
-    ...(bodyStorageMode === 'machine_local' && { bodyStorageMode }),
-    ...(localCreationState && { localCreationState }),
-    ...(sessionMode && { sessionMode }),
-  };
+  } as const);
 }

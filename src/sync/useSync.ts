@@ -1,7 +1,5 @@
-import { useEffect } from 'react';
+import { createUseSync } from '@/sync/lifecycle/createUseSync';
 import { startSync } from '@/sync/startSync';
 
-/** Keeps the phone current for as long as the calling component is mounted. */
-export function useSync(): void {
-  useEffect(startSync, []);
-}
+/** Keeps the phone current while the main screens are mounted. */
+export const useSync = createUseSync(startSync);

@@ -181,7 +181,11 @@ export class SyncLifecycle {
 
   /** A pass that began before the relay was back may have missed something, or hang on the outage. */
   private recoverAfterRunningPass(): void {
-    void this.latestPass.then(() => this.recover('relay-reconnect'));
+    const running = this.latestPass;
+    void running.then(() => {
+      if (running === this.latestPass) this.recover('relay-reconnect');
+      else this.recoverAfterRunningPass();
+    });
   }
 
   private recover(reason: RecoveryReason): void {

@@ -1,7 +1,6 @@
 import { boundTo } from '@/model/async/boundTo';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { subscribeNetwork } from '@/platform/network';
 import { hydrateInstallationId } from '@/service/installation';
@@ -16,6 +15,7 @@ import {
 } from '@/sync/replica/bodyReplicaSignals';
 import { whileSignedIn } from '@/sync/replica/whileSignedIn';
 import { PersonalBodyReplicaSyncCoordinator } from './bodyReplicaCoordinator';
+import { createCommitPublisher } from './createCommitPublisher';
 import { reportPersonalBodyReplicaFailure } from './reportFailure';
 
 let current: PersonalBodyReplicaSyncCoordinator | null = null;
@@ -62,10 +62,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getSessionsBehind: (announced) => db.getSessionsBehind(accountId, announced),
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
-    async onSessionCommitted(sessionId) {
-      const session = await db.getSession(sessionId);
-      if (session && isCurrent()) useSessionsStore.getState().upsertSession(session);
-    },
+    onSessionCommitted: createCommitPublisher(isCurrent),
   });
   current = coordinator;
 
