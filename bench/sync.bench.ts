@@ -34,13 +34,20 @@ async function measure(count: number) {
   }
   async function catchUp(turn: number): Promise<number> {
     const before = (await timings()).passes.length;
+    await page.evaluate(() => performance.clearResourceTimings());
     control.closeSockets(1006);
-    control.clearRequests();
     for (let index = 0; index < MISSED; index += 1) {
       control.changeSession(`s${index}`, { title: `Renamed ${turn}` });
     }
     const { passes } = await until((now) => now.passes.length > before);
-    return (passes[before] ?? 0) - control.requests('GET /sessions*').length * ROUND_TRIP_MS;
+    // As the browser saw them, with the service's own work. Only those for sessions come in a row.
+    const roundTrips = await page.evaluate(() =>
+      performance
+        .getEntriesByType('resource')
+        .filter(({ name }) => name.includes('/sessions'))
+        .reduce((sum, { duration }) => sum + duration, 0),
+    );
+    return (passes[before] ?? 0) - roundTrips;
   }
   async function medianOf(run: (turn: number) => Promise<number>): Promise<number> {
     const times: number[] = [];

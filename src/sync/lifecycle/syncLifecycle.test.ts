@@ -188,6 +188,9 @@ test.each<[string, (world: World) => Promise<unknown>]>([
   const { id: userId } = control.addAccount(OTHER_PHONE, { name: 'Other' });
   control.addMachine(userId, { id: 'machine_other' });
   world.addSession('b', { userId, machineId: 'machine_other', workDir: 'other' });
+  // Answers to the first user are still on their way, one of them with news.
+  phone.hold('received', 'session.update');
+  control.changeSession('a', { title: 'late' });
   const releases = ['GET /sessions', 'GET /machines', 'GET /projects'].map((name) =>
     phone.hold('answer', name),
   );
@@ -207,6 +210,7 @@ test.each<[string, (world: World) => Promise<unknown>]>([
   await phone.idle();
   for (const release of releases) release();
   await phone.pass(5000);
+  expect(await phone.app.db.getSessionSyncTargets()).toMatchObject([{ id: 'b' }]);
   await phone.launch();
   await phone.idle();
   const own = ['session b', 'Hello, b', 'machine_other', 'other'];
