@@ -25,10 +25,6 @@ export const PUBLIC_SITE_URL = process.env.EXPO_PUBLIC_SITE_URL || SERVICE_URL;
 /** Room and machine invitation links start with this address and are recognised by its host. */
 export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.vantorel.example';
 
-/** The package registry that tells the newest version of the machines' daemon. */
-export const PACKAGE_REGISTRY_URL =
-  process.env.EXPO_PUBLIC_PACKAGE_REGISTRY_URL || 'https://registry.vantorel.example';
-
 /** The product's page in the app store. */
 export const APP_STORE_URL =
   process.env.EXPO_PUBLIC_APP_STORE_URL || `${PUBLIC_SITE_URL}/download/ios`;
