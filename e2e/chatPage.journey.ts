@@ -234,6 +234,25 @@ test('a streaming answer is written at most every 120 ms, and ends as if drawn w
   expect(streamed).toBe(await markup());
 });
 
+test('the blocks of a very long answer stay as they are while it grows and when it ends', async () => {
+  const { page, chat } = await openChat();
+  const messages = conversation('m', [user('Go'), agent(longAnswer(20_000))]);
+  await show(page, { messages, runPhase: 'streaming_text' });
+  await wheel(page, -5000);
+  const headings = await chat.evaluateHandle(() => [...document.querySelectorAll('h2')]);
+  const places = () => headings.evaluate((all) => all.map((it) => it.getBoundingClientRect().top));
+  const before = await places();
+
+  for (const length of [21_000, 35_000]) {
+    const content = longAnswer(length);
+    await show(page, { messages: changed(messages, -1, { content }) });
+    await soon(() => chat.locator('h2').count()).toBe(content.split('## ').length - 1);
+  }
+  await show(page, { runPhase: 'idle' });
+  for (const [index, top] of (await places()).entries())
+    expect(top).toBeCloseTo(before[index] ?? 0, 0);
+});
+
 test('45 tools come 20 at a time, and stay open while more arrive', async () => {
   const { page, chat } = await openChat();
   const calls = Array.from({ length: 46 }, (_, index) => shell(`step ${index}`, 'ok'));

@@ -7,11 +7,13 @@ import type {
 import { watchThumbnails } from '@/chat-page/page/attachments';
 import { BlockList } from '@/chat-page/page/blockList';
 import { post } from '@/chat-page/page/bridge';
+import { bundleBlocks } from '@/chat-page/page/bundleBlocks';
 import { captureLongScreenshot } from '@/chat-page/page/capture';
 import { changeMessage } from '@/chat-page/page/changeMessage';
 import { Conversation } from '@/chat-page/page/conversation';
 import { watchCopying } from '@/chat-page/page/copying';
 import { createDisclosures } from '@/chat-page/page/disclosures';
+import { all } from '@/chat-page/page/dom';
 import { createImagePreviews } from '@/chat-page/page/imagePreviews';
 import { markWorkerRows, watchPresses } from '@/chat-page/page/presses';
 import { createMessageRendering } from '@/chat-page/page/rendering';
@@ -61,6 +63,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
       prepare(fresh, replaced) {
         disclosures.reopen(fresh, replaced);
         markWorkerRows(fresh);
+        for (const body of all(fresh, '.md')) bundleBlocks(body);
       },
     }),
     tailHtml: () => (rendering.shouldShowTypingIndicator() ? rendering.typingHtml() : ''),

@@ -1,3 +1,4 @@
+import { bundleBlocks } from '@/chat-page/page/bundleBlocks';
 import { parseElement, parseNodes } from '@/chat-page/page/dom';
 import { renderMarkdown } from '@/chat-page/page/markdown';
 import { morphChildren } from '@/chat-page/page/morph';
@@ -31,14 +32,21 @@ export class GrowingReply {
 
     const end = settledLength(text, this.settled.length);
     const finished = text.slice(this.settled.length, end);
-    const finishedNodes = finished ? parseNodes(renderMarkdown(finished)) : [];
+    const fresh = parseElement(`<div>${finished && renderMarkdown(finished)}</div>`);
     const lastBlock = parseNodes(renderMarkdown(text.slice(end), { growing: true }));
+    const lastFinished = fresh.lastChild;
+    fresh.append(...lastBlock);
+    // A long reply that is on the screen already has its bundles.
+    if (lastFinished && !this.lastSettled) bundleBlocks(fresh, lastFinished);
 
     this.caret.remove();
     const first = this.lastSettled ? this.lastSettled.nextSibling : this.body.firstChild;
-    const nodes = morphChildren(this.body, first, [...finishedNodes, ...lastBlock]);
+    const nodes = morphChildren(this.body, first, [...fresh.childNodes]);
     this.settled = text.slice(0, end);
-    this.lastSettled = nodes[finishedNodes.length - 1] ?? this.lastSettled;
+    if (lastFinished) {
+      this.lastSettled = nodes.at(-1 - lastBlock.length);
+      bundleBlocks(this.body, this.lastSettled);
+    }
     placeAtEnd(this.body, this.caret);
   }
 }

@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { changeMessage, type MessageChange } from '@/chat-page/page/changeMessage';
+import { Conversation } from '@/chat-page/page/conversation';
+
+const message = (id: string, ts: number): ChatWebViewMessage => ({
+  id,
+  role: 'agent',
+  ts,
+  content: '',
+  ephemeralFailure: false,
+});
+
+it('places new messages by their time, behind held ones of the same time', () => {
+  const conversation = new Conversation();
+  conversation.replace([message('a', 10), message('b', 20)]);
+  conversation.add([message('c', 30), message('d', 10), message('e', 20)]);
+  expect(conversation.getMessages().map(({ id }) => id)).toEqual(['a', 'd', 'b', 'e', 'c']);
+});
+
+const preview = { type: 'updateAttachmentPreview', msgId: 'a', name: '', mimeType: '' } as const;
+
+it.each<[string, MessageChange, object | null]>([
+  ['a time that is none', { type: 'updateTimestamp', msgId: 'a', ts: Number.NaN }, null],
+  ['a failed preview', { ...preview, path: 'a.png', previewUrl: null }, null],
+  [
+    'the preview of an image that only the text names',
+    { ...preview, path: 'C:\\shots\\a.png', previewUrl: 'blob:1' },
+    {
+      attachments: [{ name: 'a.png', mimeType: 'image/png', kind: 'image', previewData: 'blob:1' }],
+    },
+  ],
+  [
+    "a tool's details, which leave its result",
+    { type: 'updateToolDetail', msgId: 'a', command: 'ls' },
+    { toolCalls: [{ name: 'shell', result: 'ok', command: 'ls', detailStatus: 'loaded' }] },
+  ],
+])('takes %s', (_name, change, changed) => {
+  const held = { ...message('a', 10), toolCalls: [{ name: 'shell', result: 'ok' }] };
+  const before = structuredClone(held);
+  expect(changeMessage(held, change)).toBe(!!changed);
+  expect(held).toMatchObject(changed ?? before);
+});
