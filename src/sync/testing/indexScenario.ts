@@ -88,7 +88,11 @@ export const indexScenario = scenario<Memory>({
     ),
     deleteElsewhere: elsewhere(({ control }, id) => control.deleteSession(id)),
     machineStatus: ({ control }, _, pick) => control.setMachineOnline(HOME.machineId, pick % 3 > 0),
-    guestMachine({ control }, memory) {
+    /** Comes back only once it was missed: no list tells of an absence between two readings. */
+    guestMachine({ control, phone }, memory) {
+      const { machines, remoteResolved } = phone.app.useMachinesStore.getState();
+      const isMissed = remoteResolved && !machines.some(({ id }) => id === GUEST);
+      if (!memory.isGuestHere && !isMissed) return;
       if (memory.isGuestHere) control.removeMachine(GUEST);
       else control.addMachine(HOME.userId, { id: GUEST });
       memory.isGuestHere = !memory.isGuestHere;
