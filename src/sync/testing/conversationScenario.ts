@@ -102,7 +102,11 @@ export const conversationScenario = scenario<Memory>({
     /** Now and then more than a page. */
     agentWrites: there(({ control }, _, id, pick) => {
       for (let count = pick % 20 ? 1 : 210; count > 0; count -= 1) {
-        control.addMessage(id, { id: `said${(pick + count) % 7}`, ts: pick, payload: `${count}` });
+        control.addMessage(id, {
+          id: `said${(pick + count) % 7}`,
+          ts: 1 + pick,
+          payload: `${count}`,
+        });
       }
     }),
     /** The next message keeps its agent busy, and those after it wait in the queue. */
