@@ -6,8 +6,9 @@ export const chatGalleryPath = (switches: string) => `/workbench/chat?bare=1&lan
 
 /** The conversation page's frame, once it has drawn a conversation. */
 export async function chatFrame(page: Page): Promise<Frame> {
-  await page.frameLocator('iframe').locator('.chat-virtual-window').waitFor({ state: 'attached' });
-  const frame = page.mainFrame().childFrames()[0];
+  // By its content: the list of frames still has a replaced one for a moment.
+  const drawn = page.frameLocator('iframe').locator('.chat-virtual-window');
+  const frame = await (await drawn.elementHandle())?.ownerFrame();
   if (!frame) throw new Error('The conversation page is gone.');
   return frame;
 }
