@@ -54,3 +54,17 @@ test('the next person to sign in never sees what the first had', async () => {
   await projectsTab(page, 2).waitFor();
   expect(await seen.evaluate((marks) => [...marks])).toEqual(['2 unread']);
 });
+
+test('the header tells of a lost network at once, and of a lost service only when that lasts', async () => {
+  const { page, service } = await openWithUnread(1);
+  const notice = page.getByRole('heading', { name: '(Disconnected)' });
+  await page.context().setOffline(true);
+  await notice.waitFor({ timeout: 5000 });
+  await page.context().setOffline(false);
+  await notice.waitFor({ state: 'hidden' });
+
+  const lostAt = Date.now();
+  await service.close();
+  await notice.waitFor({ timeout: 20_000 });
+  expect(Date.now() - lostAt).toBeGreaterThan(8000);
+});
