@@ -4,8 +4,11 @@ import { conversationScenario } from '@/sync/testing/conversationScenario';
 import { indexScenario } from '@/sync/testing/indexScenario';
 import { seededRun } from '@/sync/testing/seededRun';
 
-/** `SEED` plays the same steps again; `RUNS` searches for longer. */
-const seed = Number(process.env.SEED ?? Date.now() % 2 ** 31);
+/**
+ * `SEED` plays the same steps again; `RUNS` searches for longer. CI always plays the same ones, so
+ * that it judges the change and not the luck of the draw.
+ */
+const seed = Number(process.env.SEED ?? (process.env.CI ? 1 : Date.now() % 2 ** 31));
 const numRuns = Number(process.env.RUNS ?? 50);
 const timeLimit = numRuns * 800;
 
