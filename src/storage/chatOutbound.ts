@@ -7,6 +7,7 @@ import {
   withoutAccount,
   withoutEntry,
 } from '@/storage/accountDocument';
+import { DELIVERY_STATES } from '@/storage/bodyRevision';
 import { persistentMap } from '@/storage/persistentMap';
 import {
   parseList,
@@ -15,20 +16,10 @@ import {
 } from '@/storage/storedAttachment';
 
 const STATUSES = ['sending', 'sent', 'uncertain', 'error'] as const;
-const DELIVERY_STATES = [
-  'local_pending',
-  'queued',
-  'committed',
-  'executing',
-  'completed',
-  'failed',
-  'cancelled',
-  'sending',
-  'unconfirmed',
-] as const;
+const OUTBOUND_STATES = ['sending', 'local_pending', 'unconfirmed', ...DELIVERY_STATES] as const;
 
 export type OutboundStatus = (typeof STATUSES)[number];
-export type OutboundDeliveryState = (typeof DELIVERY_STATES)[number];
+export type OutboundDeliveryState = (typeof OUTBOUND_STATES)[number];
 
 /** A user message of a session until the session's replica holds it. */
 export interface OutboundChatMessage {
@@ -85,7 +76,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
     clientMessageId: typeof entry.clientMessageId === 'string' ? entry.clientMessageId : id,
     messageId: typeof messageId === 'string' ? messageId : null,
     deliveryState:
-      DELIVERY_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status),
+      OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status),
     bodyRevision: Number.isSafeInteger(bodyRevision) ? (bodyRevision ?? null) : null,
     lastAttemptAt:
       typeof lastAttemptAt === 'string' && toMs(lastAttemptAt) > 0

@@ -1,8 +1,6 @@
-import type { PageTexts } from '@/chat-page/page/texts';
-
 /** What the document hands to its script. */
 export interface PageSettings {
-  texts?: Partial<PageTexts>;
+  texts?: Record<string, string>;
   metrics?: boolean;
   /** Named under a long screenshot when the service's address is unknown. */
   publicHost?: string;
