@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { Machine } from '@/model/machine';
+import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/permissionPolicy';
 import type { Session } from '@/model/session';
 import type { SeedMessage } from './daemon/daemon';
 import { writeDemoFiles } from './demoFiles';
@@ -234,18 +235,7 @@ function addRooms(
       modelId: null,
       sessionMode: 'standard',
       managerConfig: null,
-      permissionPolicy: {
-        version: 1,
-        executionMode: 'native-full',
-        fileAccess: 'host-full',
-        externalCapabilities: {
-          commandNetwork: true,
-          webSearch: true,
-          browser: true,
-          computerUse: true,
-          mcp: true,
-        },
-      },
+      permissionPolicy: DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
     });
   const helper = newAgent('代码助手', '回答代码问题，帮忙看提交', 'claude');
   newAgent('Release writer', 'Turns the commits of a week into release notes', 'codex');
