@@ -1,20 +1,18 @@
-import type { IncomingMessage, Server } from 'node:http';
-import type { Duplex } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type WebSocket, WebSocketServer } from 'ws';
+import type { WebSocket } from 'ws';
 import type { RelayFrame, RelayRequestFrame } from '@/model/relayFrame';
+import { answerRequest } from './daemon/answerRequest';
 import type { Caller } from './daemon/streams';
 import { MachineError } from './errors';
 import type { Faults } from './faults';
-import { isLocalRequest } from './localOnly';
 import type { Outbox } from './outbox';
 import { DATA_EPOCH, PROTOCOL_VERSION, REQUIRED_CAPABILITIES } from './protocol';
 import type { RequestLog } from './requestLog';
+import type { SocketRoute } from './sockets';
 import type { Credential } from './state/accounts';
 import type { ServiceState } from './state/state';
 
 const TICK_MS = 15_000;
-const LARGEST_FRAME = 16 * 1024 * 1024;
 
 interface Connection {
   socket: WebSocket;
@@ -26,7 +24,6 @@ interface Connection {
 
 /** The relay's end: one socket for each client, through which it reaches all of its machines. */
 export class Relay implements Outbox {
-  private readonly server = new WebSocketServer({ noServer: true, maxPayload: LARGEST_FRAME });
   private readonly connections = new Set<Connection>();
   private readonly ticker: NodeJS.Timeout;
   private ticksWithheld = false;
@@ -40,19 +37,13 @@ export class Relay implements Outbox {
     this.ticker.unref();
   }
 
-  attach(http: Server, state: ServiceState): void {
+  route(state: ServiceState): SocketRoute {
     this.state = state;
-    http.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-      const url = new URL(request.url ?? '/', 'http://localhost');
-      if (url.pathname !== '/relay/client' || !isLocalRequest(request.headers)) {
-        socket.destroy();
-        return;
-      }
-      this.server.handleUpgrade(request, socket, head, (webSocket) => {
-        this.log.add({ name: 'relay.open', url: request.url, headers: request.headers });
-        this.accept(webSocket, url.searchParams, state);
-      });
-    });
+    return {
+      path: '/relay/client',
+      name: 'relay.open',
+      accept: (socket, query) => this.accept(socket, query, state),
+    };
   }
 
   toAccount(accountId: string, event: string, payload: Record<string, unknown>): void {
@@ -100,8 +91,6 @@ export class Relay implements Outbox {
 
   close(): void {
     clearInterval(this.ticker);
-    for (const socket of this.server.clients) socket.terminate();
-    this.server.close();
   }
 
   tick(): void {
@@ -109,9 +98,7 @@ export class Relay implements Outbox {
     for (const { socket } of this.connections) send(socket, { type: 'event', event: 'tick' });
   }
 
-  /** A refused client is let in first: a browser could not read the reason of a refused handshake. */
   private accept(socket: WebSocket, query: URLSearchParams, state: ServiceState): void {
-    socket.on('error', () => socket.terminate());
     const capabilities = query.get('syncCapabilities')?.split(',') ?? [];
     if (
       query.get('syncProtocol') !== String(PROTOCOL_VERSION) ||
@@ -187,7 +174,7 @@ export class Relay implements Outbox {
         }
         if (!machine.record.online) throw new MachineError('machine_offline');
         const caller = this.callerFor(connection, machineId);
-        const payload = await machine.daemon.request(method, params, caller);
+        const payload = await answerRequest(machine.daemon, method, params, caller);
         const altered = fault?.type === 'alter' ? { ...payload, ...fault.answer } : payload;
         if (fault?.type !== 'loseAnswer') answer({ ok: true, payload: altered });
       } catch (error) {

@@ -408,3 +408,17 @@ it('talks only to this computer and its network', async () => {
   const closed = await start();
   expect((await call(closed, 'POST /__control/requests', '', [])).status).toBe(404);
 });
+
+it.each([
+  ['/relay/client', 'http://localhost:8081', 'opened'],
+  ['/relay/client', 'https://elsewhere.example', 'refused'],
+  ['/relay/other', 'http://localhost:8081', 'refused'],
+])('a socket to %s from %s is %s', async (path, origin, expected) => {
+  const service = await start();
+  const socket = new WebSocket(service.url.replace('http', 'ws') + path, { origin });
+  sockets.push(socket);
+  const outcome = await new Promise((resolve) => {
+    socket.on('open', () => resolve('opened')).on('error', () => resolve('refused'));
+  });
+  expect(outcome).toBe(expected);
+});

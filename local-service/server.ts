@@ -9,6 +9,7 @@ import { Faults } from './faults';
 import { createApp } from './http/app';
 import { Relay } from './relay';
 import { RequestLog } from './requestLog';
+import { routeSockets } from './sockets';
 import { ServiceState } from './state/state';
 
 export interface LocalServiceOptions {
@@ -57,8 +58,8 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   const control = createControl({ state, relay, faults, log });
   const app = createApp(state, log, faults);
   if (options.control) controlRoutes(app, control);
+  const closeSockets = routeSockets(app.server, log, [relay.route(state)]);
   await app.listen({ port, host });
-  relay.attach(app.server, state);
 
   const { port: taken } = app.server.address() as AddressInfo;
   return {
@@ -69,6 +70,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
     async close() {
       state.close();
       relay.close();
+      closeSockets();
       await app.close();
       await rm(temporary, { recursive: true, force: true });
     },

@@ -1,0 +1,43 @@
+import { MachineError } from '../errors';
+import type { Daemon } from './daemon';
+import { agentMethods } from './methods/agents';
+import { chatMethods } from './methods/chat';
+import { fileMethods } from './methods/files';
+import { historyMethods } from './methods/history';
+import { roomMethods } from './methods/rooms';
+import { transferMethods } from './methods/transfers';
+import type { Caller } from './streams';
+
+const methods = new Map([
+  ...Object.entries(agentMethods),
+  ...Object.entries(chatMethods),
+  ...Object.entries(fileMethods),
+  ...Object.entries(historyMethods),
+  ...Object.entries(roomMethods),
+  ...Object.entries(transferMethods),
+]);
+
+/** These requests carry the identity of the daemon, and their answers repeat it. */
+const PERSONAL = /^(chat\.|session\.|fs\.transfer\.)/;
+
+/** What a machine answers to a request that has reached it. */
+export async function answerRequest(
+  daemon: Daemon,
+  method: string,
+  params: Record<string, unknown>,
+  caller: Caller,
+): Promise<object> {
+  const answer = methods.get(method);
+  if (!answer) throw new MachineError(`unknown method ${method}`);
+  if (!PERSONAL.test(method)) return answer(params as never, daemon, caller);
+  const { identity } = daemon;
+  if (
+    params.protocolVersion !== identity.protocolVersion ||
+    params.dataEpoch !== identity.dataEpoch ||
+    params.daemonInstallationId !== identity.daemonInstallationId
+  ) {
+    throw new MachineError('daemon_identity_mismatch');
+  }
+  if (typeof params.sessionId === 'string') daemon.requireSession(params.sessionId, caller);
+  return { ...identity, ...(await answer(params as never, daemon, caller)) };
+}
