@@ -1,65 +1,57 @@
+import { readdirSync } from 'node:fs';
+import { basename } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { en } from './en';
 import { i18n } from './setup';
 import { zh } from './zh';
-import { zhAgentSetup } from './zh/zhAgentSetup';
-import { zhChatPreferences } from './zh/zhChatPreferences';
-import { zhCorePart1 } from './zh/zhCorePart1';
-import { zhCorePart2 } from './zh/zhCorePart2';
-import { zhCorePart3 } from './zh/zhCorePart3';
-import { zhCorePart4 } from './zh/zhCorePart4';
-import { zhCorePart5 } from './zh/zhCorePart5';
-import { zhDocsPart1 } from './zh/zhDocsPart1';
-import { zhDocsPart2 } from './zh/zhDocsPart2';
-import { zhSchedules } from './zh/zhSchedules';
-import { zhSetup } from './zh/zhSetup';
-import { zhTexts } from './zh/zhTexts';
 
-const chinese: Record<string, string> = zhTexts;
+const chinese: Record<string, string> = zh;
 const english: Record<string, string> = en;
 
-describe('the Chinese catalog', () => {
-  const tables: Record<string, string>[] = [
-    zhAgentSetup,
-    zhSetup,
-    zhCorePart1,
-    zhSchedules,
-    zhCorePart2,
-    zhCorePart3,
-    zhCorePart4,
-    zhCorePart5,
-    zhChatPreferences,
-    zhDocsPart1,
-    zhDocsPart2,
-  ];
+/** The keys in each file of a language, whether or not its index names the file. */
+async function keysByTopic(language: string) {
+  const topics = new Map<string, string[]>();
+  for (const file of readdirSync(`${import.meta.dirname}/${language}`).sort()) {
+    const topic = basename(file, '.ts');
+    if (topic === 'index') continue;
+    topics.set(topic, Object.keys((await import(`./${language}/${topic}.ts`))[topic]));
+  }
+  return topics;
+}
 
-  test('holds every key, and the later text of a key that stands in two tables', () => {
-    expect(Object.keys(zh).length).toBeGreaterThanOrEqual(3032);
+describe('topics', async () => {
+  const topics = { zh: await keysByTopic('zh'), en: await keysByTopic('en') };
 
-    const twice = Object.keys(zh).filter(
-      (key) => tables.filter((table) => key in table).length > 1,
-    );
-    expect(twice).toHaveLength(22);
-    for (const key of twice) {
-      expect(chinese[key]).toBe(tables.findLast((table) => key in table)?.[key]);
-    }
-    expect(zh.edit_markdown).toBe('编辑 Markdown');
-    expect(zh.markdown_editing).toBe('正在编辑 Markdown');
-    expect(zh.manager_wechat_rpa_recent_tasks).toBe('最近任务摘要');
+  test.each([
+    ['zh', zh],
+    ['en', en],
+  ] as const)('each key of %s stands in one file, and reaches the catalog', (language, catalog) => {
+    const filed = [...topics[language].values()].flat();
+    expect(filed.sort()).toEqual(Object.keys(catalog).sort());
   });
 
-  test('leaves only the texts empty that show nothing', () => {
-    const empty = Object.keys(zh).filter((key) => chinese[key] === '');
-    expect(empty.sort()).toEqual([
-      'dl_android_sub',
-      'dl_ios_sub',
-      'dl_web_sub',
-      'landing_community_xhs_desc',
-      'login_subtitle',
-      'services_wecom_desc',
-      'services_wecom_title',
-    ]);
+  test('an English text stands in the same file as its Chinese twin', () => {
+    expect([...topics.en.keys()]).toEqual([...topics.zh.keys()]);
+
+    const astray = [...topics.en].flatMap(([topic, keys]) => {
+      const twins = new Set(topics.zh.get(topic));
+      return keys.filter((key) => !twins.has(key) && !twins.has(key.replace(/_(one|other)$/, '')));
+    });
+    expect(astray).toEqual([]);
   });
+});
+
+test('only the Chinese texts that show nothing are empty', () => {
+  const empty = Object.keys(zh).filter((key) => chinese[key] === '');
+  expect(empty.sort()).toEqual([
+    'dl_android_sub',
+    'dl_ios_sub',
+    'dl_web_sub',
+    'landing_community_xhs_desc',
+    'login_subtitle',
+    'services_wecom_desc',
+    'services_wecom_title',
+  ]);
 });
 
 test('an English text has the placeholders of its Chinese twin', () => {

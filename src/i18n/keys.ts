@@ -1,7 +1,7 @@
 import type { en } from './en';
-import type { zhTexts } from './zh/zhTexts';
+import type { zh } from './zh';
 
-type Catalog = typeof zhTexts;
+type Catalog = typeof zh;
 
 /**
  * What a text asks of its caller: its placeholders and nothing else. With the wording kept out, `t`

@@ -2,13 +2,13 @@ import i18n from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { getItem, setItem } from '@/platform/keyValue';
 import { en } from './en';
-import { zhTexts } from './zh/zhTexts';
+import { zh } from './zh';
 
 const storageKey = 'lang';
 
 // Everything is in the bundle, so the catalog is ready when this call returns.
 i18n.use(initReactI18next).init({
-  resources: { zh: { translation: zhTexts }, en: { translation: en } },
+  resources: { zh: { translation: zh }, en: { translation: en } },
   lng: 'zh',
   fallbackLng: 'zh',
   // The catalogs are flat: a dot or a colon belongs to the key.

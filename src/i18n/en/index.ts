@@ -1,26 +1,60 @@
-import { enAgentSetup } from './enAgentSetup';
-import { enChatPreferences } from './enChatPreferences';
-import { enCorePart1 } from './enCorePart1';
-import { enCorePart2 } from './enCorePart2';
-import { enCorePart3 } from './enCorePart3';
-import { enCorePart4 } from './enCorePart4';
-import { enCorePart5 } from './enCorePart5';
-import { enDocs } from './enDocs';
-import { enSchedules } from './enSchedules';
-import { enSetup } from './enSetup';
-import { enShell } from './enShell';
+import { agents } from './agents';
+import { channels } from './channels';
+import { chat } from './chat';
+import { common } from './common';
+import { composer } from './composer';
+import { desktop } from './desktop';
+import { files } from './files';
+import { guide } from './guide';
+import { guideAdvanced } from './guideAdvanced';
+import { machineAgents } from './machineAgents';
+import { machineSetup } from './machineSetup';
+import { machineSharing } from './machineSharing';
+import { machines } from './machines';
+import { organizations } from './organizations';
+import { projects } from './projects';
+import { roomAgents } from './roomAgents';
+import { roomChat } from './roomChat';
+import { roomGuest } from './roomGuest';
+import { roomSettings } from './roomSettings';
+import { rooms } from './rooms';
+import { scan } from './scan';
+import { schedules } from './schedules';
+import { settings } from './settings';
+import { shell } from './shell';
+import { signIn } from './signIn';
+import { site } from './site';
+import { voice } from './voice';
+import { wechat } from './wechat';
 
-/** The English catalog. Each key stands in one table only. */
+/** All that the app says in English. */
 export const en = {
-  ...enAgentSetup,
-  ...enSetup,
-  ...enCorePart1,
-  ...enSchedules,
-  ...enCorePart2,
-  ...enCorePart3,
-  ...enCorePart4,
-  ...enCorePart5,
-  ...enChatPreferences,
-  ...enDocs,
-  ...enShell,
-} as const;
+  ...agents,
+  ...channels,
+  ...chat,
+  ...common,
+  ...composer,
+  ...desktop,
+  ...files,
+  ...guide,
+  ...guideAdvanced,
+  ...machineAgents,
+  ...machines,
+  ...machineSetup,
+  ...machineSharing,
+  ...organizations,
+  ...projects,
+  ...roomAgents,
+  ...roomChat,
+  ...roomGuest,
+  ...rooms,
+  ...roomSettings,
+  ...scan,
+  ...schedules,
+  ...settings,
+  ...shell,
+  ...signIn,
+  ...site,
+  ...voice,
+  ...wechat,
+};

@@ -1,24 +1,60 @@
-import { zhAgentSetup } from './zhAgentSetup';
-import { zhChatPreferences } from './zhChatPreferences';
-import { zhCorePart1 } from './zhCorePart1';
-import { zhCorePart2 } from './zhCorePart2';
-import { zhCorePart3 } from './zhCorePart3';
-import { zhCorePart4 } from './zhCorePart4';
-import { zhCorePart5 } from './zhCorePart5';
-import { zhDocs } from './zhDocs';
-import { zhSchedules } from './zhSchedules';
-import { zhSetup } from './zhSetup';
+import { agents } from './agents';
+import { channels } from './channels';
+import { chat } from './chat';
+import { common } from './common';
+import { composer } from './composer';
+import { desktop } from './desktop';
+import { files } from './files';
+import { guide } from './guide';
+import { guideAdvanced } from './guideAdvanced';
+import { machineAgents } from './machineAgents';
+import { machineSetup } from './machineSetup';
+import { machineSharing } from './machineSharing';
+import { machines } from './machines';
+import { organizations } from './organizations';
+import { projects } from './projects';
+import { roomAgents } from './roomAgents';
+import { roomChat } from './roomChat';
+import { roomGuest } from './roomGuest';
+import { roomSettings } from './roomSettings';
+import { rooms } from './rooms';
+import { scan } from './scan';
+import { schedules } from './schedules';
+import { settings } from './settings';
+import { shell } from './shell';
+import { signIn } from './signIn';
+import { site } from './site';
+import { voice } from './voice';
+import { wechat } from './wechat';
 
-/** Some keys stand in two tables: the later table's text is the one that shows. */
+/** All that the app says in Chinese. */
 export const zh = {
-  ...zhAgentSetup,
-  ...zhSetup,
-  ...zhCorePart1,
-  ...zhSchedules,
-  ...zhCorePart2,
-  ...zhCorePart3,
-  ...zhCorePart4,
-  ...zhCorePart5,
-  ...zhChatPreferences,
-  ...zhDocs,
+  ...agents,
+  ...channels,
+  ...chat,
+  ...common,
+  ...composer,
+  ...desktop,
+  ...files,
+  ...guide,
+  ...guideAdvanced,
+  ...machineAgents,
+  ...machines,
+  ...machineSetup,
+  ...machineSharing,
+  ...organizations,
+  ...projects,
+  ...roomAgents,
+  ...roomChat,
+  ...roomGuest,
+  ...rooms,
+  ...roomSettings,
+  ...scan,
+  ...schedules,
+  ...settings,
+  ...shell,
+  ...signIn,
+  ...site,
+  ...voice,
+  ...wechat,
 };

@@ -1,0 +1,39 @@
+/** A guest’s view of one room in a browser. */
+export const roomGuest = {
+  // Getting in
+  room_access_qr_error: 'A QR code is unavailable right now. Refresh or use your phone number.',
+  room_access_download_ios: 'iOS',
+  room_access_download_android: 'Android',
+  room_access_official_site: 'Website',
+  room_browser_logout: 'Log out of this group on web',
+  room_browser_logout_failed: 'Could not sign out. Please retry.',
+  room_browser_load_failed: 'Unable to load. Check your connection and retry.',
+
+  // Approving it on the phone
+  room_access_confirm_title: 'Sign in to enter the group',
+  room_access_confirm_room_title: 'Sign in to “{{name}}”',
+  room_browser_approve_title: 'Log in to “{{name}}” on web?',
+  room_browser_approve_body: 'Once logged in, you can access this group in the current browser.',
+  room_browser_approve_action: 'Log in',
+  room_browser_session_limit_reached:
+    'This group already has 8 web authorizations. End one from group details in the mobile App first.',
+
+  // The room
+  scoped_room_open_app: 'Open in Vantorel App',
+  scoped_room_direct_download: 'Download directly',
+  scoped_room_download_app: 'Download Vantorel',
+  scoped_room_scan_with_app: 'Vantorel App → Settings\nTap Scan at the top right',
+  scoped_room_copy_address: 'Copy address',
+  scoped_room_copy_failed: 'Could not copy. Try again or copy the address manually.',
+  scoped_room_attachment_failed: 'This attachment cannot be opened right now. Try again later.',
+  scoped_room_send_as_placeholder: 'Send as “{{name}}”…',
+  scoped_room_send_failed: 'Message failed to send. Try again.',
+  scoped_room_load_older: 'Load earlier messages',
+  scoped_room_access_expired: 'Web login has expired',
+  scoped_room_access_expired_body:
+    'The login may have expired or been logged out. Please log in again.',
+  scoped_room_read_only: 'This Room is archived. History remains available.',
+  download_return_invite:
+    'Return to the original invitation after installation. To participate in this room, you can stay on this web page.',
+  download_official_site: 'Website and all setup options',
+} as const;

@@ -1,0 +1,44 @@
+/** The frame around the screens, and its word on the connection. */
+export const shell = {
+  // Tabs
+  workspace_agents: 'Projects',
+  workspace_spaces: 'Chat',
+  root_tab_unread: '{{count}} unread',
+
+  // Connection
+  app_header_disconnected: '{{title}} (Disconnected)',
+  online: 'online',
+  connecting: 'Connecting…',
+  reconnect_action: 'Reconnect',
+  relay_disconnected_retry:
+    'Personal chats are not connected. Tap to reconnect; rooms remain available.',
+  relay_network_offline: 'Your phone is offline. Local content and drafts remain available.',
+  relay_network_offline_draft: 'Network unavailable. Your draft is saved.',
+  relay_auth_required: 'Your sign-in expired. Please sign in again.',
+  relay_version_unsupported: 'This version cannot connect. Check for updates in Settings.',
+  relay_permission_revoked: 'Access to this machine expired. Review the device status.',
+  relay_machine_unavailable: 'Your Mac is temporarily unavailable. Tap to review its status.',
+  relay_status_action_hint: 'Activate to resolve the connection problem',
+  relay_connecting_short: 'Connecting…',
+  relay_not_connected_short: 'Not connected',
+  relay_agent_init_unavailable: 'Not connected to the Mac. The Agent cannot be initialized yet.',
+
+  // A second tab of the browser
+  open_elsewhere_title: 'Vantorel is open in another tab',
+  open_elsewhere_body:
+    'It can run in only one tab at a time. Close the other tab to continue here.',
+
+  // Places that have no screen of their own yet
+  bare_projects: 'This version cannot list your projects yet.',
+  bare_rooms: 'This version cannot list your group chats yet.',
+  bare_agents: 'This version cannot list your Agents yet.',
+  bare_settings: 'This version has no other settings yet.',
+  bare_project_title: 'Project',
+  bare_project: 'This version cannot list the conversations of a project yet.',
+  bare_chat_title: 'Conversation',
+  bare_chat: 'This version cannot show this conversation yet.',
+  bare_room_join: 'This version cannot join a group chat yet.',
+  bare_room_title: 'Group chat',
+  bare_room: 'This version cannot show this group chat yet.',
+  bare_machine_invite: 'This version cannot accept a shared machine yet.',
+} as const;

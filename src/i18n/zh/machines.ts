@@ -1,0 +1,142 @@
+/** The account’s machines. */
+export const machines = {
+  // The list
+  machines: '我的机器',
+  machines_online_summary_one: '{{online}} 在线 · 1 台',
+  machines_online_summary: '{{online}} 在线 · {{total}} 台',
+  machines_total_one: '1 台',
+  machines_total: '{{total}} 台',
+  machines_loading: '正在加载机器…',
+  machines_offline_title: '当前离线',
+  machines_offline_body: '恢复连接后即可加载你的机器。',
+  machines_cached_offline_title: '机器可离线查看',
+  machines_cached_offline_body: '已保存的机器仍可查看，联网后会更新状态。',
+  machines_cached_load_failed_body: '已保存的机器仍可查看，请重试，无需退出应用。',
+  machines_load_failed_title: '机器列表刷新失败',
+  machines_load_failed_body: '请重试，无需退出应用。',
+  machines_permission_title: '无法访问机器',
+  machines_permission_body: '访问权限已变更，请重新登录或联系所有者恢复权限。',
+  machine: '未命名机器',
+  no_machines: '还没有机器',
+  no_machine_hint: '还没有机器，请先添加一台。',
+
+  // Presence
+  machine_online: '在线',
+  machine_offline: '不在线',
+  machine_offline_error: '机器不在线',
+  machine_offline_project_notice: '{{machine}} 不在线，仍可查看项目和历史对话。',
+  machine_offline_input_placeholder: '机器不在线，可以先写草稿',
+  machine_offline_restart_hint: '在目标机器上运行 vantorel 后会自动恢复',
+  machine_reconnecting: '正在重新连接…',
+  machine_not_online_named: '{{machine}} 不在线',
+  machine_manage_hint_offline: '机器不在线，恢复连接后才能管理。',
+
+  // One machine
+  machine_detail_title: '机器详情',
+  machine_detail_tab_agents: 'AI 工具',
+  machine_detail_tab_share: '分享',
+  machine_detail_agents: 'AI 工具',
+  machine_detail_agents_desc: '查看这台机器上可用的 AI 工具。',
+  machine_detail_agent_installed: '已安装',
+  machine_detail_access: '访问权限',
+  machine_detail_access_desc: '查看谁可以使用这台机器。',
+  machine_detail_available_agents: '可安装的 AI 工具',
+  machine_detail_permission: '权限',
+  machine_detail_owner: '所有者',
+  machine_detail_danger: '危险操作',
+  machine_detail_granted_access_hint: '这台机器由别人共享给你，访问权限由所有者或组织管理员管理。',
+  machine_not_found: '找不到这台机器',
+  machine_not_found_body: '这台机器已不存在，或已从当前账号移除。',
+  machine_more_actions: '更多操作',
+
+  // Renaming and removing
+  rename_machine: '重命名',
+  rename_machine_placeholder: '输入机器名称',
+  unbind_machine: '移除机器',
+  unbind_machine_action: '移除',
+  unbind_machine_owner_confirm:
+    '移除这台机器，也会将依赖它的智能体从相关群聊移出。智能体资料和群聊历史将保留，不会自动重新加群。',
+  unbind_machine_owner_desc: '移除后，需要重新配对才能使用这台机器。',
+  unbind_machine_grant_confirm: '移除这台共享机器？',
+  unbind_machine_grant_desc: '你将失去对该机器的访问权限，但机器本身不会被删除。',
+  unbind_machine_failed: '移除失败，请重试。',
+  unbinding: '正在移除…',
+
+  // Pausing remote access
+  machine_paused: '已暂停',
+  machine_pause_action: '暂停远程访问',
+  machine_pause_confirm_title: '暂停这台机器的远程访问？',
+  machine_pause_confirm_body:
+    '确认后将立即停止接收指令并关闭开机自启。只能在目标电脑上通过 Desktop 或 vantorel start 显式恢复。',
+  machine_pause_confirm_action: '暂停访问',
+  machine_pause_terminal_resume:
+    '只能在目标电脑上用 Desktop 或运行 vantorel start 来恢复，其他设备无法重新开启。',
+  machine_pause_upgrade_required: '这台机器上的 Vantorel CLI 版本不支持安全暂停，请先升级 CLI。',
+  machine_pause_failed: '暂停失败，请确认机器在线后重试。',
+  machine_resume_action: '重新启动',
+  machine_resume_instructions_title: '在目标电脑上重新启动Vantorel',
+  machine_resume_instructions_body:
+    '在这台电脑的终端运行 vantorel start，或让电脑上的 AI 按Vantorel安装说明启动。启动后回到这里。',
+
+  // The daemon’s version
+  machine_version_badge: '版本 {{version}}',
+  machine_version_unknown: '版本未知',
+  machine_connector_version_title: 'Vantorel CLI',
+  machine_connector_version_current: '当前版本 {{version}}',
+  machine_cli_upgrade_required_short: '需要升级',
+  machine_cli_upgrade_action: '查看升级方法',
+  machine_cli_update_available_short: '有更新',
+  machine_cli_update_found: '发现新版本 {{version}}',
+  machine_cli_update_action: '更新',
+  machine_cli_update_offline: '机器不在线，无法更新',
+  machine_cli_update_to: '更新到 {{version}}',
+  machine_cli_blocked_title: 'Vantorel CLI 版本过低，云端同步已暂停',
+  machine_cli_blocked_hint:
+    '当前 Vantorel CLI 版本 {{version}} 低于 {{minVersion}}，云端同步已暂停。请在这台机器上升级：',
+  machine_cli_blocked_detail:
+    '当前 Vantorel CLI 版本 {{version}} 低于 {{minVersion}}。为避免旧版本上传过多数据，已暂停这台机器的云端传输，升级后会恢复同步。',
+  legacy_desktop_upgrade_title: '当前版本的Vantorel需要更新',
+  legacy_desktop_upgrade_body:
+    '这个旧版桌面端已无法安全打开控制面。请关闭它，再前往官方下载页获取当前版本或安装说明。',
+  legacy_desktop_upgrade_safety: '此页面不会删除你电脑上的项目或 Agent 文件。',
+  legacy_desktop_upgrade_action: '前往官方下载页',
+  legacy_desktop_upgrade_support: '联系支持',
+
+  // Upgrading the daemon
+  machine_upgrade_unknown_error: '未知的升级错误',
+  machine_upgrade_title: '升级 Vantorel CLI',
+  machine_upgrade_machine: '机器',
+  machine_upgrade_machine_offline: '机器不在线，请确认 vantorel 正在运行。',
+  machine_upgrade_current_version: '当前版本',
+  machine_upgrade_latest_version: '最新版本',
+  machine_upgrade_checking: '正在检查更新…',
+  machine_upgrade_major_warning:
+    'Major 版本可能包含不兼容变化。请先查看更新说明，再次确认后才会升级。',
+  machine_upgrade_up_to_date: '已是最新版本',
+  machine_upgrade_up_to_date_version: '已是最新版本 {{version}}',
+  machine_upgrade_success_versions: '升级成功 {{from}} → {{to}}',
+  machine_upgrade_failed_rolled_back: '升级失败，已自动回退',
+  machine_upgrade_failed: '升级失败',
+  machine_upgrade_manual: '手动升级',
+  machine_upgrade_manual_description:
+    '日常升级请在目标机器上运行以下命令；npm 只用于首次安装或修复：',
+  machine_upgrade_confirm_major: '确认升级到大版本 {{version}}',
+  machine_upgrade_now: '立即升级到 {{version}}',
+  machine_upgrade_tasks_interrupted:
+    '升级已完成，但部分无法续接的任务已中断。对应的会话仍可继续使用。',
+  machine_upgrade_recovery_failed: '升级已完成，但部分任务未能恢复。可以在原会话中重试。',
+  machine_upgrade_recovery_notice:
+    '升级期间机器会短暂离线。重启后，Vantorel会按各 Agent 的实际恢复能力尝试继续任务。',
+  machine_upgrade_restart_timeout: 'daemon 重启超时，请检查机器上的 vantorel 进程是否正常运行',
+  machine_upgrade_check_failed: '检查更新失败，请检查网络连接。',
+  machine_upgrade_request_failed: '升级请求发送失败',
+  machine_upgrade_handoff_waiting: '更新程序正在运行，等待安装和重新连接',
+  machine_upgrade_downloading: '下载 {{version}}',
+  machine_upgrade_installing: '安装更新',
+  machine_upgrade_starting: '重启 daemon',
+  machine_upgrade_recovering: '恢复升级前的任务',
+  machine_auto_upgrade_title: '自动更新',
+  machine_auto_upgrade_desc: '有新版本时自动更新这台机器上的 CLI。',
+  machine_auto_upgrade_offline: '机器不在线，暂时不能修改自动更新。',
+  machine_auto_upgrade_failed: '自动更新设置保存失败',
+} as const;

@@ -1,0 +1,52 @@
+/** The frame around the screens, and its word on the connection. */
+export const shell = {
+  // Tabs
+  home: '首页',
+  workspace_agents: '项目',
+  workspace_spaces: '群聊',
+  root_tab_unread: '{{count}} 条未读',
+
+  // Connection
+  app_header_disconnected: '{{title}}（未连接）',
+  online: '在线',
+  connecting: '正在连接…',
+  status_connecting: '正在连接…',
+  status_syncing: '收取中…',
+  network_offline: '当前离线',
+  connection_lost_reconnecting: '连接已断开，正在重新连接…',
+  reconnect_action: '重新连接',
+  relay_reconnecting: '正在重新连接…',
+  relay_disconnected_retry: '个人对话暂未连接，点按重新连接；群聊仍可使用',
+  relay_disconnected: '连接已断开，点击重新配对',
+  relay_network_offline: '手机网络不可用；本地内容和草稿仍可查看',
+  relay_network_offline_draft: '网络不可用，草稿已保存',
+  relay_auth_required: '登录状态已失效，请重新登录',
+  relay_version_unsupported: '当前版本无法连接，请前往设置检查更新',
+  relay_permission_revoked: '这台机器的访问权限已失效，请查看设备状态',
+  relay_machine_unavailable: 'Mac 暂时不可用，点按查看设备状态',
+  relay_status_action_hint: '点按处理连接问题',
+  relay_connecting_short: '正在连接…',
+  relay_connecting: '正在连接…',
+  relay_not_connected_short: '未连接',
+  relay_agent_init_unavailable: '未连接到 Mac，暂时无法启动 Agent',
+  relay_send_disabled: 'Relay 未连接，无法发送消息',
+  relay_connected: '已连接',
+
+  // A second tab of the browser
+  open_elsewhere_title: 'Vantorel已在另一个标签页中打开',
+  open_elsewhere_body: '同一时间只能在一个标签页中使用。关闭另一个标签页后，这里会自动继续。',
+
+  // Places that have no screen of their own yet
+  bare_projects: '当前版本还不能显示项目列表。',
+  bare_rooms: '当前版本还不能显示群聊列表。',
+  bare_agents: '当前版本还不能显示智能体列表。',
+  bare_settings: '当前版本还没有其他设置。',
+  bare_project_title: '项目',
+  bare_project: '当前版本还不能显示项目中的对话。',
+  bare_chat_title: '对话',
+  bare_chat: '当前版本还不能显示这个对话。',
+  bare_room_join: '当前版本还不能加入群聊。',
+  bare_room_title: '群聊',
+  bare_room: '当前版本还不能显示这个群聊。',
+  bare_machine_invite: '当前版本还不能接受共享的机器。',
+} as const;
