@@ -28,10 +28,10 @@ export function ChatWebView({
   ...props
 }: ChatWebViewProps & { ref?: Ref<ChatWebViewHandle> }) {
   const { colors, isDark, loadingOlder } = props;
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
   const html = useMemo(
     () => createChatHtml({ texts: chatPageTexts(t), theme: { isDark, colors } }),
-    [i18n.language, isDark, colors],
+    [t, isDark, colors],
   );
 
   const { size } = useChatFontSize();
@@ -44,9 +44,10 @@ export function ChatWebView({
   const inputs = { ...props, fontCss, visible };
   const [host] = useState(() => new ChatPageHost(() => frame.current, inputs));
   useImperativeHandle(ref, () => host);
-  useLayoutEffect(() => host.pageLost(), [html]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies(html): a new document is a new page
+  useLayoutEffect(() => host.pageLost(), [host, html]);
   useLayoutEffect(() => host.update(inputs));
-  useEffect(() => () => host.close(), []);
+  useEffect(() => () => host.close(), [host]);
 
   const background = { backgroundColor: colors.bg };
   return (

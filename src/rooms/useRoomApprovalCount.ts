@@ -17,13 +17,16 @@ export function useRoomApprovalCount(roomId?: string, canApprove = true): number
   const rooms = useListedRooms();
   const wanted = roomId ? [roomId] : ownedRoomIds(rooms);
   const watched = accountId && canApprove ? wanted : [];
+  // The list is new in every render; its text changes only with the rooms in it.
+  const watchedText = JSON.stringify(watched);
 
   useEffect(() => {
-    const holds = watched.map((id) => watchRoomApprovals(accountId, id));
+    const ids: string[] = JSON.parse(watchedText);
+    const holds = ids.map((id) => watchRoomApprovals(accountId, id));
     return () => {
       for (const letGo of holds) letGo();
     };
-  }, [accountId, JSON.stringify(watched)]);
+  }, [accountId, watchedText]);
 
   return useSyncExternalStore(roomApprovalCounts.subscribe, () =>
     watched.reduce((sum, id) => sum + roomApprovalCounts.get(accountId, id), 0),

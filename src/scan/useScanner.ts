@@ -28,7 +28,7 @@ export function useScanner() {
       goBack,
     }),
   );
-  useEffect(visit.mount, [visit]);
+  useEffect(() => visit.mount(), [visit]);
 
   const [access, setAccess] = useState<CameraAccess>('unavailable');
   useEffect(() => void camera?.requestAccess().then(setAccess), []);

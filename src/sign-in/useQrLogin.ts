@@ -10,14 +10,15 @@ import { createQrLoginSession } from '@/sign-in/qrLoginSession';
 export function useQrLogin(enabled: boolean, redirect = DEFAULT_AUTH_REDIRECT) {
   const { t } = useTranslation();
   const router = useRouter();
+  // biome-ignore lint/correctness/useExhaustiveDependencies(enabled): each run has its own session
   const session = useMemo(
     () => createQrLoginSession(() => router.replace(redirect)),
-    [enabled, redirect],
+    [enabled, redirect, router],
   );
   useEffect(() => {
     if (enabled) void session.createQr();
     return session.stop;
-  }, [session]);
+  }, [session, enabled]);
 
   const { qrId, qrStatus, failure } = useStore(session.store);
   const error =

@@ -3,6 +3,7 @@ import {
   type ReactNode,
   type Ref,
   type RefObject,
+  useCallback,
   useEffect,
   useImperativeHandle,
   useRef,
@@ -84,11 +85,11 @@ function SheetDialog(props: BottomSheetProps) {
 function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
   const { isOpen, onClose, title } = sheet;
   const nextStep = useRef<(() => void) | undefined>(undefined);
-  const runNextStep = () => {
+  const runNextStep = useCallback(() => {
     const step = nextStep.current;
     nextStep.current = undefined;
     step?.();
-  };
+  }, []);
   const { isPresent, onDismiss } = usePresence(isOpen, runNextStep);
   const closeButtonRef = useRef<View>(null);
   useScreenReaderFocus(isOpen, closeButtonRef, returnFocusRef);
@@ -100,7 +101,7 @@ function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
   useImperativeHandle(ref, () => ({ close }));
   const requestClose = useRequestClose(isOpen, () => close());
   // An owner may let go of the whole sheet in place of closing it.
-  useEffect(() => () => void setTimeout(runNextStep), []);
+  useEffect(() => () => void setTimeout(runNextStep), [runNextStep]);
 
   const initialMetrics = { insets: useSafeAreaInsets(), frame: useSafeAreaFrame() };
   if (!isPresent) return null;
@@ -170,7 +171,7 @@ function useScreenReaderFocus(
       cancelAnimationFrame(frame);
       requestAnimationFrame(() => focusForScreenReader(returnFocusRef.current));
     };
-  }, [isOpen, returnFocusRef]);
+  }, [isOpen, closeButtonRef, returnFocusRef]);
 }
 
 const styles = StyleSheet.create({

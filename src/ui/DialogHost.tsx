@@ -164,7 +164,7 @@ function Choice({ dialog, button, rest, pressed: pressedColor, style }: ChoicePr
   const isSafest = button === (dialog.buttons.find(isCancel) ?? dialog.buttons[0] ?? button);
   useEffect(() => {
     if (isSafest) focusForScreenReader(view.current);
-  }, []);
+  }, [isSafest]);
   return (
     <Pressable
       ref={view}

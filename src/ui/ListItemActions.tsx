@@ -23,7 +23,7 @@ function SystemListItemActions(props: ListItemActionsProps) {
     shown.current = { mode, title };
     if (mode === 'delete') confirmDelete(props);
     else offerActions(props);
-  }, [visible, mode, title]);
+  });
 
   return null;
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
 import Animated, {
   useAnimatedStyle,
@@ -46,7 +46,9 @@ export function Toast({
 }: ToastProps) {
   const opacity = useSharedValue(0);
   const fading = useAnimatedStyle(() => ({ opacity: opacity.value }), [opacity]);
+  const hide = useEffectEvent(() => onHide?.());
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message starts over
   useEffect(() => {
     if (!visible) {
       opacity.value = 0;
@@ -56,9 +58,9 @@ export function Toast({
       withTiming(1, { duration: fadeIn }),
       withDelay(duration, withTiming(0, { duration: fadeOut })),
     );
-    const end = setTimeout(() => onHide?.(), fadeIn + duration + fadeOut);
+    const end = setTimeout(hide, fadeIn + duration + fadeOut);
     return () => clearTimeout(end);
-  }, [visible, message, duration]);
+  }, [visible, message, duration, opacity]);
 
   if (!visible) return null;
   const { text, ...pill } = schemes[type];

@@ -77,12 +77,12 @@ export function useWebModalFocus({
       cancelAnimationFrame(frame);
       requestAnimationFrame(() => restoreWebModalFocus(returnFocusRef?.current));
     };
-  }, [visible]);
+  }, [visible, containerRef, initialFocusRef, returnFocusRef]);
 
   useEffect(() => {
     if (!hasKeyboard || !visible || suspended) return;
     const trap = (event: KeyboardEvent) => void trapWebModalTabKey(event, containerRef.current);
     document.addEventListener('keydown', trap);
     return () => document.removeEventListener('keydown', trap);
-  }, [visible, suspended]);
+  }, [visible, suspended, containerRef]);
 }

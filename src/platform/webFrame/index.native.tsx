@@ -72,11 +72,12 @@ const appViewSettings = (): WebViewProps => ({
 /** Null while the document's file is being written. Without the file its text is loaded. */
 function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
   const [source, setSource] = useState<Source | null>(appView ? null : { html, baseUrl });
+  const documentFolder = appView?.documentFolder;
 
   useEffect(() => {
-    if (!appView) return;
+    if (documentFolder === undefined) return;
     const name = `${randomUUID()}.html`;
-    const folder = cacheFolder(appView.documentFolder);
+    const folder = cacheFolder(documentFolder);
     const written = folder
       .write(name, html)
       .then(() => folder.uriOf(name))
@@ -85,7 +86,7 @@ function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
         () => setSource({ html, baseUrl: Paths.cache.uri }),
       );
     return () => void written.then(() => folder.remove(name)).catch(() => {});
-  }, []);
+  }, [documentFolder, html]);
 
   return source;
 }

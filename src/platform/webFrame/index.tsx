@@ -1,4 +1,11 @@
-import { createElement, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react';
+import {
+  createElement,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react';
 import { StyleSheet, View } from 'react-native';
 import { type FromFrame, type ToFrame, withBridge } from './frameBridge';
 import type { WebFrameProps } from './types';
@@ -14,8 +21,6 @@ function Frame(props: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const port = useRef<MessagePort>(undefined);
   const document = useMemo(() => withBridge(html), [html]);
-  const latest = useRef(props);
-  latest.current = props;
 
   const send = (message: ToFrame) => port.current?.postMessage(message);
   useImperativeHandle(ref, () => ({
@@ -23,13 +28,13 @@ function Frame(props: WebFrameProps) {
     inject: (script) => send({ script }),
   }));
 
-  async function receive({ data }: MessageEvent<FromFrame>) {
-    const { onMessage, onGone, appView } = latest.current;
+  const receive = useEffectEvent(async ({ data }: MessageEvent<FromFrame>) => {
+    const { onMessage, onGone, appView } = props;
     if ('text' in data) onMessage?.(data.text);
     // A browser cannot keep a script from leading its frame away; the page is put back instead.
     else if ('leaving' in data) onGone?.();
     else send({ url: data.wantedUrl, picture: appView && (await ownBlob(data.wantedUrl)) });
-  }
+  });
 
   useLayoutEffect(() => {
     const connect = ({ source, ports: [offered] }: MessageEvent) => {

@@ -75,8 +75,9 @@ export function useUnreadNavigation(): UnreadNavigationSummary {
   const counts = useSessionUnreadCounts();
   const readState = useMemo(() => sessions.map(readStateOf).join('|'), [sessions]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies(readState): only it can change a count
   useEffect(() => {
-    syncSessionUnreadProjection(sessions).catch(() => {});
+    syncSessionUnreadProjection(useSessionsStore.getState().sessions).catch(() => {});
   }, [readState]);
 
   return useMemo(

@@ -45,6 +45,7 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
       ask(t('device_revoke_confirm'), t('device_revoke_confirm_desc')),
     ),
   );
+  // biome-ignore lint/correctness/useExhaustiveDependencies(i18n.language): a new language loads anew
   useEffect(() => void list.load(), [list, i18n.language]);
   const { devices, loading, revokingId, error, notice } = useStore(list.store);
 

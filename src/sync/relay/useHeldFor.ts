@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 /**
  * How long a condition has held without a break, in steps: the largest of `steps` (milliseconds)
- * that has passed, else 0. The steps never change.
+ * that has passed, else 0. The steps are a constant: another list starts the count again.
  */
 export function useHeldFor(condition: boolean, steps: readonly number[]): number {
   const [held, setHeld] = useState(0);
@@ -13,6 +13,6 @@ export function useHeldFor(condition: boolean, steps: readonly number[]): number
       for (const timer of timers) clearTimeout(timer);
       setHeld(0);
     };
-  }, [condition]);
+  }, [condition, steps]);
   return condition ? held : 0;
 }

@@ -17,7 +17,7 @@ export function DesktopListItemActions({ visible, ...props }: ListItemActionsPro
     return () => {
       requestAnimationFrame(() => restoreWebModalFocus(anchorRef?.current));
     };
-  }, [visible]);
+  }, [visible, anchorRef]);
   return visible ? <OpenActions key={mode} {...props} /> : null;
 }
 

@@ -36,7 +36,7 @@ export function ChatGallery() {
     if (theme) setTheme(theme === 'dark' ? 'dark' : 'light');
     if (lang && lang !== i18n.language) void i18n.changeLanguage(lang);
     if (font) void setSize(normalizeChatFontSize(font));
-  }, [theme, lang, font]);
+  }, [theme, lang, font, setTheme, setSize]);
 
   const language = lang ?? i18n.language;
   return (
@@ -111,7 +111,7 @@ function Stage(props: {
   }));
   useEffect(() => {
     globalThis.chatGallery = remote;
-  }, []);
+  }, [remote]);
 
   const noting =
     <Answer,>(handler: string, answer?: Answer) =>

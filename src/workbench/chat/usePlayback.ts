@@ -17,11 +17,11 @@ export function usePlayback(recording: Recording, streaming: boolean) {
     const next = { answer, length: answer ? length + CHARACTERS_PER_TICK : 0 };
     const timer = writing || !answer ? setTimeout(() => setProgress(next), TICK_MS) : undefined;
     return () => clearTimeout(timer);
-  }, [answer, length]);
+  }, [answer, length, writing]);
 
   return useMemo((): Pick<Recording, 'messages' | 'runPhase'> => {
     if (!writing) return { messages, runPhase: answer ? 'idle' : runPhase };
     const begun = { ...answer, content: answer.content.slice(0, length) };
     return { messages: [...messages.slice(0, position), begun], runPhase: 'streaming_text' };
-  }, [recording, answer, length]);
+  }, [messages, runPhase, position, answer, length, writing]);
 }
