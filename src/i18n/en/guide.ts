@@ -74,7 +74,7 @@ export const guide = {
   docs_first_step1_desc: 'Create a project on a machine that is online.',
   docs_first_step2_title: 'Choose an Agent and a working directory',
   docs_first_step2_desc:
-    'The working directory is the folder with the files that the Agent should work on.',
+    'Choose the Agent that you want, and check that it works in the right project directory.',
   docs_first_step3_title: 'Send your task',
   docs_first_step3_desc:
     'Write as you would in a chat. The reply and each step appear as they happen.',
@@ -98,7 +98,7 @@ export const guide = {
     'Codex is not in the list? Check that codex starts in a terminal on that computer, then refresh Agent detection or restart Vantorel there.',
   docs_claude_code_title: 'Use Claude Code',
   docs_claude_code_desc:
-    'Use the Claude Code on your computer from any device. Its installation, sign-in and account stay with Claude Code.',
+    'Use Claude Code on your computer from any device. Its installation, sign-in and account stay with Claude Code.',
   docs_claude_code_step_install_title: 'Prepare Claude Code on the computer',
   docs_claude_code_step_install_desc:
     'Install Claude Code on the target computer and sign in. Check that claude starts in a terminal.',
@@ -147,7 +147,7 @@ export const guide = {
     'Use the skills and plugins that your Agents already have, straight from the chat.',
   docs_skills_card_install_title: 'Install in the Agent',
   docs_skills_card_install_desc:
-    'Add skills and plugins in Codex, Claude Code or WorkBuddy on the computer. Vantorel does not install them.',
+    'Vantorel has no skill market of its own. Install and manage skills in the Agent itself.',
   docs_skills_card_call_title: 'Call from the chat',
   docs_skills_card_call_desc:
     'Open the plus menu and choose a capability. It is added to your draft, and you decide when to send it.',
@@ -176,8 +176,7 @@ export const guide = {
   docs_status_sync_card_errors_title: 'Errors',
   docs_status_sync_card_errors_desc:
     'A failure shows where it happened: at the message, the tool call or the machine.',
-  docs_status_sync_tip:
-    'Custom Agents cannot send notifications yet. Their notify event is reserved.',
+  docs_status_sync_tip: 'The notify event of custom Agents is reserved. Do not use it yet.',
   docs_machine_management_title: 'Machine management',
   docs_machine_management_desc:
     'See all machines of your account with their state, system, version and Agents. Rename a machine, share it or remove it.',
