@@ -6,7 +6,7 @@ import type { PickedFile } from '@/model/attachment';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { type PickerFile, pickDocuments, pickImages } from '@/platform/pickers';
 import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
-import type { IconName } from '@/ui/HeaderIconButton';
+import type { IconName } from '@/ui/Icon';
 import { useTheme } from '@/ui/theme';
 
 const documentFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({

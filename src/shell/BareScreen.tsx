@@ -1,15 +1,12 @@
 import type { Href } from 'expo-router';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
-import { SafeAreaView } from 'react-native-safe-area-context';
 import type { PlainMessageKey } from '@/i18n/keys';
-import { AppPageHeader } from '@/shell/tabs/AppPageHeader';
-import { MobileRootTabBar } from '@/shell/tabs/MobileRootTabBar';
-import type { MobileRootTab } from '@/shell/tabs/mobileRootTab';
-import type { IconName } from '@/ui/HeaderIconButton';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
+import type { IconName } from '@/ui/Icon';
 import { Notice } from '@/ui/Notice';
-import { useTheme } from '@/ui/theme';
+import { Screen } from '@/ui/Screen';
 import { useGoBack } from '@/ui/useGoBack';
 
 interface Props {
@@ -17,8 +14,6 @@ interface Props {
   icon: IconName;
   /** Says what is missing here. */
   text: PlainMessageKey;
-  /** The screen belongs to this tab and shows the bar. */
-  tab?: MobileRootTab;
   /** Where the back button leads when nothing lies beneath; root tabs have no back button. */
   fallback?: Href;
   trailing?: ReactNode;
@@ -27,40 +22,19 @@ interface Props {
 }
 
 /** A place that the app already leads to and that has no screen of its own yet. */
-export function BareScreen({
-  title,
-  icon,
-  text,
-  tab,
-  fallback,
-  trailing,
-  children,
-  testID,
-}: Props) {
+export function BareScreen({ title, icon, text, fallback, trailing, children, testID }: Props) {
   const { t } = useTranslation();
-  const { colors } = useTheme();
   const goBack = useGoBack(fallback);
-
+  const header = fallback ? (
+    <AppPageHeader title={t(title)} onBack={goBack} trailing={trailing} />
+  ) : (
+    <ConnectivityHeader title={t(title)} trailing={trailing} />
+  );
   return (
-    <SafeAreaView
-      edges={['top']}
-      testID={testID}
-      style={[styles.fill, { backgroundColor: colors.bg }]}
-    >
-      <AppPageHeader
-        title={t(title)}
-        onBack={fallback ? goBack : undefined}
-        trailing={trailing}
-        showsConnectivityStatus={!fallback}
-      />
-      <View role="main" style={styles.fill}>
-        <Notice icon={icon} text={t(text)}>
-          {children}
-        </Notice>
-      </View>
-      {tab && <MobileRootTabBar active={tab} />}
-    </SafeAreaView>
+    <Screen header={header} testID={testID}>
+      <Notice icon={icon} text={t(text)}>
+        {children}
+      </Notice>
+    </Screen>
   );
 }
-
-const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -11,7 +11,6 @@ export function BareSettingsScreen() {
   return (
     <BareScreen
       testID="settings-screen"
-      tab="settings"
       title="settings"
       icon="settings-outline"
       text="bare_settings"

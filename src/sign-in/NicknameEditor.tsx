@@ -2,10 +2,10 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, Text, View } from 'react-native';
 import type { NicknamePrompt } from '@/service/nicknameSetup';
-import { Field } from '@/sign-in/Field';
 import { BottomSheet } from '@/ui/BottomSheet';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';
+import { Field } from '@/ui/Field';
 import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';
 

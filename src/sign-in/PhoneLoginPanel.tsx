@@ -6,9 +6,9 @@ import {
   isPhoneLoginCodeComplete,
   isPhoneLoginNumberComplete,
 } from '@/service/phoneLogin';
-import { Field } from '@/sign-in/Field';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Button } from '@/ui/Button';
+import { Field } from '@/ui/Field';
 import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';
 

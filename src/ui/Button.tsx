@@ -2,7 +2,7 @@ import Ionicons from '@expo/vector-icons/Ionicons';
 import { ActivityIndicator, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
 import { AccessibleButton } from './AccessibleButton';
 import { fixedColors } from './fixedColors';
-import type { IconName } from './HeaderIconButton';
+import type { IconName } from './Icon';
 import { type ThemeColors, useTheme } from './theme';
 import { mobileTypography } from './typography';
 

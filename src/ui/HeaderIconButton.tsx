@@ -1,10 +1,8 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
-import type { ComponentProps } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { ActionIcon, type ActionIconName } from './ActionIcon';
+import { Icon, type IconName } from './Icon';
 import { useTheme } from './theme';
-
-export type IconName = ComponentProps<typeof Ionicons>['name'];
+import { markColor } from './tones';
 
 export interface HeaderIconButtonProps {
   icon: IconName;
@@ -34,7 +32,7 @@ export function HeaderIconButton({
   testID,
 }: HeaderIconButtonProps) {
   const { colors } = useTheme();
-  const color = destructive ? colors.error : colors.text;
+  const tone = destructive ? 'error' : 'primary';
   const actionIcon = actionIcons[icon];
   return (
     <Pressable
@@ -47,9 +45,9 @@ export function HeaderIconButton({
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
       {actionIcon ? (
-        <ActionIcon name={actionIcon} size={iconSize} color={color} />
+        <ActionIcon name={actionIcon} size={iconSize} color={markColor(colors, tone)} />
       ) : (
-        <Ionicons name={icon} size={iconSize} color={color} />
+        <Icon name={icon} size={iconSize} tone={tone} />
       )}
     </Pressable>
   );

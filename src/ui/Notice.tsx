@@ -1,12 +1,13 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
-import type { IconName } from './HeaderIconButton';
-import { useTheme } from './theme';
-import { mobileTypography } from './typography';
+import { View, type ViewProps } from 'react-native';
+import { Icon, type IconName } from './Icon';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
+import type { Tone } from './tones';
 
-interface Props {
+interface Props extends Pick<ViewProps, 'role' | 'style' | 'testID'> {
   icon: IconName;
+  iconTone?: Tone;
   title?: string;
   text: string;
   /** What can be done about it. */
@@ -14,26 +15,28 @@ interface Props {
 }
 
 /** Fills a place that has nothing else to show, and says why. */
-export function Notice({ icon, title, text, children }: Props) {
-  const { colors } = useTheme();
+export function Notice({ icon, iconTone = 'secondary', title, text, children, ...view }: Props) {
+  const styles = useStyles();
   return (
-    <View style={styles.notice}>
-      <View style={[styles.mark, { backgroundColor: colors.surfaceHover }]}>
-        <Ionicons aria-hidden name={icon} size={28} color={colors.textSecondary} />
+    <View {...view} style={[styles.notice, view.style]}>
+      <View style={styles.mark}>
+        <Icon name={icon} size={28} tone={iconTone} />
       </View>
-      {title && (
-        <Text role="heading" style={[styles.title, { color: colors.text }]}>
+      {title ? (
+        <Text role="heading" step="sectionTitle" centred>
           {title}
         </Text>
-      )}
-      <Text style={[styles.text, { color: colors.textSecondary }]}>{text}</Text>
+      ) : null}
+      <Text step="secondary" tone="secondary" centred style={styles.text}>
+        {text}
+      </Text>
       {children}
     </View>
   );
 }
 
-const styles = StyleSheet.create({
-  notice: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 32 },
+const useStyles = themedStyles((colors) => ({
+  notice: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 32 },
   mark: {
     width: 64,
     height: 64,
@@ -41,7 +44,7 @@ const styles = StyleSheet.create({
     marginBottom: 8,
     alignItems: 'center',
     justifyContent: 'center',
+    backgroundColor: colors.surfaceHover,
   },
-  title: { ...mobileTypography.sectionTitle, textAlign: 'center' },
-  text: { ...mobileTypography.secondary, maxWidth: 360, textAlign: 'center' },
-});
+  text: { maxWidth: 360 },
+}));

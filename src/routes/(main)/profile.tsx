@@ -1,1 +1,10 @@
-export { BareSettingsScreen as default } from '@/shell/BareSettingsScreen';
+import { BareSettingsScreen } from '@/shell/BareSettingsScreen';
+import { RootTabFrame } from '@/shell/tabs/RootTabFrame';
+
+export default function ProfileRoute() {
+  return (
+    <RootTabFrame tab="settings">
+      <BareSettingsScreen />
+    </RootTabFrame>
+  );
+}

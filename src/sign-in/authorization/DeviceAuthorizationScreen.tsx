@@ -14,7 +14,7 @@ import { SignInPage } from '@/sign-in/SignInPage';
 import { useAuthPublicConfig } from '@/sign-in/useAuthPublicConfig';
 import { usePhoneLogin } from '@/sign-in/usePhoneLogin';
 import { ErrorLine } from '@/ui/ErrorLine';
-import type { IconName } from '@/ui/HeaderIconButton';
+import type { IconName } from '@/ui/Icon';
 import { TextLink } from '@/ui/TextLink';
 import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';

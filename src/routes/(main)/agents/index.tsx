@@ -1,13 +1,15 @@
 import { BareScreen } from '@/shell/BareScreen';
+import { RootTabFrame } from '@/shell/tabs/RootTabFrame';
 
 export default function AgentsRoute() {
   return (
-    <BareScreen
-      testID="agents-screen"
-      tab="agents"
-      title="agents_title"
-      icon="cube-outline"
-      text="bare_agents"
-    />
+    <RootTabFrame tab="agents">
+      <BareScreen
+        testID="agents-screen"
+        title="agents_title"
+        icon="cube-outline"
+        text="bare_agents"
+      />
+    </RootTabFrame>
   );
 }

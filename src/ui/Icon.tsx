@@ -1,0 +1,20 @@
+import Ionicons from '@expo/vector-icons/Ionicons';
+import type { ComponentProps } from 'react';
+import type { StyleProp, TextStyle } from 'react-native';
+import { useTheme } from './theme';
+import { markColor, type Tone } from './tones';
+
+export type IconName = ComponentProps<typeof Ionicons>['name'];
+
+interface Props {
+  name: IconName;
+  size?: number;
+  tone?: Tone;
+  style?: StyleProp<TextStyle>;
+}
+
+/** Screen readers pass over it: the words beside it, or the control around it, say what it means. */
+export function Icon({ name, size = 24, tone = 'primary', style }: Props) {
+  const color = markColor(useTheme().colors, tone);
+  return <Ionicons aria-hidden name={name} size={size} color={color} style={style} />;
+}

@@ -1,0 +1,20 @@
+import { StyleSheet, View, type ViewProps } from 'react-native';
+import { themedStyles } from '@/ui/themedStyles';
+
+/** A rounded surface for what belongs together. */
+export function Card({ style, ...view }: ViewProps) {
+  const styles = useStyles();
+  return <View {...view} style={[styles.card, style]} />;
+}
+
+const useStyles = themedStyles((colors) => ({
+  card: {
+    gap: 8,
+    padding: 16,
+    borderRadius: 14,
+    // Seen only on the plain page, which in the light theme is as white as the card.
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    backgroundColor: colors.groupedSurface,
+  },
+}));

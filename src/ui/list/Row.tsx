@@ -1,0 +1,140 @@
+import type { ReactNode } from 'react';
+import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import type { Tone } from '@/ui/tones';
+
+export interface RowProps {
+  title: string;
+  icon?: IconName;
+  /** Stands in the icon's place, as an avatar does. */
+  leading?: ReactNode;
+  /** Stands right after the title, as a dot does. */
+  mark?: ReactNode;
+  /** A second line. */
+  detail?: string;
+  value?: string;
+  valueTone?: Tone;
+  /** Stands at the end, before the chevron. */
+  trailing?: ReactNode;
+  onPress?: () => void;
+  /** A row that can be pressed has one, unless it is destructive or a choice. */
+  chevron?: boolean;
+  /** Of a row that unfolds what stands below it. */
+  expanded?: boolean;
+  /** Makes the row one choice among several. */
+  checked?: boolean;
+  destructive?: boolean;
+  /** What the row started is still running: it shows so and takes no press. */
+  busy?: boolean;
+  disabled?: boolean;
+  style?: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+/** One line of a `Section`. */
+export function Row(props: RowProps) {
+  const { onPress, checked, busy, disabled } = props;
+  const styles = useStyles();
+  const style = [styles.row, props.style];
+  if (!onPress) {
+    return (
+      <View style={style} testID={props.testID}>
+        <RowContent {...props} />
+      </View>
+    );
+  }
+  return (
+    <Pressable
+      role={checked === undefined ? 'button' : 'radio'}
+      aria-checked={checked}
+      aria-expanded={props.expanded}
+      aria-busy={busy}
+      disabled={disabled || busy}
+      onPress={onPress}
+      style={({ pressed }) => [style, pressed && styles.pressed]}
+      testID={props.testID}
+    >
+      <RowContent {...props} />
+    </Pressable>
+  );
+}
+
+function RowContent(props: RowProps) {
+  const { icon, leading, detail, value, valueTone = 'secondary', destructive, checked } = props;
+  const { chevron = !!props.onPress && !destructive && checked === undefined } = props;
+  const styles = useStyles();
+  const endIcon = checked ? (
+    <Icon name="checkmark" size={20} tone="brand" />
+  ) : (
+    chevron && (
+      <Icon name={props.expanded ? 'chevron-up' : 'chevron-forward'} size={18} tone="tertiary" />
+    )
+  );
+  return (
+    <>
+      <View style={[styles.line, icon && styles.lineAfterIcon]} />
+      {icon ? (
+        <Icon
+          name={icon}
+          size={20}
+          tone={destructive ? 'error' : 'secondary'}
+          style={[styles.icon, props.disabled && styles.dimmed]}
+        />
+      ) : (
+        leading
+      )}
+      <View style={[styles.words, props.disabled && styles.dimmed]}>
+        <View style={styles.titleLine}>
+          <Text tone={destructive ? 'error' : 'primary'} style={styles.title}>
+            {props.title}
+          </Text>
+          {props.mark}
+        </View>
+        {detail ? (
+          <Text step="metadata" tone="secondary">
+            {detail}
+          </Text>
+        ) : null}
+      </View>
+      {value ? (
+        <Text step="secondary" tone={valueTone} numberOfLines={1} style={styles.value}>
+          {value}
+        </Text>
+      ) : null}
+      {props.trailing}
+      {props.busy ? <Spinner /> : endIcon}
+    </>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    // A browser's focus ring would be cut off by the card.
+    outlineOffset: -2,
+  },
+  pressed: { backgroundColor: colors.surfaceHover },
+  line: {
+    position: 'absolute',
+    top: 0,
+    left: 16,
+    right: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.groupedSeparator,
+  },
+  lineAfterIcon: { left: 48 },
+  icon: { width: 24 },
+  words: { flex: 1, gap: 2 },
+  dimmed: { opacity: 0.45 },
+  titleLine: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  title: { flexShrink: 1 },
+  value: { maxWidth: '55%', textAlign: 'right' },
+}));

@@ -1,0 +1,16 @@
+import { StyleSheet } from 'react-native';
+import { type ThemeColors, useTheme } from './theme';
+
+/** A hook that gives a file's styles in the current theme. They are made once for each theme. */
+export function themedStyles<Styles extends StyleSheet.NamedStyles<Styles>>(
+  make: (colors: ThemeColors, isDark: boolean) => Styles & StyleSheet.NamedStyles<unknown>,
+): () => Styles {
+  const made: { light?: Styles; dark?: Styles } = {};
+  // biome-ignore lint/correctness/noComponentHookFactories: called once, at the top of a file
+  return function useStyles() {
+    const { colors, isDark } = useTheme();
+    const theme = isDark ? 'dark' : 'light';
+    made[theme] ??= StyleSheet.create(make(colors, isDark));
+    return made[theme];
+  };
+}
