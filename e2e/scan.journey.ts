@@ -20,6 +20,7 @@ test('by keyboard alone a machine is paired with one claim, although its list fa
 
   control.next('GET /machines', { type: 'refuse', status: 503 }, Infinity);
   await holdUp(page, 'vt-abcd-efgh-ijkl');
+  await button(page, 'Connect').press('Enter');
   await page.getByRole('alert').getByText('Pairing was confirmed, but the machine list').waitFor();
   control.clearFaults();
   await button(page, 'Retry').press('Enter');
@@ -59,6 +60,7 @@ test('without a camera a picture serves: an invitation one character short is no
   };
 
   await choose(await toBuffer(link(31)));
+  await button(page, 'Connect').click();
   await page.getByText('Pairing failed. Check that the token is correct.').waitFor();
   await choose(await toBuffer(link(32)));
   await at(page, 'room-join-screen').waitFor();
@@ -86,9 +88,13 @@ test("a phone scans a computer's code; the card hears of it behind its other tab
     path: '/scan',
     service: computer.service,
     signedIn: true,
+    language: 'en',
     arrange: (_, page) => installCamera(page),
   });
   await holdUp(page, code);
+  await button(page, 'Connect').waitFor();
+  expect(computer.control.requests(CLAIM)).toEqual([]);
+  await button(page, 'Connect').click();
   await computer.page.getByText('Sign-in confirmed').waitFor();
 });
 

@@ -63,6 +63,7 @@ test('an accepted claim is not sent again when only the list failed', async () =
   visit.clearError();
   await visit.handleCameraCode('pair:abc');
   expect(service.names()).toEqual([CLAIM, LIST, LIST]);
+  expect(visit.confirm).toHaveBeenCalledOnce();
   expect(visit.state()).toMatchObject({ completed: true, error: '' });
 });
 
@@ -79,12 +80,45 @@ test('a refused code is tried again only after it has been out of view', async (
   await visit.handleCameraCode('abc');
   await visit.handleCameraCode('another');
   expect(service.names()).toEqual([CLAIM, CLAIM, CLAIM]);
+  expect(visit.confirm).toHaveBeenCalledTimes(2);
+});
+
+test.each(['pair:abc', 'vt-abcd-efgh-ijkl', 'qr:abc', 'WIFI:T:WPA;S:Home;P:secret;;'])(
+  '%s stays on the phone without a yes, from the camera or from a picture',
+  async (code) => {
+    const visit = visitWith({ readQrCodes: async () => [code] });
+    visit.confirm.mockResolvedValue(false);
+    await visit.handleCameraCode(code);
+    await visit.handlePickQrImage();
+    expect(visit.confirm).toHaveBeenCalledTimes(2);
+    expect(service.calls()).toEqual([]);
+  },
+);
+
+test('declined codes are not asked about again while they stay in view', async () => {
+  const visit = visitWith();
+  visit.confirm.mockImplementation(async () => {
+    vi.advanceTimersByTime(5000);
+    return false;
+  });
+  for (let frame = 0; frame < 30; frame++) {
+    await visit.handleCameraCode('qr:abc');
+    await visit.handleCameraCode('pair:beside-it');
+    vi.advanceTimersByTime(200);
+  }
+  expect(visit.confirm).toHaveBeenCalledTimes(2);
 });
 
 test.each([
   ['any text', CLAIM, 404, t('pair_failed')],
   ['pair:abc', CLAIM, 401, t('pair_auth_expired')],
-  ['qr:abc', 'POST /auth/qr/confirm', 410, '{"error":"no"}'],
+  ['qr:abc', 'POST /auth/qr/confirm', 410, t('qr_confirm_failed')],
+  [
+    `room-access:r1:${accessToken}`,
+    'POST /room-browser/r1/qr/preview',
+    403,
+    t('qr_confirm_failed'),
+  ],
 ])('%s refused by %s with %i', async (code, call, status, error) => {
   const visit = visitWith();
   service.answer(call, { error: 'no' }, status);
@@ -95,6 +129,12 @@ test.each([
 });
 
 test.each([
+  {
+    code: 'pair:abc',
+    question: 'Add machine',
+    grant: [CLAIM, { pairToken: 'abc' }],
+    success: 'Machine paired successfully',
+  },
   {
     code: 'qr:abc',
     question: 'Log in on another device?',
@@ -116,8 +156,9 @@ test.each([
   expect(visit.state()).toEqual({ processing: false, completed: false, error: '' });
   expect(visit.alert).not.toHaveBeenCalled();
 
+  vi.advanceTimersByTime(1500);
   await visit.handleCameraCode(code);
-  expect(service.calls().at(-1)).toEqual(grant);
+  expect(service.calls()).toContainEqual(grant);
   expect(visit.alert.mock.lastCall?.[0]).toBe(success);
 });
 
@@ -160,6 +201,7 @@ test.each(['pair:abc', `room-access:r1:${accessToken}`])(
     const visit = visitWith();
     const scanning = visit.handleCameraCode(code);
     visit.leave();
+    visit.confirm.mockClear();
     await scanning;
     expect(visit.confirm).not.toHaveBeenCalled();
     expect(visit.alert).not.toHaveBeenCalled();
@@ -168,8 +210,11 @@ test.each(['pair:abc', `room-access:r1:${accessToken}`])(
 
 test('machines that arrive after a change of account are dropped', async () => {
   const visit = visitWith();
+  service.answer(LIST, { machines: [machine] }, 200, 1000);
   const scanning = visit.handleCameraCode('pair:abc');
+  await vi.advanceTimersByTimeAsync(500);
   await useAuthStore.getState().login('b1', 's1', { id: 'ben', name: 'Ben' });
+  await vi.advanceTimersByTimeAsync(500);
   await scanning;
   expect(useMachinesStore.getState().machines).toEqual([]);
 });

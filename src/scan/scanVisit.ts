@@ -50,18 +50,15 @@ export function createScanVisit(host: ScanHost) {
     error: '',
   }));
   let hasLeft = false;
+  /** A second try of the pairing code that the person has said yes to is not asked about. */
+  let approvedToken: string | null = null;
   /** Claims can't be repeated: the same code again only fetches the list. */
   let claimedToken: string | null = null;
-  let failedInView: { text: string; seenAt: number } | null = null;
+  /** The codes that failed or were declined, and when the camera last saw one of them. */
+  const held = { texts: new Set<string>(), seenAt: 0 };
 
-  const ask = async (title: string, message: string) =>
-    !hasLeft &&
-    host.confirm({
-      title,
-      message,
-      confirmLabel: t('room_browser_approve_action'),
-      cancelLabel: t('cancel'),
-    });
+  const ask = async (title: string, message: string, confirmLabel: string) =>
+    !hasLeft && host.confirm({ title, message, confirmLabel, cancelLabel: t('cancel') });
 
   async function pair(token: string): Promise<void> {
     const accountId = useAuthStore.getState().user?.id;
@@ -72,25 +69,30 @@ export function createScanVisit(host: ScanHost) {
     useMachinesStore.getState().setMachines(machines ?? []);
   }
 
-  /** False when the person said no. */
+  /** False when the person said no. Nobody can tell a code by its look, so each is asked about. */
   async function grant(request: Request): Promise<boolean> {
+    const logIn = t('room_browser_approve_action');
+    const warning = t('scan_login_approve_body');
     if (request.kind === 'roomAccess') {
       const { roomName: name } = await previewRoomAccess(request.roomId, request.token);
       const title = t('room_browser_approve_title', { name });
-      if (!(await ask(title, t('room_browser_approve_body')))) return false;
+      if (!(await ask(title, t('room_browser_approve_body'), logIn))) return false;
       await confirmRoomAccess(request.roomId, request.token);
     } else if (request.kind === 'login') {
-      // Nobody can tell a code by its look, and this one hands over the whole account.
-      if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
+      if (!(await ask(t('scan_login_approve_title'), warning, logIn))) return false;
       await confirmQrLogin(request.token);
     } else {
+      // A claim may sign a computer in as well, and any stray text passes for a pairing code.
+      const isNew = request.token !== approvedToken;
+      if (isNew && !(await ask(t('add_machine'), warning, t('confirm_add_machine')))) return false;
+      approvedToken = request.token;
       await pair(request.token);
     }
     return true;
   }
 
   function failureText({ kind, token }: Request, error: unknown): string {
-    if (kind !== 'pair') return (error instanceof Error && error.message) || t('qr_confirm_failed');
+    if (kind !== 'pair') return t('qr_confirm_failed');
     if (token === claimedToken) return t('setup_claim_refresh_failed');
     return t(apiErrorStatus(error) === 401 ? 'pair_auth_expired' : 'pair_failed');
   }
@@ -120,11 +122,11 @@ export function createScanVisit(host: ScanHost) {
     }
   }
 
-  /** Or the error of a code that is still held up would flicker by, with a request each time. */
-  function hasFailedAndStaysInView(text: string): boolean {
-    if (!store.getState().error || failedInView?.text !== text) return false;
-    if (Date.now() - failedInView.seenAt >= OUT_OF_VIEW_MS) return false;
-    failedInView.seenAt = Date.now();
+  /** Or a code that is still held up would bring its question or its request back at once. */
+  function isStillHeldUp(text: string): boolean {
+    if (Date.now() - held.seenAt >= OUT_OF_VIEW_MS) held.texts.clear();
+    if (!held.texts.has(text)) return false;
+    held.seenAt = Date.now();
     return true;
   }
 
@@ -150,11 +152,12 @@ export function createScanVisit(host: ScanHost) {
 
     /** The camera reports a code with every frame that shows it. */
     async handleCameraCode(text: string): Promise<void> {
-      if (!isScannerEnabled(store.getState()) || hasFailedAndStaysInView(text)) return;
+      if (!isScannerEnabled(store.getState()) || isStillHeldUp(text)) return;
       const payload = parseScanPayload(text);
       if (!payload) return;
       await start(payload);
-      failedInView = { text, seenAt: Date.now() };
+      held.texts.add(text);
+      held.seenAt = Date.now();
     },
 
     async handlePickQrImage(): Promise<void> {
@@ -165,6 +168,10 @@ export function createScanVisit(host: ScanHost) {
       else await start(found);
     },
 
-    clearError: () => store.setState({ error: '' }),
+    /** A code that is still in view is then tried again. */
+    clearError(): void {
+      held.texts.clear();
+      store.setState({ error: '' });
+    },
   };
 }
