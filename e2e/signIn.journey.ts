@@ -14,7 +14,7 @@ const path = (page: Page) => new URL(page.url()).pathname;
 
 test('a person signs in with a code, and the phone keeps its identity', async () => {
   const { page, control } = await openApp({ language: 'en' });
-  await at(page, 'phone-input').fill('138 0013-8000');
+  await at(page, 'phone-input').fill('+86 138 0013-8000');
   await at(page, 'send-code-btn').click();
   await page.getByText(/^Resend in (60|59)s$/).waitFor();
   expect(control.requests('POST /auth/send-code').map(({ body }) => body)).toEqual([

@@ -47,6 +47,20 @@ export function isPhoneLoginCodeComplete(code: string): boolean {
   return /^[0-9]{4,6}$/.test(code);
 }
 
+/** A Chinese keyboard writes full-width digits; a contact card adds dashes and direction marks. */
+const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
+
+/** What the number field keeps of a text. The field itself must not cut it: it counts blanks too. */
+export function readPhoneLoginNumber(text: string): string {
+  const digits = digitsOf(text);
+  const national = /^(?:00)?86(\d*)/.exec(digits)?.[1];
+  if (national === undefined) return digits.slice(0, 11);
+  // Uncut, so that a number can be typed with its country code too.
+  return isPhoneLoginNumberComplete(national) ? national : digits;
+}
+
+export const readPhoneLoginCode = (text: string): string => digitsOf(text).slice(0, 6);
+
 export const COUNTRY_CODE = '+86';
 
 /** The service knows numbers with their country code; the form holds the national one. */
@@ -138,21 +152,25 @@ export function verifyScopedRoom(
   return api(path, { ...jsonRequest('POST', body), credentials: 'include' });
 }
 
-const NETWORK_FAILURE = /network request failed|network error|failed to fetch|load failed|offline/i;
+const NETWORK_FAILURE =
+  /network request failed|network error|failed to fetch|fetch failed|load failed|offline/i;
 
-/** The catalog key that explains why no code was sent. */
-export function getSendCodeErrorTranslationKey(error: unknown) {
+/** The catalog key of a failure that says nothing about the number or the code. */
+function outageKey(error: unknown) {
   if (error instanceof ApiError) {
     if (error.status === 429) return 'error_send_code_rate_limit';
     if (error.status >= 500) return 'error_send_code_service_unavailable';
-    return 'error_send_code';
-  }
-  if (error instanceof Error) {
+  } else if (error instanceof Error) {
     const isCancelled = error.name === 'AbortError' || /aborted|timeout/i.test(error.message);
     if (isCancelled) return 'error_send_code_timeout';
     if (NETWORK_FAILURE.test(error.message)) return 'error_send_code_network';
   }
-  return 'error_send_code';
+  return undefined;
+}
+
+/** The catalog key that explains why no code was sent. */
+export function getSendCodeErrorTranslationKey(error: unknown) {
+  return outageKey(error) ?? 'error_send_code';
 }
 
 const DESKTOP_FAILURES = {
@@ -178,6 +196,7 @@ export function getVerifyCodeErrorTranslationKey(error: unknown) {
   return (
     lookUp(DESKTOP_FAILURES, textField(error, 'code')) ??
     lookUp(VERIFY_FAILURES, serviceErrorCode(error)) ??
+    outageKey(error) ??
     'error_verify_code'
   );
 }

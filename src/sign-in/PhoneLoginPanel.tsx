@@ -5,6 +5,8 @@ import {
   COUNTRY_CODE,
   isPhoneLoginCodeComplete,
   isPhoneLoginNumberComplete,
+  readPhoneLoginCode,
+  readPhoneLoginNumber,
 } from '@/service/phoneLogin';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Button } from '@/ui/Button';
@@ -27,9 +29,6 @@ interface Props {
   submitLabel?: string;
 }
 
-/** Cut after the cleaning, not by the input: a pasted number may come with blanks and dashes. */
-const digitsOf = (text: string, most: number): string => text.replace(/\D/g, '').slice(0, most);
-
 export function PhoneLoginPanel(props: Props) {
   const { phone, setPhone, code, setCode, countdown, sendingCode, loading } = props;
   const { t } = useTranslation();
@@ -47,7 +46,7 @@ export function PhoneLoginPanel(props: Props) {
         label={t('phone_field_label')}
         prefix={COUNTRY_CODE}
         value={phone}
-        onChangeText={(text) => setPhone(digitsOf(text, 11))}
+        onChangeText={(text) => setPhone(readPhoneLoginNumber(text))}
         onSubmitEditing={() => codeInput.current?.focus()}
         submitBehavior="submit"
         returnKeyType="next"
@@ -61,7 +60,7 @@ export function PhoneLoginPanel(props: Props) {
         ref={codeInput}
         label={t('code_field_label')}
         value={code}
-        onChangeText={(text) => setCode(digitsOf(text, 6))}
+        onChangeText={(text) => setCode(readPhoneLoginCode(text))}
         onSubmitEditing={() => canLogin && props.onLogin()}
         returnKeyType="done"
         keyboardType="phone-pad"
