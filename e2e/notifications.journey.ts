@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { phoneApp } from './app';
+import { at, phoneApp } from './app';
 import { addSession, goBack, shows } from './shell';
 
 const openApp = phoneApp();
@@ -61,6 +61,38 @@ test.each([
     expect(await storedTabs(page)).toEqual(['agents', tab]);
   },
 );
+
+test.each<[string, string, (() => void)?]>([
+  ['its address', '/notification-open?sessionId=s1'],
+  ['the system', '/', () => pushStandIn.open({ id: 'n1', data: { sessionId: 's1' } })],
+  ['JPush', '/', () => pushStandIn.openThroughJPush({ sessionId: 's1' })],
+])('a notification opened through %s waits for the sign-in', async (_channel, path, open) => {
+  const { page } = await openApp({ path, arrange: (control) => addSession(control) });
+  await at(page, 'phone-input').fill('13800138000');
+  if (open) await page.evaluate(open);
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  await walksBackThrough(page, ['chat', 'project', 'projects']);
+});
+
+test('a notification outlasts a sign-in that turns out to have expired', async () => {
+  const { page } = await openApp({
+    signedIn: true,
+    async arrange(control, page) {
+      addSession(control);
+      control.expireAccessTokens();
+      control.next('POST /auth/refresh', { type: 'refuse', status: 401 });
+      await page.addInitScript(() => {
+        const lastOpened = { id: 'n1', data: { sessionId: 's1' } };
+        Object.assign(globalThis, { pushStandIn: { lastOpened } });
+      });
+    },
+  });
+  await at(page, 'phone-input').fill('13800138000');
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  await walksBackThrough(page, ['chat', 'project', 'projects']);
+});
 
 test('the running app is registered, counts anew for a notification, and opens it', async () => {
   const { page, control } = await openApp({

@@ -1,7 +1,8 @@
-import { useLocalSearchParams } from 'expo-router';
+import { Redirect, useLocalSearchParams } from 'expo-router';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useAuthStore } from '@/service/authStore';
 import { readNotificationTarget } from '@/shell/push/notificationTarget';
 import { openNotification } from '@/shell/push/openNotification';
 import { useTheme } from '@/ui/theme';
@@ -11,6 +12,7 @@ export function NativeNotificationOpenScreen() {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { roomId, sessionId } = readNotificationTarget(useLocalSearchParams());
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
 
   useEffect(() => {
     let shown = true;
@@ -20,6 +22,7 @@ export function NativeNotificationOpenScreen() {
     };
   }, [roomId, sessionId]);
 
+  if (!isAuthenticated) return <Redirect href="/(auth)/login" />;
   return (
     <View style={[styles.screen, { backgroundColor: colors.bg }]}>
       <ActivityIndicator color={colors.brand} aria-label={t('loading')} />

@@ -21,6 +21,9 @@ const accountId = () => useAuthStore.getState().user?.id;
 const openings = currentOnly(accountId);
 const unknown = () => undefined;
 
+/** The notification opened last, for as long as no account has been led to it. */
+let waiting: NotificationTarget | null = null;
+
 async function findSession(sessionId: string): Promise<Session | undefined> {
   return (
     useSessionsStore.getState().sessions.find(({ id }) => id === sessionId) ??
@@ -29,16 +32,24 @@ async function findSession(sessionId: string): Promise<Session | undefined> {
   );
 }
 
-/** Leads to the target, unless a later notification or another account overtakes it. */
+/** Leads to the target, unless a later notification overtakes it. Signed out, it has to wait. */
 export async function openNotification(
   target: NotificationTarget,
   isWanted: () => boolean = () => true,
 ): Promise<void> {
   const { roomId, sessionId } = target;
   if (!roomId && !sessionId) return;
+  waiting = target;
+  if (!accountId()) return;
   const isLatest = openings.begin();
   const session = !roomId && sessionId ? await findSession(sessionId) : undefined;
-  if (!isLatest() || !isWanted()) return;
+  if (!isLatest()) return;
+  waiting = null;
+  if (!isWanted()) return;
   rememberMobileRootTab(accountId(), roomId ? 'rooms' : 'projects');
   usePendingNavigation.setState({ state: buildNotificationNavigationState(target, session) });
+}
+
+export function openWaitingNotification(): void {
+  if (waiting) void openNotification(waiting);
 }

@@ -6,7 +6,10 @@ import { startPushRun } from '@/shell/push/pushRun';
 
 vi.hoisted(() => vi.stubEnv('EXPO_PUBLIC_JPUSH_APP_KEY', '0123456789abcdef01234567'));
 vi.mock('@/service/httpClient', () => ({ authApi: vi.fn() }));
-vi.mock('@/shell/push/openNotification', () => ({ openNotification: vi.fn() }));
+vi.mock('@/shell/push/openNotification', () => ({
+  openNotification: vi.fn(),
+  openWaitingNotification: vi.fn(),
+}));
 vi.mock('@/storage/db', () => ({
   db: { getSessionsNotPlainlyRead: () => Promise.reject(new Error('closed')) },
 }));

@@ -7,7 +7,7 @@ import type { OpenedNotification } from '@/platform/push/types';
 import { PUSH_PROVIDER } from '@/service/settings';
 import { syncNativeBadgeCount } from '@/shell/badge/appIconBadge';
 import { readNotificationTarget } from '@/shell/push/notificationTarget';
-import { openNotification } from '@/shell/push/openNotification';
+import { openNotification, openWaitingNotification } from '@/shell/push/openNotification';
 import {
   getSystemPushToken,
   registerJPushToken,
@@ -54,12 +54,19 @@ function listenToSystem(): (() => void)[] {
   ];
 }
 
+/** Unlike the system, JPush keeps no notification that was opened while nobody listened. */
+export function listenToJPush(): () => void {
+  if (!jpush) return () => {};
+  return jpush.onOpened((extras) => void openNotification(readNotificationTarget(extras)));
+}
+
 /**
  * Registers both channels with the service and listens to them, for as long as one access token
  * lasts. The result ends the listening; registrations that are under way still go out.
  */
 export function startPushRun(onToken: (token: string) => void): () => void {
   let active = true;
+  openWaitingNotification();
   const subscriptions = listenToSystem();
 
   async function registerChannels(): Promise<void> {
@@ -74,11 +81,7 @@ export function startPushRun(onToken: (token: string) => void): () => void {
     }
 
     // Before JPush starts, which is when it reports the notification that started the app.
-    if (active && jpush) {
-      subscriptions.push(
-        jpush.onOpened((extras) => void openNotification(readNotificationTarget(extras))),
-      );
-    }
+    if (active) subscriptions.push(listenToJPush());
     const jpushId = await registerJPushToken();
     if (jpushId) await register('jpush', jpushId);
     else await registerProvider('jpush', os, null).catch(() => {});

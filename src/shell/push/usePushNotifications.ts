@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/authStore';
-import { startPushRun } from '@/shell/push/pushRun';
+import { listenToJPush, startPushRun } from '@/shell/push/pushRun';
 
 /** Keeps the phone registered while somebody is signed in; gives the system's push token. */
 export function usePushNotifications(): string | null {
@@ -9,7 +9,7 @@ export function usePushNotifications(): string | null {
   const [pushToken, setPushToken] = useState<string | null>(null);
 
   useEffect(() => {
-    if (accessToken && surface === 'phone') return startPushRun(setPushToken);
+    if (surface === 'phone') return accessToken ? startPushRun(setPushToken) : listenToJPush();
   }, [accessToken]);
 
   return pushToken;
