@@ -101,7 +101,8 @@ export interface Session {
   /** Non-null: the session counts as working. */
   activity?: SessionActivity | null;
   externalChannel?: SessionExternalChannel | null;
-  bodyStorageMode?: 'machine_local';
+  /** Only "machine_local" is known: the machine keeps the conversation, and the phone a copy. */
+  bodyStorageMode?: string;
   localReady?: boolean;
   bodyRevision?: number;
   /** Orders changes of this record. */
@@ -138,6 +139,9 @@ export interface Session {
 
 /** A partial or complete session as the service or a machine reports it. */
 export type SessionPatch = Partial<Session>;
+
+/** What the service tells about one session: a whole record or some of its fields. */
+export type SessionReport = SessionPatch & Pick<Session, 'id'>;
 
 /** An activity last reported longer ago than this is no longer live. */
 export const SESSION_ACTIVITY_STALE_MS = 300_000;

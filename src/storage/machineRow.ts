@@ -1,22 +1,14 @@
 import type { Machine } from '@/model/machine';
+import { oneOf } from '@/model/read/fields';
+import { readMachine } from '@/model/read/readMachine';
 import { SESSION_SYNC_DATA_EPOCH, SESSION_SYNC_PROTOCOL_VERSION } from '@/model/sessionSync';
 import type { SqlValue } from '@/platform/database/types';
+import { fromJson } from '@/storage/fromJson';
 import { machineColumns } from '@/storage/sessionIndexSchema';
 
 type MachineColumn = keyof typeof machineColumns;
 
-export type MachineRow = Record<MachineColumn, SqlValue> & {
-  id: string;
-  name: string;
-  os: string;
-  agentList: string;
-  agents: string | null;
-  lastSeen: string;
-  cliVersion: string | null;
-  sessionSyncCapabilities: string | null;
-  daemonInstallationId: string | null;
-  remoteAccessDisabledAt: string | null;
-};
+export type MachineRow = Record<MachineColumn, SqlValue>;
 
 /** The row's values in column order. */
 export function machineToRow(machine: Machine): SqlValue[] {
@@ -24,13 +16,13 @@ export function machineToRow(machine: Machine): SqlValue[] {
     id: machine.id,
     name: machine.name,
     os: machine.os,
-    agentList: JSON.stringify(machine.agentList ?? []),
+    agentList: JSON.stringify(machine.agentList),
     agents: machine.agents ? JSON.stringify(machine.agents) : null,
     paired: machine.paired ? 1 : 0,
     online: machine.online ? 1 : 0,
     lastSeen: machine.lastSeen || new Date().toISOString(),
     cliVersion: machine.cliVersion ?? null,
-    autoUpgrade: machine.autoUpgrade === 'patch' ? 'patch' : 'none',
+    autoUpgrade: machine.autoUpgrade,
     sessionSyncProtocolVersion: machine.sessionSyncProtocolVersion ?? null,
     sessionSyncDataEpoch: machine.sessionSyncDataEpoch ?? null,
     sessionSyncCapabilities: machine.sessionSyncCapabilities
@@ -43,28 +35,16 @@ export function machineToRow(machine: Machine): SqlValue[] {
 }
 
 /** A machine that speaks another protocol or epoch reads back as one that does not tell. */
-export function machineFromRow(row: MachineRow): Machine {
-  return {
-    id: row.id,
-    name: row.name,
-    os: row.os,
-    agentList: JSON.parse(row.agentList),
+export const machineFromRow = (row: MachineRow): Machine | undefined =>
+  readMachine({
+    ...row,
+    agentList: fromJson(row.agentList),
+    agents: fromJson(row.agents),
     paired: row.paired === 1,
     online: row.online === 1,
-    lastSeen: row.lastSeen,
-    autoUpgrade: row.autoUpgrade === 'patch' ? 'patch' : 'none',
-    remoteAccessDisabledAt: row.remoteAccessDisabledAt,
-    ...(row.agents && { agents: JSON.parse(row.agents) }),
-    ...(row.cliVersion && { cliVersion: row.cliVersion }),
-    ...(row.sessionSyncProtocolVersion === SESSION_SYNC_PROTOCOL_VERSION && {
-      sessionSyncProtocolVersion: SESSION_SYNC_PROTOCOL_VERSION,
-    }),
-    ...(row.sessionSyncDataEpoch === SESSION_SYNC_DATA_EPOCH && {
-      sessionSyncDataEpoch: SESSION_SYNC_DATA_EPOCH,
-    }),
-    ...(row.sessionSyncCapabilities && {
-      sessionSyncCapabilities: JSON.parse(row.sessionSyncCapabilities),
-    }),
-    ...(row.daemonInstallationId && { daemonInstallationId: row.daemonInstallationId }),
-  };
-}
+    sessionSyncProtocolVersion: oneOf(SESSION_SYNC_PROTOCOL_VERSION)(
+      row.sessionSyncProtocolVersion,
+    ),
+    sessionSyncDataEpoch: oneOf(SESSION_SYNC_DATA_EPOCH)(row.sessionSyncDataEpoch),
+    sessionSyncCapabilities: fromJson(row.sessionSyncCapabilities),
+  });

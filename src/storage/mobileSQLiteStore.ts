@@ -1,5 +1,6 @@
 import type { Machine, MachineAgentInfo } from '@/model/machine';
 import type { Project } from '@/model/project';
+import { readProject } from '@/model/read/readProject';
 import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
 import type { Session } from '@/model/session';
 import type { Database } from '@/platform/database/types';
@@ -8,7 +9,12 @@ import { type MachineRow, machineFromRow, machineToRow } from '@/storage/machine
 import { writeSessions } from '@/storage/sessionChanges';
 import { machineColumns, projectColumns } from '@/storage/sessionIndexSchema';
 import { publishedSessions, sessionSyncTargets } from '@/storage/sessionQueries';
-import { missingSessionValue, type SessionRow, sessionFromRow } from '@/storage/sessionRow';
+import {
+  missingSessionValue,
+  type SessionRow,
+  sessionFromRow,
+  sessionsFromRows,
+} from '@/storage/sessionRow';
 import { selectJsonRow } from '@/storage/tableColumns';
 
 export interface SessionDeletion {
@@ -72,7 +78,7 @@ export class MobileSQLiteStore {
       only && [JSON.stringify(only)],
     );
     incrementRuntimeMetric('sqlite.read_queries');
-    return rows.map(sessionFromRow);
+    return sessionsFromRows(rows);
   }
 
   async getSession(sessionId: string): Promise<Session | undefined> {
@@ -89,7 +95,7 @@ export class MobileSQLiteStore {
       sessionSyncTargets('deletedAt IS NULL'),
     );
     incrementRuntimeMetric('sqlite.read_queries');
-    return rows.map(sessionFromRow);
+    return sessionsFromRows(rows);
   }
 
   async getSessionSyncTarget(sessionId: string): Promise<Session | undefined> {
@@ -215,17 +221,19 @@ export class MobileSQLiteStore {
   }
 
   async getProjects(): Promise<Project[]> {
-    const rows = await (await this.opener()).all<
-      Omit<Project, 'machineOnline'> & { machineOnline: number }
-    >(`SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`);
-    return rows.map((row) => ({ ...row, machineOnline: row.machineOnline === 1 }));
+    const rows = await (await this.opener()).all<{ machineOnline: number }>(
+      `SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`,
+    );
+    return rows.flatMap(
+      (row) => readProject({ ...row, machineOnline: row.machineOnline === 1 }) ?? [],
+    );
   }
 
   /** The list replaces the table. */
   async putProjects(projects: readonly Project[]): Promise<void> {
     const rows = projects.map((project) =>
       (Object.keys(projectColumns) as (keyof typeof projectColumns)[]).map((column) =>
-        column === 'machineOnline' ? Number(Boolean(project.machineOnline)) : project[column],
+        column === 'machineOnline' ? Number(project.machineOnline) : project[column],
       ),
     );
     await withWriteTransaction(await this.opener(), async (statements) => {
@@ -242,7 +250,7 @@ export class MobileSQLiteStore {
     const rows = await (await this.opener()).all<MachineRow>(
       `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`,
     );
-    return rows.map(machineFromRow);
+    return rows.flatMap((row) => machineFromRow(row) ?? []);
   }
 
   /** Takes over what the details tell and keeps the rest. */

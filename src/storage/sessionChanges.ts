@@ -7,7 +7,7 @@ import { sessionSyncTargets } from '@/storage/sessionQueries';
 import {
   missingSessionValue,
   type SessionRow,
-  sessionFromRow,
+  sessionsFromRows,
   sessionToRow,
 } from '@/storage/sessionRow';
 import { selectJsonRow } from '@/storage/tableColumns';
@@ -71,7 +71,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
         `SELECT sessionId FROM session_deletions WHERE state = 'confirmed' AND sessionId ${LISTED_IDS}`,
         listed,
       );
-      const held = new Map(rows.map(sessionFromRow).map((session) => [session.id, session]));
+      const held = new Map(sessionsFromRows(rows).map((session) => [session.id, session]));
       const deleted = new Set(gone.map(({ sessionId }) => sessionId));
       const changed = [...new Set(ids)].flatMap((id) => {
         const next = deleted.has(id) ? null : change(id, held.get(id));

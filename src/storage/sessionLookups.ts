@@ -1,7 +1,7 @@
 import type { Session } from '@/model/session';
 import type { Database } from '@/platform/database/types';
 import { publishedSessions, sessionSyncTargets } from '@/storage/sessionQueries';
-import { type SessionRow, sessionFromRow } from '@/storage/sessionRow';
+import { type SessionRow, sessionsFromRows } from '@/storage/sessionRow';
 
 const cachedRevision = (sessionId: string): string => `coalesce((
   SELECT cachedBodyRevision FROM personal_session_body_state
@@ -38,7 +38,7 @@ export function createSessionLookups(opener: () => Promise<Database>) {
 
     /** The listed sessions without those that are read to their end: enough to count the unread. */
     async getSessionsNotPlainlyRead(): Promise<Session[]> {
-      return (await (await opener()).all<SessionRow>(NOT_PLAINLY_READ)).map(sessionFromRow);
+      return sessionsFromRows(await (await opener()).all<SessionRow>(NOT_PLAINLY_READ));
     },
 
     /** Those whose conversation here is older than their record says, or than was `announced`. */
@@ -52,7 +52,7 @@ export function createSessionLookups(opener: () => Promise<Database>) {
         marks,
         accountId,
       ]);
-      return rows.map(sessionFromRow);
+      return sessionsFromRows(rows);
     },
 
     /** ISO time of the record that has gone unchanged longest; null without any. */

@@ -1,11 +1,7 @@
-import type {
-  Session,
-  SessionActivity,
-  SessionExternalChannel,
-  SessionManagerConfig,
-  SessionUserState,
-} from '@/model/session';
+import { readSession } from '@/model/read/readSession';
+import type { Session } from '@/model/session';
 import type { SqlValue } from '@/platform/database/types';
+import { fromJson } from '@/storage/fromJson';
 import { sessionColumns } from '@/storage/sessionIndexSchema';
 
 type SessionColumn = keyof typeof sessionColumns;
@@ -22,26 +18,7 @@ export interface SessionRow {
   packed: string;
 }
 
-/** Flags are numbers and records are JSON texts. */
-type StoredSession = Omit<
-  Pick<Session, SessionColumn>,
-  | 'localReady'
-  | 'titleLockedByUser'
-  | 'userState'
-  | 'activity'
-  | 'externalChannel'
-  | 'managerConfig'
-> & {
-  localReady: number;
-  titleLockedByUser: number;
-  userState: string | null;
-  activity: string | null;
-  externalChannel: string | null;
-  managerConfig: string | null;
-};
-
 const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));
-const fromJson = <Value>(text: string | null): Value | null => (text ? JSON.parse(text) : null);
 
 /** The position of the first value that a row cannot do without, -1 when all are there. */
 export const missingSessionValue = (session: Session): number =>
@@ -104,43 +81,37 @@ export function sessionToRow(session: Session): SqlValue[] {
   return columnNames.map((column) => values[column]);
 }
 
-/** Absent and null differ when sessions are compared and merged: these are never null. */
-const OPTIONAL = new Set(['bodyStorageMode', 'localCreationState', 'sessionMode']);
-
 /** Copies of one object share their layout, which makes thousands of them several times faster. */
-const BLANK: Record<string, unknown> = {
-  ...Object.fromEntries(
-    columnNames.filter((name) => !OPTIONAL.has(name)).map((name) => [name, null]),
-  ),
-  managerDefaultWorkerAgentType: null,
-  managerDefaultWorkerModelId: null,
-};
+const BLANK: Record<string, unknown> = Object.fromEntries(
+  [...columnNames, 'managerDefaultWorkerAgentType', 'managerDefaultWorkerModelId'].map((name) => [
+    name,
+    null,
+  ]),
+);
 
-function unpack({ packed }: SessionRow): StoredSession {
+export function sessionFromRow({ packed }: SessionRow): Session | undefined {
   const values: SqlValue[] = JSON.parse(packed);
   const row = { ...BLANK };
   columnNames.forEach((column, index) => {
-    if (values[index] !== null) row[column] = values[index];
+    row[column] = values[index];
   });
-  return row as StoredSession;
+  row.userState = fromJson(row.userState);
+  row.activity = fromJson(row.activity);
+  row.externalChannel = fromJson(row.externalChannel);
+  row.managerConfig = fromJson(row.managerConfig);
+  row.localReady = row.localReady === 1;
+  row.titleLockedByUser = row.titleLockedByUser === 1;
+  if (row.bodyStorageMode !== 'machine_local') row.bodyStorageMode = null;
+
+  const session = readSession(row);
+  if (!session) return undefined;
+  session.modelSource ??= 'session';
+  session.lastActivityAt ||= session.updatedAt;
+  session.nativeSessionVisibility ??= 'user';
+  session.managerDefaultWorkerAgentType = session.managerConfig?.defaultWorkerAgentType ?? null;
+  session.managerDefaultWorkerModelId = session.managerConfig?.defaultWorkerModelId ?? null;
+  return session;
 }
 
-export function sessionFromRow(packed: SessionRow): Session {
-  const row = unpack(packed);
-  if (row.bodyStorageMode !== 'machine_local') delete row.bodyStorageMode;
-  const managerConfig = fromJson<SessionManagerConfig>(row.managerConfig);
-  return Object.assign(row, {
-    modelSource: row.modelSource === 'agent' ? 'agent' : 'session',
-    workDir: row.workDir ?? '',
-    lastActivityAt: row.lastActivityAt || row.updatedAt,
-    userState: fromJson<SessionUserState>(row.userState),
-    activity: fromJson<SessionActivity>(row.activity),
-    externalChannel: fromJson<SessionExternalChannel>(row.externalChannel),
-    localReady: row.localReady === 1,
-    titleLockedByUser: row.titleLockedByUser === 1,
-    managerConfig,
-    managerDefaultWorkerAgentType: managerConfig?.defaultWorkerAgentType ?? null,
-    managerDefaultWorkerModelId: managerConfig?.defaultWorkerModelId ?? null,
-    nativeSessionVisibility: row.nativeSessionVisibility ?? 'user',
-  } as const);
-}
+export const sessionsFromRows = (rows: readonly SessionRow[]): Session[] =>
+  rows.map(sessionFromRow).filter((session) => session !== undefined);

@@ -145,7 +145,7 @@ function changeMachine(
 function sanitizeMachine(machine: Machine): Machine {
   return {
     ...machine,
-    agentList: filterAvailableAgentTypes(machine.agentList ?? []),
+    agentList: filterAvailableAgentTypes(machine.agentList),
     ...(machine.agents && { agents: filterAvailableAgentInfos(machine.agents) }),
   };
 }

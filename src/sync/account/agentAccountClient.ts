@@ -1,12 +1,16 @@
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
 import { isRefusal } from '@/model/apiErrorStatus';
 import type { ProfileAvatar } from '@/model/authUser';
+import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { readAgent } from '@/model/read/readAgent';
+import { readAvatar } from '@/model/read/readAvatar';
+import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session';
 import { apiPath, avatarRequest, jsonRequest } from '@/service/apiRequests';
 import { type ApiRequest, authApi } from '@/service/httpClient';
 
 const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
-  (await authApi<{ agent: Agent }>(path, request)).agent;
+  readMember(await authApi(path, request), 'agent', readAgent);
 
 /** The account's catalogue of named agents. Every failure is that of `authApi`. */
 export const agentAccountClient = {
@@ -14,11 +18,11 @@ export const agentAccountClient = {
   async createRoomSession(agentId: string, assignmentIntentId: string): Promise<Session> {
     const path = apiPath`/agents/${agentId}/sessions`;
     const request = jsonRequest('POST', { assignmentIntentId });
-    return (await authApi<{ session: Session }>(path, request)).session;
+    return readMember(await authApi(path, request), 'session', readSession);
   },
 
-  async listAgents(): Promise<Agent[]> {
-    return (await authApi<{ agents: Agent[] }>('/agents')).agents;
+  async listAgents(): Promise<ReadList<Agent>> {
+    return readList(await authApi('/agents'), 'agents', readAgent);
   },
 
   getAgent(agentId: string): Promise<Agent> {
@@ -44,7 +48,7 @@ export const agentAccountClient = {
   ): Promise<ProfileAvatar> {
     const path = apiPath`/agents/${agentId}/avatar`;
     const request = avatarRequest(body, contentType);
-    return (await authApi<{ avatar: ProfileAvatar }>(path, request)).avatar;
+    return readMember(await authApi(path, request), 'avatar', readAvatar);
   },
 
   async removeAgentAvatar(agentId: string): Promise<void> {

@@ -1,4 +1,6 @@
-import type { Session } from '@/model/session';
+import { readMember } from '@/model/read/answers';
+import { readSession } from '@/model/read/readSession';
+
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { apiPath, jsonRequest } from '@/service/apiRequests';
 import { useAuthStore } from '@/service/authStore';
@@ -15,7 +17,7 @@ export const ensureLocalSession = createLocalSessionPromoter({
   },
   async create(sessionId, input) {
     const path = apiPath`/sessions/local/${sessionId}`;
-    return (await authApi<{ session: Session }>(path, jsonRequest('POST', input))).session;
+    return readMember(await authApi(path, jsonRequest('POST', input)), 'session', readSession);
   },
   persist: (session) => accountRuntime.persistSession(session),
   publish: (session) => useSessionsStore.getState().upsertSession(session),

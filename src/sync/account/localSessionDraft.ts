@@ -106,7 +106,7 @@ export function createLocalSessionPromoter({
     if (draft.localCreationState !== 'draft') return;
 
     const created = await create(sessionId, localSessionCreateInput(draft));
-    if (created?.id !== sessionId || created.userId !== draft.userId) {
+    if (created.id !== sessionId || created.userId !== draft.userId) {
       throw new Error('Session creation identity mismatch');
     }
 

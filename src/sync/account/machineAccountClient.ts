@@ -2,6 +2,9 @@ import { apiErrorStatus } from '@/model/apiErrorStatus';
 import type { Machine } from '@/model/machine';
 import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/machineGrant';
 import type { Project } from '@/model/project';
+import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { readMachine } from '@/model/read/readMachine';
+import { readProject } from '@/model/read/readProject';
 import type { Session } from '@/model/session';
 import type { SessionLaunchPayload } from '@/model/sessionLaunch';
 import { randomUUID } from '@/platform/crypto';
@@ -13,8 +16,8 @@ import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
 /** Machines, their pairing and sharing, and their projects. Every failure is that of `authApi`. */
 export const machineAccountClient = {
-  async listMachines(): Promise<Machine[]> {
-    return (await authApi<{ machines: Machine[] }>('/machines')).machines;
+  async listMachines(): Promise<ReadList<Machine>> {
+    return readList(await authApi('/machines'), 'machines', readMachine);
   },
 
   /** The service need not name the machine: the caller then finds it in the list. */
@@ -66,7 +69,7 @@ export const machineAccountClient = {
 
   async createProject(machineId: string, workDir: string): Promise<Project> {
     const request = jsonRequest('POST', { machineId, workDir });
-    return (await authApi<{ project: Project }>('/projects', request)).project;
+    return readMember(await authApi('/projects', request), 'project', readProject);
   },
 
   /** Stores a draft and asks nobody: the service learns of it through `ensureLocalSession`. */

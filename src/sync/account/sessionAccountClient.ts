@@ -1,3 +1,6 @@
+import { readMember } from '@/model/read/answers';
+import { readSession } from '@/model/read/readSession';
+
 import type { Session } from '@/model/session';
 import { apiPath, jsonRequest } from '@/service/apiRequests';
 import { authApi } from '@/service/httpClient';
@@ -13,12 +16,16 @@ export type SessionUpdate =
 /** The service's index of sessions. Every failure is that of `authApi`. */
 export const sessionAccountClient = {
   async getSession(sessionId: string): Promise<Session> {
-    return (await authApi<{ session: Session }>(apiPath`/sessions/index/${sessionId}`)).session;
+    return readMember(await authApi(apiPath`/sessions/index/${sessionId}`), 'session', readSession);
   },
 
   /** Made at the service at once, unlike the draft that `machineAccountClient` launches. */
   async createSession(body: NewSession): Promise<Session> {
-    return (await authApi<{ session: Session }>('/sessions', jsonRequest('POST', body))).session;
+    return readMember(
+      await authApi('/sessions', jsonRequest('POST', body)),
+      'session',
+      readSession,
+    );
   },
 
   async updateSession(sessionId: string, patch: SessionUpdate): Promise<void> {

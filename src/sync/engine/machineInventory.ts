@@ -1,15 +1,18 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
+import { keepingHeld, type ReadList, readList } from '@/model/read/answers';
+import { readMachine } from '@/model/read/readMachine';
 import type { MachineStatusExtra } from '@/model/stores/machinesStore';
 import { toMs } from '@/model/time';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 export interface MachineStatusEvent
   extends MachineStatusExtra,
-    Partial<Pick<Machine, 'online' | 'cliVersion' | 'region' | 'autoUpgrade'>> {
+    Partial<Pick<Machine, 'cliVersion' | 'region' | 'autoUpgrade'>> {
   machineId: string;
-  /** Epoch milliseconds, unlike the time in a machine's record. */
-  lastSeen?: unknown;
+  online: boolean;
+  /** Epoch milliseconds, unlike the time in a machine's record; 0 when not told. */
+  lastSeen: number;
 }
 
 export interface MachineAgentsEvent {
@@ -19,7 +22,7 @@ export interface MachineAgentsEvent {
 }
 
 export interface MachineList {
-  machines: Machine[];
+  machines: ReadList<Machine>;
   /** The moment at which it was asked for. */
   asked: number;
 }
@@ -41,6 +44,7 @@ export class MachineInventory {
   private moment = 0;
   private newestList = 0;
   private known = new Set<string>();
+  private knowsAll = true;
   /** Machines that have left the account, with the moment of it; their status no longer counts. */
   private readonly removed = new Map<string, number>();
   private readonly lastSeen = new Map<string, number>();
@@ -61,20 +65,27 @@ export class MachineInventory {
   /** Null without an answer. */
   async request(): Promise<MachineList | null> {
     const asked = ++this.moment;
-    const answer = await this.options.api<{ machines?: Machine[] }>('/machines').catch((error) => {
+    try {
+      const answer = await this.options.api('/machines');
+      return { machines: readList(answer, 'machines', readMachine), asked };
+    } catch (error) {
       console.warn('[SyncEngine] GET /machines failed:', error);
       return null;
-    });
-    return Array.isArray(answer?.machines) ? { machines: answer.machines, asked } : null;
+    }
   }
 
-  /** Gives the ids of the account's machines as they are now known. */
-  takeList({ machines: listed, asked }: MachineList): Promise<string[]> {
+  /** Gives the ids of the account's machines; nothing while one of them cannot be read. */
+  takeList({ machines: listed, asked }: MachineList): Promise<string[] | undefined> {
     const { store, onChange } = this.options;
     return this.turns.run('lists', async () => {
-      if (asked < this.newestList) return [...this.known];
+      if (asked < this.newestList) return this.knowsAll ? [...this.known] : undefined;
       this.newestList = asked;
-      const machines = listed.filter(({ id }) => (this.removed.get(id) ?? 0) < asked);
+      this.knowsAll = !listed.dropped;
+      const held = listed.dropped ? await store.getMachines().catch(() => []) : [];
+      const machines = keepingHeld(
+        listed,
+        held.filter(({ id }) => this.known.has(id)),
+      ).filter(({ id }) => (this.removed.get(id) ?? 0) < asked);
       const ids = machines.map(({ id }) => id);
       if (ids.some((id) => !this.known.has(id))) await this.effects.onArrival();
       for (const id of this.known) if (!ids.includes(id)) this.markRemoved(id, asked);
@@ -84,45 +95,41 @@ export class MachineInventory {
         this.lastSeen.set(id, Math.max(this.lastSeen.get(id) ?? 0, toMs(lastSeen)));
       }
       await store.putMachines(machines);
-      await this.effects.keepOnly(ids);
+      if (this.knowsAll) await this.effects.keepOnly(ids);
       onChange.onMachinesChange(machines);
       for (const { moment, apply } of this.told.values()) if (moment > asked) apply();
       onChange.onMachinesRemoteResolved();
-      return ids;
+      return this.knowsAll ? ids : undefined;
     });
   }
 
   takeRemoval(machineId: string): void {
-    this.takeStatus({ machineId, online: false });
+    this.takeStatus({ machineId, online: false, lastSeen: 0 });
     this.markRemoved(machineId, ++this.moment);
   }
 
   takeStatus(event: MachineStatusEvent): void {
     const { store, onChange } = this.options;
-    const { machineId, online, lastSeen, region, cliVersion, autoUpgrade, ...extra } = event;
+    const { machineId, online, lastSeen: at, region, cliVersion, autoUpgrade, ...extra } = event;
     if (this.removed.has(machineId)) return;
-    const at = Number(lastSeen) || 0;
     if (at > 0 && at < (this.lastSeen.get(machineId) ?? 0)) return;
     if (at > 0) this.lastSeen.set(machineId, at);
-    const isOnline = online === true;
     this.tell(`status ${machineId}`, () => {
       const details = { ...extra, cliVersion, autoUpgrade };
-      store.updateMachineStatus(machineId, isOnline, details).catch(() => {});
-      onChange.onMachineStatus(machineId, isOnline, region, cliVersion, autoUpgrade, extra);
+      store.updateMachineStatus(machineId, online, details).catch(() => {});
+      onChange.onMachineStatus(machineId, online, region, cliVersion, autoUpgrade, extra);
     });
   }
 
   takeAgents({ machineId, agents, agentList }: MachineAgentsEvent): void {
     const { store, onChange } = this.options;
-    if (Array.isArray(agents)) {
-      const types = Array.isArray(agentList)
-        ? agentList
-        : agents.map((agent) => agent?.type).filter((type) => typeof type === 'string');
+    if (agents) {
+      const types = agentList ?? agents.map(({ type }) => type);
       this.tell(`agents ${machineId}`, () => {
         store.updateMachineAgents(machineId, types, agents).catch(() => {});
         onChange.onMachineAgents(machineId, types, agents);
       });
-    } else if (Array.isArray(agentList)) onChange.onMachineAgentList(machineId, agentList);
+    } else if (agentList) onChange.onMachineAgentList(machineId, agentList);
   }
 
   private tell(subject: string, apply: () => void): void {

@@ -4,13 +4,10 @@ import {
   mergeSessionPatch,
   normalizeSession,
   type Session,
-  type SessionPatch,
+  type SessionReport,
 } from '@/model/session';
 import { isOrdinaryVisibleSession } from '@/model/sessionList';
 import { toMs } from '@/model/time';
-
-/** What the service tells about one session: a whole record or some of its fields. */
-export type SessionReport = SessionPatch & Pick<Session, 'id'>;
 
 /**
  * Whether a change can be merged into what is held. After a missed change or half a preview only

@@ -1,51 +1,68 @@
 import type { ChatQueueSnapshot } from '@/model/chatMessage';
+import * as read from '@/model/read/fields';
+import { machineAgentsFields, machineStatusFields } from '@/model/read/readMachine';
+import { readQueue } from '@/model/read/readQueue';
+import { readActivity, readSessionReport, readUserState } from '@/model/read/readSession';
 import type { RelayEventFrame } from '@/model/relayFrame';
-import type { SessionActivity, SessionUserState } from '@/model/session';
+import type { SessionActivity, SessionReport, SessionUserState } from '@/model/session';
 import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { MachineAgentsEvent, MachineStatusEvent } from '@/sync/engine/machineInventory';
-import type { SessionReport } from '@/sync/engine/mergeReportedSession';
-import type { DeletionNotice } from '@/sync/engine/sessionDeletions';
+import { type DeletionNotice, deletionNoticeFields } from '@/sync/engine/sessionDeletions';
 
-/** The relay events that the engine acts on. */
-export type SyncEvent =
-  | { event: 'session.update'; payload: { session: SessionReport } }
-  | { event: 'session.delete'; payload: { sessionId: string } & DeletionNotice }
-  | {
-      event: 'session.user-state';
-      payload: { sessionId: string; userState?: SessionUserState | null };
-    }
-  | { event: 'session.activity'; payload: { sessionId: string; activity?: SessionActivity | null } }
-  | { event: 'session.queue.update'; payload: { queue: ChatQueueSnapshot } }
-  | { event: 'machine.removed'; payload: { machineId?: string } }
-  | { event: 'machine.status'; payload: MachineStatusEvent }
-  | { event: 'machine.agents'; payload: MachineAgentsEvent }
-  | { event: 'upgrade'; payload: MachineUpgradeEvent };
+/** An absent state clears the held one, as null does; an unreadable one must not. */
+const stateOrNone = <State>(reader: read.Reader<State>) =>
+  read.needed((value) => (value == null ? null : reader(value)));
 
-const names = (record: unknown, field: string): boolean => {
-  const id = (record as Record<string, unknown> | null | undefined)?.[field];
-  return typeof id === 'string' && id !== '';
+const PAYLOADS = {
+  'session.update': read.record<{ session: SessionReport }>({
+    session: read.needed(readSessionReport),
+  }),
+  'session.delete': read.record<{ sessionId: string } & DeletionNotice>({
+    ...deletionNoticeFields,
+    sessionId: read.id,
+  }),
+  'session.user-state': read.record<{ sessionId: string; userState: SessionUserState | null }>({
+    sessionId: read.id,
+    userState: stateOrNone(readUserState),
+  }),
+  'session.activity': read.record<{ sessionId: string; activity: SessionActivity | null }>({
+    sessionId: read.id,
+    activity: stateOrNone(readActivity),
+  }),
+  'session.queue.update': read.record<{ queue: ChatQueueSnapshot }>({
+    queue: read.needed(readQueue),
+  }),
+  'machine.removed': read.record<{ machineId?: string }>({ machineId: read.nonEmptyText }),
+  'machine.status': read.record<MachineStatusEvent>({
+    ...machineStatusFields,
+    machineId: read.id,
+    lastSeen: (value) => Number(read.number(value) ?? read.text(value)) || 0,
+  }),
+  'machine.agents': read.record<MachineAgentsEvent>({ ...machineAgentsFields, machineId: read.id }),
+  upgrade: read.record<MachineUpgradeEvent>({
+    machineId: read.id,
+    state: read.textOrEmpty,
+    from: read.text,
+    to: read.text,
+    reason: read.text,
+    error: read.text,
+    version: read.text,
+    progress: read.number,
+  }),
 };
 
-function namesItsSubject(event: string, payload: Record<string, unknown>): boolean {
-  switch (event) {
-    case 'session.update':
-      return names(payload.session, 'id');
-    case 'session.queue.update':
-      return names(payload.queue, 'sessionId');
-    case 'session.delete':
-    case 'session.user-state':
-    case 'session.activity':
-      return names(payload, 'sessionId');
-    case 'machine.status':
-    case 'machine.agents':
-    case 'upgrade':
-      return names(payload, 'machineId');
-    default:
-      return event === 'machine.removed';
-  }
-}
+type EventName = keyof typeof PAYLOADS;
+
+/** The relay events that the engine acts on. */
+export type SyncEvent = {
+  [Name in EventName]: { event: Name; payload: NonNullable<ReturnType<(typeof PAYLOADS)[Name]>> };
+}[EventName];
 
 /** Null for other events, and for those that don't say what they are about. */
-export function parseSyncEvent({ event, payload = {} }: RelayEventFrame): SyncEvent | null {
-  return namesItsSubject(event, payload) ? ({ event, payload } as SyncEvent) : null;
+export function parseSyncEvent({ event, payload: told = {} }: RelayEventFrame): SyncEvent | null {
+  if (!Object.hasOwn(PAYLOADS, event)) return null;
+  const payload = PAYLOADS[event as EventName](told);
+  if (payload) return { event, payload } as SyncEvent;
+  console.warn(`[read] dropped the event ${event}`);
+  return null;
 }

@@ -1,5 +1,7 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Project } from '@/model/project';
+import { keepingHeld, readList } from '@/model/read/answers';
+import { readProject } from '@/model/read/readProject';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 type Edit = (projects: Project[]) => Project[];
@@ -20,18 +22,19 @@ export class ProjectList {
   /** Asks the service, and gives the step that takes its answer over; null without an answer. */
   async request(): Promise<((machineIds?: readonly string[]) => Promise<void>) | null> {
     const asked = this.edits.length;
-    const answer = await this.options.api<{ projects?: Project[] }>('/projects').catch((error) => {
+    try {
+      const listed = readList(await this.options.api('/projects'), 'projects', readProject);
+      return (machineIds) =>
+        this.rewrite((held) => {
+          const all = keepingHeld(listed, held);
+          return this.edits
+            .slice(asked)
+            .reduce((list, edit) => edit(list), machineIds ? onMachines(all, machineIds) : all);
+        });
+    } catch (error) {
       console.warn('[SyncEngine] GET /projects failed:', error);
       return null;
-    });
-    const listed = answer?.projects;
-    if (!Array.isArray(listed)) return null;
-    return (machineIds) =>
-      this.rewrite(() =>
-        this.edits
-          .slice(asked)
-          .reduce((list, edit) => edit(list), machineIds ? onMachines(listed, machineIds) : listed),
-      );
+    }
   }
 
   save(project: Project): Promise<void> {

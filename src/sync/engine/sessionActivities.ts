@@ -1,3 +1,7 @@
+import { readList } from '@/model/read/answers';
+import * as read from '@/model/read/fields';
+import { activityFields } from '@/model/read/readSession';
+
 import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
 import { activityProjectionEqual, type Session, type SessionActivity } from '@/model/session';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
@@ -5,6 +9,11 @@ import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 /** While only the time of an activity moves, it is stored this often. */
 const ACTIVITY_CHECKPOINT_MS = 60_000;
+
+const readListedActivity = read.record<SessionActivity & { sessionId: string }>({
+  ...activityFields,
+  sessionId: read.id,
+});
 
 interface KnownActivity {
   activity: SessionActivity | null;
@@ -64,22 +73,15 @@ export class SessionActivities {
   async refresh(): Promise<void> {
     const { api, store } = this.options;
     const asked = this.heard;
-    const answer = await api<{ activities?: (SessionActivity & { sessionId: string })[] }>(
-      '/sessions/activities',
-    );
-    if (!Array.isArray(answer.activities)) return;
-    const running = new Map(
-      answer.activities.map(({ sessionId, ...activity }) => [sessionId, activity]),
-    );
+    const listed = readList(await api('/sessions/activities'), 'activities', readListedActivity);
+    const running = new Map(listed.map(({ sessionId, ...activity }) => [sessionId, activity]));
     const isOlder = (id: string) => (this.known.get(id)?.heard ?? 0) <= asked;
     for (const id of this.known.keys()) if (isOlder(id)) this.known.delete(id);
-    const written = await store.changeSessions(
-      [...running.keys(), ...(await store.getWorkingSessionIds())],
-      (id, held) => {
-        if (!held || !isOlder(id)) return null;
-        return { ...held, activity: running.get(id) ?? null };
-      },
-    );
+    const maybeEnded = listed.dropped ? [] : await store.getWorkingSessionIds();
+    const written = await store.changeSessions([...running.keys(), ...maybeEnded], (id, held) => {
+      if (!held || !isOlder(id)) return null;
+      return { ...held, activity: running.get(id) ?? null };
+    });
     await this.announce(written, 'recovery');
   }
 

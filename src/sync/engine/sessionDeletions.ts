@@ -1,5 +1,6 @@
 import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { singleFlight } from '@/model/async/singleFlight';
+import * as read from '@/model/read/fields';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
@@ -10,6 +11,24 @@ export interface DeletionNotice {
   deletedAt?: string | null;
   deletionRevision?: number;
 }
+
+export const deletionNoticeFields = {
+  deletedAt: read.time,
+  deletionRevision: read.count,
+};
+
+const readNotice = read.recordOrEmpty<DeletionNotice>(deletionNoticeFields);
+
+/** What the service has deleted of a project. */
+export interface DeletedSessions {
+  deletedSessionIds: string[];
+  protectedCount: number;
+}
+
+export const readDeleted = read.recordOrEmpty<DeletedSessions>({
+  deletedSessionIds: read.listOrEmpty(read.nonEmptyText),
+  protectedCount: read.orElse(read.count, 0),
+});
 
 /** The sessions whose request is under way. A request can outlive the engine that made it. */
 const running = new Set<string>();
@@ -100,10 +119,11 @@ export class SessionDeletions {
     await this.options.store.putSessionDeletion(deletion);
     await this.records.publishAll();
     try {
-      return await this.options.api<DeletionNotice>(`/sessions/${encodeURIComponent(sessionId)}`, {
+      const answer = await this.options.api(`/sessions/${encodeURIComponent(sessionId)}`, {
         method: 'DELETE',
         body: JSON.stringify({ nativeCleanupPolicy }),
       });
+      return readNotice(answer);
     } catch (error) {
       // A session that the service does not know, a draft for one, is as good as deleted.
       if (apiErrorStatus(error) === 404) return {};

@@ -1,9 +1,11 @@
 import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { type CurrentOnly, currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
-import { DEFAULT_SESSIONS_PAGE_SIZE } from '@/model/session';
+import { listedCount, type ReadList, readList } from '@/model/read/answers';
+import { flag } from '@/model/read/fields';
+import { readSessionReport } from '@/model/read/readSession';
+import { DEFAULT_SESSIONS_PAGE_SIZE, type SessionReport } from '@/model/session';
 import { toMs } from '@/model/time';
-import type { SessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SessionDeletions } from '@/sync/engine/sessionDeletions';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
@@ -24,10 +26,7 @@ export interface SessionPageOptions {
   before?: number;
 }
 
-interface SessionsAnswer {
-  sessions?: SessionReport[];
-  hasMore?: boolean;
-}
+type Page = ReadList<SessionReport>;
 
 /** Reads the service's lists of sessions into the index. */
 export class SessionLists {
@@ -54,7 +53,7 @@ export class SessionLists {
     if (!page) return { isEverything: false };
     await this.startCursor(page);
     await this.applyAndPublish(page);
-    return { isEverything: page.length < DEFAULT_SESSIONS_PAGE_SIZE };
+    return { isEverything: listedCount(page) < DEFAULT_SESSIONS_PAGE_SIZE };
   }
 
   /** Looks among the newest for a session that the relay spoke of and that is not here. */
@@ -92,13 +91,14 @@ export class SessionLists {
     this.projectLoads.set(projectId, loads);
     const isCurrent = loads.begin();
     try {
-      const answer = await this.options.api<SessionsAnswer>(
+      const answer = await this.options.api<{ hasMore?: unknown }>(
         `/projects/${encodeURIComponent(projectId)}/sessions${pageQuery(limit, before)}`,
       );
       if (!isCurrent()) return { loaded: 0, hasMore: true, nextBefore: null };
-      const page = answer.sessions ?? [];
+      const page = readPage(answer);
       await this.applyAndPublish(page);
-      return { ...pageResult(page, limit), hasMore: answer.hasMore ?? page.length >= limit };
+      const result = pageResult(page, limit);
+      return { ...result, hasMore: flag(answer.hasMore) ?? result.hasMore };
     } catch (error) {
       const isRefused = [401, 403, 404].includes(apiErrorStatus(error) ?? 0);
       if (isRefused && isCurrent()) await onAccessLost().catch(() => {});
@@ -123,7 +123,7 @@ export class SessionLists {
     try {
       while (page?.length) {
         const newest = Math.max(cursor, newestUpdate(page));
-        const hasMore = page.length >= DEFAULT_SESSIONS_PAGE_SIZE && newest > cursor;
+        const hasMore = listedCount(page) >= DEFAULT_SESSIONS_PAGE_SIZE && newest > cursor;
         const next = hasMore ? fetchAfter(newest) : null;
         changed.push(...(await this.apply(page)));
         cursor = newest;
@@ -165,13 +165,12 @@ export class SessionLists {
     return this.records.takeList(page.filter(({ deletedAt }) => !deletedAt));
   }
 
-  private async requestList(path: string): Promise<SessionReport[]> {
-    const { sessions } = await this.options.api<SessionsAnswer>(path);
-    return Array.isArray(sessions) ? sessions : [];
+  private async requestList(path: string): Promise<Page> {
+    return readPage(await this.options.api(path));
   }
 
   /** Null after a failure. */
-  private fetchList(path: string): Promise<SessionReport[] | null> {
+  private fetchList(path: string): Promise<Page | null> {
     return this.requestList(path).catch((error) => {
       console.warn(`[SyncEngine] GET ${path} failed:`, error);
       return null;
@@ -189,17 +188,19 @@ export class SessionLists {
   }
 }
 
+const readPage = (answer: unknown): Page => readList(answer, 'sessions', readSessionReport);
+
 const pageQuery = (limit: number, before?: number): string =>
   `?limit=${limit}${before ? `&before=${before}` : ''}`;
 
 const newestUpdate = (sessions: readonly Pick<SessionReport, 'updatedAt'>[]): number =>
   sessions.reduce((newest, { updatedAt }) => Math.max(newest, toMs(updatedAt)), 0);
 
-function pageResult(page: readonly SessionReport[], limit: number): SessionPageResult {
+function pageResult(page: Page, limit: number): SessionPageResult {
   const times = page.map(({ lastActivityAt }) => toMs(lastActivityAt)).filter((time) => time > 0);
   return {
     loaded: page.length,
-    hasMore: page.length >= limit,
+    hasMore: listedCount(page) >= limit,
     nextBefore: times.length > 0 ? Math.min(...times) : null,
   };
 }

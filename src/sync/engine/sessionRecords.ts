@@ -4,14 +4,11 @@ import {
   mergeSessionPatch,
   normalizeSession,
   type Session,
+  type SessionReport,
   type SessionUserState,
 } from '@/model/session';
 import { isProjectVisibleSession } from '@/model/sessionList';
-import {
-  createReportMerger,
-  judgeSessionReport,
-  type SessionReport,
-} from '@/sync/engine/mergeReportedSession';
+import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 /** "repair": only the whole record can tell what the session is like now. "late": newer is here. */
@@ -103,8 +100,8 @@ export class SessionRecords {
     const written = await store.changeSessions([...byId.keys()], (id, stored) => {
       let held = stored;
       for (const report of byId.get(id) ?? []) {
-        if (!held && !(report.machineId && report.userId)) continue;
-        held = this.mergeReport(held, report);
+        if (held || (report.machineId && report.userId)) held = this.mergeReport(held, report);
+        else console.warn(`[read] dropped session ${id.slice(0, 8)}: no machine or no user`);
       }
       return held ?? null;
     });

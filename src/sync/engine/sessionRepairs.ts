@@ -1,6 +1,8 @@
 import { backoff } from '@/model/async/backoff';
+import { readMember } from '@/model/read/answers';
+import { readSessionReport } from '@/model/read/readSession';
 import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import { isCompleteSessionProjection, type SessionPatch } from '@/model/session';
+import { isCompleteSessionProjection } from '@/model/session';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
@@ -28,9 +30,8 @@ export class SessionRepairs {
     repair.revision = Math.max(repair.revision, revision);
     this.repairs.set(sessionId, repair);
     try {
-      const { session } = await this.options.api<{ session?: SessionPatch }>(
-        `/sessions/index/${encodeURIComponent(sessionId)}`,
-      );
+      const answer = await this.options.api(`/sessions/index/${encodeURIComponent(sessionId)}`);
+      const session = readMember(answer, 'session', readSessionReport);
       if (!isCompleteSessionProjection(session)) {
         throw new Error('incomplete session index repair projection');
       }

@@ -3,15 +3,19 @@ import type { Project } from '@/model/project';
 import { buildProjectKey } from '@/model/projectGroups';
 import type { RelayEventFrame } from '@/model/relayFrame';
 import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import type { Session } from '@/model/session';
+import type { Session, SessionReport } from '@/model/session';
 import { isProjectVisibleSession } from '@/model/sessionList';
 import { MachineInventory } from '@/sync/engine/machineInventory';
 import { MachineRecheck } from '@/sync/engine/machineRecheck';
-import type { SessionReport } from '@/sync/engine/mergeReportedSession';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
 import { ProjectList } from '@/sync/engine/projectList';
 import { SessionActivities } from '@/sync/engine/sessionActivities';
-import { type NativeCleanupPolicy, SessionDeletions } from '@/sync/engine/sessionDeletions';
+import {
+  type DeletedSessions,
+  type NativeCleanupPolicy,
+  readDeleted,
+  SessionDeletions,
+} from '@/sync/engine/sessionDeletions';
 import {
   SessionLists,
   type SessionPageOptions,
@@ -98,12 +102,12 @@ export class SyncEngine {
         return;
       }
       case 'session.user-state': {
-        const { sessionId, userState = null } = told.payload;
+        const { sessionId, userState } = told.payload;
         this.inTurn(sessionId, () => this.records.takeUserState(sessionId, userState));
         return;
       }
       case 'session.activity': {
-        const { sessionId, activity = null } = told.payload;
+        const { sessionId, activity } = told.payload;
         this.inTurn(sessionId, () => this.activities.takeEvent(sessionId, activity));
         return;
       }
@@ -193,27 +197,22 @@ export class SyncEngine {
   }
 
   async deleteProject(projectId: string): Promise<void> {
-    const answer = await this.options.api<{ deletedSessionIds?: string[] }>(
-      `/projects/${encodeURIComponent(projectId)}`,
-      { method: 'DELETE' },
-    );
-    await this.current.confirmDeletions(answer.deletedSessionIds ?? []);
+    const answer = await this.options.api(`/projects/${encodeURIComponent(projectId)}`, {
+      method: 'DELETE',
+    });
+    await this.current.confirmDeletions(readDeleted(answer).deletedSessionIds);
     await this.current.projects.remove(projectId);
   }
 
-  async pruneOldestProjectSessions(
-    projectId: string,
-    count = 20,
-  ): Promise<{ deletedSessionIds: string[]; protectedCount: number }> {
-    const { deletedSessionIds = [], protectedCount = 0 } = await this.options.api<{
-      deletedSessionIds?: string[];
-      protectedCount?: number;
-    }>(`/projects/${encodeURIComponent(projectId)}/sessions/prune-oldest`, {
-      method: 'POST',
-      body: JSON.stringify({ count }),
-    });
-    await this.current.confirmDeletions(deletedSessionIds);
-    return { deletedSessionIds, protectedCount };
+  async pruneOldestProjectSessions(projectId: string, count = 20): Promise<DeletedSessions> {
+    const deleted = readDeleted(
+      await this.options.api(`/projects/${encodeURIComponent(projectId)}/sessions/prune-oldest`, {
+        method: 'POST',
+        body: JSON.stringify({ count }),
+      }),
+    );
+    await this.current.confirmDeletions(deleted.deletedSessionIds);
+    return deleted;
   }
 
   /** Before the app goes to sleep. Never fails. */
@@ -275,6 +274,7 @@ export class SyncEngine {
     await Promise.all([
       store
         .getSessions()
+        .catch(() => [])
         .then((all) => onChange.onSessionsChange(all.filter(isProjectVisibleSession))),
       this.machines.publishStored(),
       this.projects.publishStored(),

@@ -1,0 +1,40 @@
+import type { Agent, AgentSessionLink } from '@/model/agent';
+import { resolveManagedAgentPermissionPolicy } from '@/model/permissionPolicy';
+import * as read from '@/model/read/fields';
+import { readAvatar } from '@/model/read/readAvatar';
+import { readActivationMode } from '@/model/read/readRoom';
+import { readManagerConfig } from '@/model/read/readSession';
+
+const readSessionLink = read.record<AgentSessionLink>({
+  id: read.id,
+  machineId: read.textOrEmpty,
+  lastActivityAt: read.timeOrEmpty,
+  title: read.textOrEmpty,
+  room: read.record<NonNullable<AgentSessionLink['room']>>({
+    roomId: read.id,
+    roomName: read.textOrEmpty,
+    status: read.textOrEmpty,
+    activationMode: readActivationMode,
+  }),
+});
+
+export const readAgent = read.record<Agent>({
+  id: read.id,
+  displayName: read.textOrEmpty,
+  description: read.textOrEmpty,
+  avatar: read.orNull(readAvatar),
+  systemPrompt: read.textOrEmpty,
+  machineId: read.textOrEmpty,
+  machineName: read.text,
+  runtimeAdapter: read.textOrEmpty,
+  workDir: read.textOrEmpty,
+  modelId: read.orNull(read.text),
+  sessionMode: read.orElse(read.oneOf('standard', 'manager'), 'standard'),
+  managerConfig: read.orNull(readManagerConfig),
+  permissionPolicy: resolveManagedAgentPermissionPolicy,
+  availability: read.textOrEmpty,
+  repairAction: read.orNull(read.oneOf('retry', 'configure')),
+  pinnedAt: read.orNull(read.time),
+  updatedAt: read.timeOrEmpty,
+  sessions: read.listOrEmpty(readSessionLink),
+});

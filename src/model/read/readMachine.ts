@@ -1,0 +1,88 @@
+import type {
+  AcpAuthMethod,
+  Machine,
+  MachineAgentInfo,
+  MachineAgentModel,
+  ManagedAgentProtection,
+  ReasoningEffortOption,
+} from '@/model/machine';
+import * as read from '@/model/read/fields';
+
+type Part<Name extends keyof MachineAgentInfo> = NonNullable<MachineAgentInfo[Name]>;
+
+const readModel = read.record<MachineAgentModel>({
+  id: read.id,
+  name: read.textOrEmpty,
+  description: read.text,
+  provider: read.text,
+  isDefault: read.flag,
+  supportedReasoningEfforts: read.listOf(
+    read.record<ReasoningEffortOption>({ id: read.id, name: read.text }),
+  ),
+  defaultReasoningEffort: read.text,
+});
+
+const readAgentInfo = read.record<MachineAgentInfo>({
+  type: read.id,
+  integration: read.text,
+  display: read.record<Part<'display'>>({ name: read.text, version: read.text }),
+  authState: read.oneOf('unknown', 'ready', 'required', 'error'),
+  runtime: read.record<Part<'runtime'>>({ compatibility: read.text, cliVersion: read.text }),
+  config: read.record<Part<'config'>>({ status: read.text }),
+  supportsManagerMode: read.flag,
+  acpCapabilities: read.record<Part<'acpCapabilities'>>({
+    listSessions: read.flag,
+    loadSession: read.flag,
+    resumeSession: read.flag,
+    modelConfig: read.flag,
+    permission: read.flag,
+    fileRead: read.flag,
+    fileWrite: read.flag,
+    terminal: read.flag,
+  }),
+  acpAuthMethods: read.listOf(read.record<AcpAuthMethod>({ id: read.id, type: read.text })),
+  managedAgentProtection: read.record<ManagedAgentProtection>({
+    level: read.textOrEmpty,
+    executableFingerprint: read.text,
+    runtimeVersion: read.text,
+    platform: read.text,
+  }),
+  models: read.listOf(readModel),
+});
+
+/** What a machine's record and its status event have in common. */
+export const machineStatusFields = {
+  online: read.orElse(read.flag, false),
+  cliVersion: read.text,
+  autoUpgrade: read.oneOf('none', 'patch'),
+  region: read.text,
+  sessionSyncProtocolVersion: read.count,
+  sessionSyncDataEpoch: read.count,
+  sessionSyncCapabilities: read.listOf(read.text),
+  daemonInstallationId: read.text,
+  remoteAccessDisabledAt: read.nullable(read.time),
+  updaterProtocolVersion: read.count,
+};
+
+export const machineAgentsFields = {
+  agentList: read.listOf(read.text),
+  agents: read.listOf(readAgentInfo),
+};
+
+export const readMachine = read.record<Machine>({
+  ...machineStatusFields,
+  ...machineAgentsFields,
+  id: read.id,
+  name: read.textOrEmpty,
+  os: read.textOrEmpty,
+  agentList: read.listOrEmpty(read.text),
+  paired: read.orElse(read.flag, false),
+  lastSeen: read.timeOrEmpty,
+  autoUpgrade: read.orElse(machineStatusFields.autoUpgrade, 'none'),
+  role: read.oneOf('owner', 'granted'),
+  permission: read.oneOf('view', 'use', 'full', 'admin'),
+  ownerName: read.text,
+  sharedCount: read.count,
+  sharedWith: read.listOf(read.text),
+  pendingShareCount: read.count,
+});

@@ -1,0 +1,18 @@
+import type { Project } from '@/model/project';
+import * as read from '@/model/read/fields';
+
+/** Machine and folder name a project as much as its id does. */
+export const readProject = read.record<Project>({
+  id: read.id,
+  machineId: read.id,
+  workDir: read.needed(read.text),
+  machineName: read.textOrEmpty,
+  machineOnline: read.orElse(read.flag, false),
+  displayName: read.textOrEmpty,
+  lastActivityAt: read.timeOrEmpty,
+  createdAt: read.timeOrEmpty,
+  updatedAt: read.timeOrEmpty,
+  defaultAgentType: read.nullable(read.text),
+  defaultModelId: read.nullable(read.text),
+  fileBrowserRef: read.text,
+});

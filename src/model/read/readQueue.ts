@@ -1,0 +1,27 @@
+import type { ChatQueueEntry, ChatQueueSnapshot } from '@/model/chatMessage';
+import { parseAttachmentList } from '@/model/messagePayload';
+import * as read from '@/model/read/fields';
+
+const readEntries = read.listOf(
+  read.record<ChatQueueEntry>({
+    id: read.id,
+    clientMessageId: read.text,
+    sessionId: read.textOrEmpty,
+    text: read.textOrEmpty,
+    attachments: (value) => (Array.isArray(value) ? parseAttachmentList(value) : undefined),
+    createdAt: read.timeOrEmpty,
+    pendingState: read.text,
+  }),
+);
+
+/** An unreadable list of waiting messages does not say that none waits. */
+export const readQueue = read.record<ChatQueueSnapshot>({
+  sessionId: read.id,
+  pending: read.needed(readEntries),
+  protocolVersion: read.orElse(read.count, 0),
+  dataEpoch: read.orElse(read.count, 0),
+  daemonInstallationId: read.textOrEmpty,
+  busy: read.flag,
+  visiblePending: readEntries,
+  controllablePending: readEntries,
+});

@@ -1,0 +1,160 @@
+import * as read from '@/model/read/fields';
+import { readAvatar } from '@/model/read/readAvatar';
+import type {
+  Room,
+  RoomAgentParticipation,
+  RoomJoinApplication,
+  RoomJoinRequest,
+  RoomLimits,
+  RoomListItem,
+  RoomMember,
+  RoomMessage,
+  RoomMessageAttachment,
+  RoomMessageAuthor,
+  RoomOwnBinding,
+  RoomSummary,
+  RoomSyncState,
+} from '@/model/room';
+
+const sequence = read.matching(/^\d+$/);
+const role = read.orElse(read.oneOf('owner', 'admin', 'member'), 'member');
+const principalType = read.orElse(read.oneOf('human', 'agent'), 'human');
+const avatar = read.nullable(readAvatar);
+
+export const readActivationMode = read.orElse(
+  read.oneOf('auto_follow', 'mention_only', 'paused'),
+  'mention_only',
+);
+
+const participationFields: read.Fields<RoomAgentParticipation> = {
+  activationMode: readActivationMode,
+  availability: read.textOrEmpty,
+};
+
+export const readRoomMember = read.record<RoomMember>({
+  id: read.id,
+  principalType,
+  ownerUserId: read.textOrEmpty,
+  parentHumanMembershipId: read.orNull(read.text),
+  displayAlias: read.textOrEmpty,
+  role,
+  joinedAt: read.timeOrEmpty,
+  agentIdentityId: read.text,
+  avatar,
+  ownerAvatar: avatar,
+  ownerDisplayName: read.text,
+  description: read.text,
+  agentParticipation: read.record(participationFields),
+  ownBinding: read.record<RoomOwnBinding>({
+    ...participationFields,
+    agentIdentityId: read.id,
+    kivoSessionId: read.id,
+    status: read.textOrEmpty,
+  }),
+});
+
+const readAttachment = read.record<RoomMessageAttachment>({
+  attachmentId: read.id,
+  name: read.textOrEmpty,
+  mediaKind: read.orElse(read.oneOf('image', 'audio', 'video', 'file'), 'file'),
+  mimeType: read.textOrEmpty,
+  byteSize: (value) => read.count(value) ?? sequence(value) ?? 0,
+  status: read.textOrEmpty,
+  expiresAt: read.orNull(read.time),
+});
+
+export const readRoomMessage = read.record<RoomMessage>({
+  id: read.id,
+  roomId: read.id,
+  sequence: read.needed(sequence),
+  kind: read.textOrEmpty,
+  source: read.textOrEmpty,
+  text: read.textOrEmpty,
+  attachments: read.listOrEmpty(readAttachment),
+  author: read.recordOrEmpty<RoomMessageAuthor>({
+    membershipId: read.textOrEmpty,
+    principalType,
+    ownerUserId: read.textOrEmpty,
+    displayName: read.textOrEmpty,
+    avatar,
+    ownerDisplayName: read.text,
+  }),
+  deletedAt: read.orNull(read.time),
+  createdAt: read.timeOrEmpty,
+});
+
+const roomFields = {
+  id: read.id,
+  name: read.textOrEmpty,
+  status: read.orElse(read.oneOf('active', 'archived', 'deleted'), 'active'),
+  visibility: read.orElse(read.oneOf('private', 'public_read'), 'private'),
+  joinPolicy: read.orElse(read.oneOf('open', 'approval', 'closed'), 'closed'),
+  lastSequence: read.orElse(sequence, '0'),
+  historyFromSequence: read.orElse(sequence, '1'),
+  membershipStatus: read.oneOf('active', 'left', 'removed'),
+};
+
+export const readRoom = read.record<Room>({
+  ...roomFields,
+  description: read.textOrEmpty,
+  historyThroughSequence: read.nullable(sequence),
+  limits: read.record<Partial<RoomLimits>>({
+    maxHumanMembers: read.count,
+    maxAgentsPerMember: read.count,
+    maxAgentsPerRoom: read.count,
+    maxAutoFollowAgents: read.count,
+  }),
+  muteRegularNotifications: read.flag,
+  muteMentionNotifications: read.flag,
+});
+
+const listItemFields: read.Fields<RoomListItem> = {
+  ...roomFields,
+  humanCount: read.orElse(read.count, 0),
+  agentCount: read.orElse(read.count, 0),
+  lastReadSequence: sequence,
+  unreadCount: read.count,
+  membershipRole: role,
+  pinnedAt: read.orNull(read.time),
+  updatedAt: read.timeOrEmpty,
+  latestMessage: read.nullable(readRoomMessage),
+  avatarMembers: read.listOf(readRoomMember),
+};
+
+export const readRoomListItem = read.record(listItemFields);
+
+export const readRoomSummary = read.record<RoomSummary>({
+  ...listItemFields,
+  roomDetail: readRoom,
+  membershipId: read.nullable(read.text),
+});
+
+export const readJoinRequest = read.record<RoomJoinRequest>({
+  id: read.id,
+  roomId: read.id,
+  roomName: read.textOrEmpty,
+  status: () => 'pending',
+  createdAt: read.timeOrEmpty,
+});
+
+export const readJoinApplication = read.record<RoomJoinApplication>({
+  id: read.id,
+  applicant: read.recordOrEmpty<RoomJoinApplication['applicant']>({
+    id: read.textOrEmpty,
+    name: read.textOrEmpty,
+  }),
+  createdAt: read.timeOrEmpty,
+  message: read.orNull(read.text),
+});
+
+/** A window without its ends is none, and the room is fetched from its beginning. */
+export const readRoomSyncState = read.record<RoomSyncState>({
+  accountId: read.id,
+  roomId: read.id,
+  windowStartSequence: read.needed(sequence),
+  windowEndSequence: read.needed(sequence),
+  hasOlder: read.orElse(read.flag, true),
+  serverLastSequence: read.orElse(sequence, '0'),
+  needsRepair: read.orElse(read.flag, false),
+  updatedAt: read.timeOrEmpty,
+});

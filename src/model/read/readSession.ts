@@ -1,0 +1,144 @@
+import * as read from '@/model/read/fields';
+import type {
+  Session,
+  SessionActivity,
+  SessionExternalChannel,
+  SessionManagerConfig,
+  SessionReport,
+  SessionUserState,
+  WeChatRpaPendingReply,
+} from '@/model/session';
+import { isSessionTitleSource } from '@/model/sessionSync';
+
+const nullableText = read.nullable(read.text);
+const nullableTime = read.nullable(read.time);
+
+export const activityFields: read.Fields<SessionActivity> = {
+  runId: read.textOrEmpty,
+  runPhase: read.orElse(
+    read.oneOf(
+      'idle',
+      'thinking',
+      'tool_running',
+      'streaming_text',
+      'waiting_approval',
+      'waiting_user_input',
+    ),
+    'thinking',
+  ),
+  toolCallCount: read.count,
+  canStop: read.flag,
+  updatedAt: read.time,
+};
+
+export const readActivity = read.record(activityFields);
+
+export const readUserState = read.record<SessionUserState>({
+  sessionId: read.textOrEmpty,
+  userId: read.textOrEmpty,
+  pinnedAt: nullableTime,
+  manualUnread: read.flag,
+  readSyncPending: read.flag,
+  lastReadAt: nullableTime,
+  lastReadBodyRevision: read.count,
+  lastReadVisibleMessageCount: read.count,
+  lastReadVisibleMessageId: nullableText,
+  lastReadAttentionCount: read.count,
+  lastReadAttentionId: nullableText,
+  updatedAt: read.time,
+});
+
+export const readManagerConfig = read.record<SessionManagerConfig>({
+  defaultWorkerAgentType: read.textOrEmpty,
+  defaultWorkerModelId: read.orNull(read.text),
+});
+
+const readExternalChannel = read.record<SessionExternalChannel>({
+  type: read.textOrEmpty,
+  configured: read.nullable(read.flag),
+  connected: read.nullable(read.flag),
+  wechatRpaPendingReplies: read.listOf(
+    read.record<WeChatRpaPendingReply>({
+      replyId: read.text,
+      idempotencyKey: read.text,
+      status: read.text,
+      reasonCode: read.text,
+    }),
+  ),
+  wechatRpaPendingReplyCount: read.count,
+  wechatRpaRuntimeState: read.text,
+});
+
+const reportFields: read.Fields<SessionReport> = {
+  id: read.id,
+  agentIdentityId: nullableText,
+  machineId: read.nonEmptyText,
+  userId: read.nonEmptyText,
+  agentType: read.text,
+  agentSessionId: nullableText,
+  sourceMode: nullableText,
+  modelId: nullableText,
+  modelSource: read.oneOf('session', 'agent'),
+  agentDefaultModelId: nullableText,
+  agentSystemPrompt: nullableText,
+  title: read.text,
+  status: read.text,
+  workDir: read.text,
+  lastMessagePreview: nullableText,
+  lastMessagePreviewMessageId: nullableText,
+  lastMessagePreviewAt: nullableTime,
+  lastVisibleEventAt: nullableTime,
+  lastUserMessageAt: nullableTime,
+  lastActivityAt: read.time,
+  deletedAt: nullableTime,
+  createdAt: read.time,
+  updatedAt: read.time,
+  machineName: nullableText,
+  userState: read.nullable(readUserState),
+  activity: read.nullable(readActivity),
+  externalChannel: read.nullable(readExternalChannel),
+  bodyStorageMode: read.text,
+  localReady: read.flag,
+  bodyRevision: read.count,
+  indexRevision: read.count,
+  lastBodyCommittedAt: nullableTime,
+  titleSource: (value) => (isSessionTitleSource(value) ? value : undefined),
+  titleRevision: read.count,
+  titleLockedByUser: read.flag,
+  titleOriginEventId: nullableText,
+  firstAvailableSeq: read.nullable(read.count),
+  visibleMessageCount: read.count,
+  lastVisibleMessageId: nullableText,
+  attentionCount: read.count,
+  lastAttentionId: nullableText,
+  deletionRevision: read.count,
+  localCreationState: read.oneOf('draft', 'created'),
+  sessionMode: read.oneOf('standard', 'manager'),
+  managerConfig: read.nullable(readManagerConfig),
+  nativeSessionVisibility: read.oneOf('user', 'internal'),
+  managerDefaultWorkerAgentType: nullableText,
+  managerDefaultWorkerModelId: nullableText,
+  canManage: read.flag,
+  dataEpoch: read.count,
+  ownerName: nullableText,
+  ownerPhone: nullableText,
+  ownerEmail: nullableText,
+  sharedMachineSession: read.flag,
+};
+
+/** For what is merged into the index: a field of the wrong kind is absent, so the held one stays. */
+export const readSessionReport = read.record(reportFields);
+
+/** For a record that has to stand by itself. */
+export const readSession = read.record<Session>({
+  ...reportFields,
+  machineId: read.id,
+  userId: read.id,
+  agentType: read.orElse(read.text, 'claude'),
+  title: read.textOrEmpty,
+  status: read.orElse(read.text, 'active'),
+  workDir: read.textOrEmpty,
+  lastActivityAt: read.timeOrEmpty,
+  createdAt: read.timeOrEmpty,
+  updatedAt: read.timeOrEmpty,
+});
