@@ -7,7 +7,7 @@ import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/captureBrandLogo';
 import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
 import { createChatHtml, inlineScript } from '@/chat-page/chatHtml';
 import { messageHtml } from '@/chat-page/page/messageHtml';
-import { manyTurns } from '@/workbench/chat/recorded/long';
+import { manyTurns } from '@/chat-page/recorded/long';
 import {
   agent,
   conversation,
@@ -16,7 +16,7 @@ import {
   shell,
   tool,
   user,
-} from '@/workbench/chat/recorded/messages';
+} from '@/chat-page/recorded/messages';
 import { chromiumPath } from './app';
 import { hostileMarkdown, naughtyStrings } from './hostileMarkdown';
 

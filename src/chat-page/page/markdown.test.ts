@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { normalizeMalformedCodeFences } from '@/chat-page/page/codeFences';
 import { renderMarkdown } from '@/chat-page/page/markdown';
 import { settledLength } from '@/chat-page/page/settledLength';
-import { recordings } from '@/workbench/chat/recordings';
+import { recordings } from '@/chat-page/recorded/recordings';
 
 const tex = String.raw;
 /** Fences are written as three apostrophes here. */

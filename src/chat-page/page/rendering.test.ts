@@ -5,16 +5,9 @@ import { displayText } from '@/chat-page/page/messageText';
 import { createMessageRendering } from '@/chat-page/page/rendering';
 import { timeSeparatorHtml } from '@/chat-page/page/timeSeparator';
 import { parseWorkerCard } from '@/chat-page/page/workerCard';
+import { agent, conversation, type Step, shell, tool, user } from '@/chat-page/recorded/messages';
 import { buildAttachmentMeta } from '@/model/attachment';
 import type { RunPhase } from '@/model/session';
-import {
-  agent,
-  conversation,
-  type Step,
-  shell,
-  tool,
-  user,
-} from '@/workbench/chat/recorded/messages';
 
 const ask = user('ask');
 const ls = shell('ls', 'a');

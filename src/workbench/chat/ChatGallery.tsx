@@ -4,11 +4,11 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { ChatWebView } from '@/chat-page/ChatWebView';
 import { chatFontSizes, normalizeChatFontSize } from '@/chat-page/chatFont';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
+import { type Recording, recordings } from '@/chat-page/recorded/recordings';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
 import { i18n } from '@/i18n/setup';
 import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';
-import { type Recording, recordings } from '@/workbench/chat/recordings';
 import type { ChatRemoteControl } from '@/workbench/chat/remoteControl';
 import { usePlayback } from '@/workbench/chat/usePlayback';
 

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import type { Recording } from '@/workbench/chat/recordings';
+import type { Recording } from '@/chat-page/recorded/recordings';
 
 const TICK_MS = 30;
 const CHARACTERS_PER_TICK = 12;

@@ -1,4 +1,4 @@
-import { agent, fenced, shell, user } from '@/workbench/chat/recorded/messages';
+import { agent, fenced, shell, user } from '@/chat-page/recorded/messages';
 
 const tex = String.raw;
 

@@ -1,5 +1,5 @@
 import type { ToolDetailStatus } from '@/chat-page/channel';
-import { agent, shell, tool, user } from '@/workbench/chat/recorded/messages';
+import { agent, shell, tool, user } from '@/chat-page/recorded/messages';
 
 const UNFETCHED: ToolDetailStatus[] = ['loading', 'offline', 'unsupported', 'unavailable', 'error'];
 

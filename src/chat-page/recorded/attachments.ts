@@ -1,9 +1,9 @@
+import { agent, user } from '@/chat-page/recorded/messages';
 import {
   type Attachment,
   buildAttachmentMeta,
   composeAttachmentMessageContent,
 } from '@/model/attachment';
-import { agent, user } from '@/workbench/chat/recorded/messages';
 
 function landscape(width: number, height: number, hue: number): string {
   const svg =

@@ -1,11 +1,11 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { attachments } from '@/chat-page/recorded/attachments';
+import { longAnswer, manyTurns } from '@/chat-page/recorded/long';
+import { agent, conversation, user } from '@/chat-page/recorded/messages';
+import { code, languages, maths, short } from '@/chat-page/recorded/prose';
+import { sendStates, workers } from '@/chat-page/recorded/states';
+import { running, tools } from '@/chat-page/recorded/tools';
 import type { RunPhase } from '@/model/session';
-import { attachments } from '@/workbench/chat/recorded/attachments';
-import { longAnswer, manyTurns } from '@/workbench/chat/recorded/long';
-import { agent, conversation, user } from '@/workbench/chat/recorded/messages';
-import { code, languages, maths, short } from '@/workbench/chat/recorded/prose';
-import { sendStates, workers } from '@/workbench/chat/recorded/states';
-import { running, tools } from '@/workbench/chat/recorded/tools';
 
 export interface Recording {
   id: string;

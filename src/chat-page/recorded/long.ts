@@ -1,4 +1,4 @@
-import { agent, fenced, type Step, shell, user } from '@/workbench/chat/recorded/messages';
+import { agent, fenced, type Step, shell, user } from '@/chat-page/recorded/messages';
 
 const MODULES = ['queue', 'chunks', 'digest', 'progress', 'resume', 'limits', 'cleanup'];
 
