@@ -27,6 +27,26 @@ test('what has arrived is still shown when the service is gone and the app start
   await projectsTab(page, 8).waitFor();
 });
 
+test('an app that lost the network before its database had loaded syncs once that is back', async () => {
+  let isLost = true;
+  const { page } = await openApp({
+    signedIn: true,
+    language: 'en',
+    async arrange(control, page) {
+      addSession(control, { unread: 3 });
+      await page.context().route(/\/worker[^/]*\.js/, async (route) => {
+        if (!isLost) return route.continue();
+        await page.context().setOffline(true);
+        await route.abort();
+        isLost = false;
+      });
+    },
+  });
+  await expect.poll(() => isLost, { timeout: 10_000 }).toBe(false);
+  await page.context().setOffline(false);
+  await projectsTab(page, 3).waitFor();
+});
+
 test('the next person to sign in never sees what the first had', async () => {
   const { page, control } = await openWithUnread(7);
   const { id: userId } = control.addAccount('+8613900139000', { name: 'Maya' });

@@ -176,6 +176,7 @@ export function createControl({ state, relay, faults, log }: Parts) {
         rooms.addPerson(room, { id: `user_${name}`, name });
       return rooms.post(room, author, text);
     },
+    roomMessages: (roomId: string): RoomMessage[] => rooms.get(roomId).messages,
     /** Gives the id of the request. */
     requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string => {
       const applicant = accounts.byId(accountId)?.user;

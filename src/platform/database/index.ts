@@ -25,10 +25,22 @@ export function claimDatabaseFiles(): Promise<void> {
   return claim;
 }
 
+/**
+ * A worker that could not be loaded is neither reported nor made again: the opening would wait for
+ * ever. Only a new page gets a new worker.
+ */
+function openOrReload(name: string) {
+  const reload = () => location.reload();
+  window.addEventListener('online', reload);
+  return openDatabaseAsync(name, { useNewConnection: true }).finally(() =>
+    window.removeEventListener('online', reload),
+  );
+}
+
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string): Promise<Database> {
   await claimDatabaseFiles();
-  const driver = createExpoDriver(await openDatabaseAsync(name, { useNewConnection: true }));
+  const driver = createExpoDriver(await openOrReload(name));
   // Without shared memory, a write-ahead log works only for a connection that is alone.
   await driver.exec('PRAGMA locking_mode = exclusive');
   return createDatabase(driver);

@@ -45,11 +45,12 @@ test.each<[string, SessionPatch, SessionPatch, boolean]>([
 it('fetches a session whose change it has missed, ever more slowly until it gets it', async () => {
   const { phone, control, tell } = await start();
   const attempts: number[] = [];
-  phone.disturb = ({ kind, name }) => {
+  phone.disturb = ({ kind, name, url }) => {
     if (kind === 'request' && name === 'GET /sessions/index/a') attempts.push(phone.clock.elapsed);
+    if (url?.startsWith('/sessions?')) return 'drop';
     return name === 'session.update' && attempts.length > 0 ? 'drop' : 'pass';
   };
-  control.next('GET /sessions*', { type: 'refuse' }, 14);
+  control.next('GET /sessions/index/a', { type: 'refuse' }, 7);
   await tell('session.update', { session: { id: 'a', indexRevision: 5 } });
   control.changeSession('a', { title: 'first' });
   control.changeSession('a', { title: 'second' });
@@ -81,6 +82,8 @@ it('keeps what the user has just done when a run reports', async () => {
 it('stores and shows the time of a long run once a minute, and before the app sleeps', async () => {
   const { phone, control, stored } = await start();
   phone.app.useChatStore.getState().setSessionId('a');
+  // The service's list of runs would bring the times too.
+  phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 'drop' : 'pass');
   const times: string[] = [];
   const report = async (thenSeconds: number) => {
     const updatedAt = new Date(Date.now() + phone.clock.elapsed).toISOString();

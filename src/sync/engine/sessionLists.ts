@@ -16,7 +16,7 @@ const MISSING_PAGE_SIZE = 10;
 export interface SessionPageResult {
   loaded: number;
   hasMore: boolean;
-  /** Epoch milliseconds below which the next page begins. */
+  /** Epoch milliseconds below which the next page begins; it may repeat the end of this one. */
   nextBefore: number | null;
 }
 
@@ -37,40 +37,35 @@ export class SessionLists {
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
     private readonly records: SessionRecords,
     private readonly deletions: SessionDeletions,
+    /** Takes over the service's list of machines; false without an answer. */
+    private readonly readMachines: () => Promise<boolean>,
   ) {}
 
   /**
-   * What has changed since the last pass, and then the sessions with the newest activity. Fails
-   * only when the database does. `isEverything`: the very first page has held the whole account.
+   * What has changed since the last pass, and then the sessions with the newest activity. False
+   * when an answer is missing; fails only when the database does.
    */
-  async catchUp(cursor: number): Promise<{ isEverything: boolean }> {
+  async catchUp(cursor: number, { changesOnly }: { changesOnly: boolean }): Promise<boolean> {
     if (cursor > 0) {
-      await this.syncSessionDeltas(cursor);
-      await this.backfillRecentSessions(DEFAULT_SESSIONS_PAGE_SIZE);
-      return { isEverything: false };
+      const gotChanges = await this.syncSessionDeltas(cursor);
+      if (changesOnly) return gotChanges;
+      return (await this.backfillRecentSessions(DEFAULT_SESSIONS_PAGE_SIZE)) && gotChanges;
     }
     const page = await this.fetchList(`/sessions?limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
-    if (!page) return { isEverything: false };
+    if (!page) return false;
     await this.startCursor(page);
     await this.applyAndPublish(page);
-    return { isEverything: listedCount(page) < DEFAULT_SESSIONS_PAGE_SIZE };
+    return true;
   }
 
   /** Looks among the newest for a session that the relay spoke of and that is not here. */
-  readonly backfillMissingSessions = singleFlight(() =>
-    this.backfillRecentSessions(MISSING_PAGE_SIZE).catch(() => {}),
-  );
+  readonly backfillMissingSessions = singleFlight(async () => {
+    await this.backfillRecentSessions(MISSING_PAGE_SIZE).catch(() => {});
+  });
 
-  /**
-   * Reads everything once, page by page, across restarts. A failure leaves the rest to the next
-   * start or recovery. Never fails.
-   */
+  /** Reads everything once, page by page, across failures and restarts. */
   readonly backfillAllSessionMetadata = singleFlight(async (): Promise<void> => {
-    try {
-      while (await this.backfillNextPage()) await new Promise((resume) => setTimeout(resume));
-    } catch (error) {
-      console.warn('[SyncEngine] backfill interrupted:', error);
-    }
+    while (await this.backfillNextPage()) await new Promise((resume) => setTimeout(resume));
   });
 
   /** Everything has to be read again: sessions have come within reach without being changed. */
@@ -97,7 +92,7 @@ export class SessionLists {
       if (!isCurrent()) return { loaded: 0, hasMore: true, nextBefore: null };
       const page = readPage(answer);
       await this.applyAndPublish(page);
-      const result = pageResult(page, limit);
+      const result = pageResult(page, limit, before);
       return { ...result, hasMore: flag(answer.hasMore) ?? result.hasMore };
     } catch (error) {
       const isRefused = [401, 403, 404].includes(apiErrorStatus(error) ?? 0);
@@ -114,7 +109,7 @@ export class SessionLists {
   }
 
   /** Deleted sessions included. The next page is on its way while this one is stored. */
-  private async syncSessionDeltas(from: number): Promise<void> {
+  private async syncSessionDeltas(from: number): Promise<boolean> {
     const fetchAfter = (cursor: number) =>
       this.fetchList(`/sessions?updatedAfter=${cursor}&limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
     let cursor = from;
@@ -124,19 +119,24 @@ export class SessionLists {
       while (page?.length) {
         const newest = Math.max(cursor, newestUpdate(page));
         const hasMore = listedCount(page) >= DEFAULT_SESSIONS_PAGE_SIZE && newest > cursor;
-        const next = hasMore ? fetchAfter(newest) : null;
+        // More may have changed in the same millisecond than the page had room for.
+        cursor = hasMore && newest - 1 > cursor ? newest - 1 : newest;
+        const next = hasMore ? fetchAfter(cursor) : null;
         changed.push(...(await this.apply(page)));
-        cursor = newest;
         await this.options.store.setSessionSyncCursor(cursor);
+        if (!next) break;
         page = await next;
       }
+      return page !== null;
     } finally {
       await this.records.announceList(changed);
     }
   }
 
-  private async backfillRecentSessions(limit: number): Promise<void> {
-    await this.applyAndPublish((await this.fetchList(`/sessions?limit=${limit}`)) ?? []);
+  private async backfillRecentSessions(limit: number): Promise<boolean> {
+    const page = await this.fetchList(`/sessions?limit=${limit}`);
+    if (page) await this.applyAndPublish(page);
+    return page !== null;
   }
 
   /** False when nothing is left to read, or while the very first page is missing. */
@@ -148,8 +148,10 @@ export class SessionLists {
     const before = await store.getSessionBackfillCursor();
     const page = await this.requestList(`/sessions${pageQuery(BACKFILL_PAGE_SIZE, before)}`);
     await this.applyAndPublish(page);
+    // The page lacks the sessions of a machine that was away. Once missed, its return starts anew.
+    if (!(await this.readMachines())) throw new Error('no list of machines');
     if (!isCurrent()) return true;
-    const { hasMore, nextBefore } = pageResult(page, BACKFILL_PAGE_SIZE);
+    const { hasMore, nextBefore } = pageResult(page, BACKFILL_PAGE_SIZE, before);
     if (hasMore && nextBefore && nextBefore !== before) {
       await store.setSessionBackfillCursor(nextBefore);
     } else await store.setSessionBackfillComplete(true);
@@ -196,11 +198,14 @@ const pageQuery = (limit: number, before?: number): string =>
 const newestUpdate = (sessions: readonly Pick<SessionReport, 'updatedAt'>[]): number =>
   sessions.reduce((newest, { updatedAt }) => Math.max(newest, toMs(updatedAt)), 0);
 
-function pageResult(page: Page, limit: number): SessionPageResult {
+/** The page may have ended among equal times: its oldest is asked for again, unless it just was. */
+function pageResult(page: Page, limit: number, before?: number): SessionPageResult {
   const times = page.map(({ lastActivityAt }) => toMs(lastActivityAt)).filter((time) => time > 0);
+  const oldest = Math.min(...times);
+  const isAskedAgain = !before || oldest + 1 < before;
   return {
     loaded: page.length,
     hasMore: listedCount(page) >= limit,
-    nextBefore: times.length > 0 ? Math.min(...times) : null,
+    nextBefore: times.length > 0 ? oldest + Number(isAskedAgain) : null,
   };
 }

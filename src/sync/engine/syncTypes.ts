@@ -86,6 +86,8 @@ export interface SyncEngineOptions {
   accountId: string;
   /** Local data that was built under another version is dropped at the start. */
   cacheVersion?: string;
+  /** What has failed is repeated only then; the return to the front brings a pass of its own. */
+  isInFront(): boolean;
   /** Drops what the database does not hold. */
   onPersonalDataReset?(): Promise<void>;
 }

@@ -19,6 +19,7 @@ import { boundNotifier } from '@/sync/lifecycle/boundNotifier';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
 import { resetPersonalCaches } from '@/sync/lifecycle/localData';
 import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
+import { everyLook } from '@/sync/relay/everyLook';
 import { RelayManager } from '@/sync/relay/relayManager';
 import { setRelayManager } from '@/sync/relay/relayRegistry';
 import { buildRelayClientUrl, buildRelayUrl } from '@/sync/relay/relayUrl';
@@ -28,6 +29,7 @@ const SYNC_CACHE_VERSION = `personal-data-epoch:${SESSION_SYNC_DATA_EPOCH}:cutov
 
 /** How long the first pass waits for the relay. What is stored is on screen meanwhile. */
 const RELAY_PATIENCE_MS = 1000;
+const RENEWAL_RETRY_MS = 15_000;
 
 type RecoveryReason = 'relay-reconnect' | 'app-foreground' | 'network-restored';
 
@@ -44,6 +46,7 @@ export class SyncLifecycle {
   private isCurrent = true;
   private networkOnline: boolean | null = null;
   private latestPass: Promise<void>;
+  private renewalRetry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     readonly accountId: string,
@@ -63,12 +66,14 @@ export class SyncLifecycle {
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
     setRelayManager(this.relay);
     this.followDevice();
+    this.subscriptions.push(everyLook(() => this.look()));
   }
 
   end(): void {
     this.isCurrent = false;
     incrementRuntimeMetric('sync.lifecycle_cleanup');
     this.engine.stop();
+    clearTimeout(this.renewalRetry);
     for (const unsubscribe of this.subscriptions) unsubscribe();
     setSyncEngine(null);
     setRelayManager(null);
@@ -82,8 +87,7 @@ export class SyncLifecycle {
       // Without a token, whoever still holds an ended manager can't open a socket on it.
       getToken: () => (this.isCurrent ? this.token : null),
       onConnectivityEvent: (event) => logConnectivity(event, this.networkOnline),
-      // The HTTP client renews a refused token, which starts the next lifecycle, or signs out.
-      onAuthRequired: () => void getProfile().catch(() => {}),
+      onAuthRequired: () => void this.renewToken(),
     });
     relay.setEventHandler((_, frame) => {
       publishRoomRelayEvent(frame);
@@ -92,6 +96,22 @@ export class SyncLifecycle {
     });
     relay.setOnReconnect(() => this.recoverAfterRunningPass());
     return relay;
+  }
+
+  /**
+   * The HTTP client renews a refused token, which starts the next lifecycle, or signs out. Where
+   * neither has happened, the relay is tried again, and its refusal leads back here.
+   */
+  private async renewToken(): Promise<void> {
+    await getProfile().catch(() => {});
+    if (!this.isCurrent) return;
+    clearTimeout(this.renewalRetry);
+    this.renewalRetry = setTimeout(() => this.relay.reconnectNow('renewal'), RENEWAL_RETRY_MS);
+  }
+
+  private look(): void {
+    this.relay.renewSubscriptions();
+    this.engine.look();
   }
 
   private createEngine(): SyncEngine {
@@ -110,6 +130,7 @@ export class SyncLifecycle {
         api: boundTo({ authApi }, isSameAccount).authApi,
         onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
         cacheVersion: SYNC_CACHE_VERSION,
+        isInFront: () => getAppActivity() !== 'background',
         onPersonalDataReset: resetPersonalCaches,
       },
       () => (isSameAccount() ? getSyncEngine() : null),
@@ -182,7 +203,7 @@ export class SyncLifecycle {
   /** A pass that began before the relay was back may have missed something, or hang on the outage. */
   private recoverAfterRunningPass(): void {
     const running = this.latestPass;
-    void running.then(() => {
+    void Promise.all([running, this.engine.passEnded()]).then(() => {
       if (running === this.latestPass) this.recover('relay-reconnect');
       else this.recoverAfterRunningPass();
     });

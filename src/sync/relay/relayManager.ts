@@ -161,6 +161,11 @@ export class RelayManager {
     this.machinesConnectedOnce.delete(machineId);
   }
 
+  /** The service confirms no subscription, and takes no harm from a repeated one. */
+  renewSubscriptions(): void {
+    for (const machineId of this.machines.held()) this.client?.subscribe(machineId);
+  }
+
   getClient(machineId: string): RelayMachineHandle | null {
     if (this.options.buildClientUrl && this.machines.isHeld(machineId))
       return this.handle(machineId);
@@ -277,7 +282,7 @@ export class RelayManager {
 
   private openSubscribedClient(token: string): boolean {
     const client = this.openClient(token);
-    for (const machineId of this.machines.held()) client?.subscribe(machineId);
+    this.renewSubscriptions();
     return client !== null;
   }
 

@@ -5,6 +5,15 @@ export const RELAY_RESPONSE_TIMEOUT_MS = 30_000;
 
 export type SentRelayRequest = RelayRequestFrame & { id: string; traceId: string };
 
+/** The request has left, and its machine has not answered in time. */
+export class RelayTimeoutError extends Error {
+  override readonly name = 'RelayTimeoutError';
+
+  constructor(requestId: string) {
+    super(`Request ${requestId} timed out`);
+  }
+}
+
 interface Waiting {
   resolve(response: RelayResponseFrame): void;
   reject(error: Error): void;
@@ -28,7 +37,7 @@ export class RelayRequests {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         this.waiting.delete(key);
-        reject(new Error(`Request ${requestId} timed out`));
+        reject(new RelayTimeoutError(requestId));
       }, timeoutMs);
       this.waiting.set(key, { resolve, reject, timer });
     });

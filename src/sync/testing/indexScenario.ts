@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import type { Session } from '@/model/session';
-import { choose, scenario } from '@/sync/testing/seededRun';
+import { choose, LONGEST_DELAY_MS, scenario } from '@/sync/testing/seededRun';
 import type { World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -14,6 +14,8 @@ interface Memory {
   /** Pins whose request has not succeeded: such a pin may stay on the phone alone. */
   unconfirmedPins: string[];
   isGuestHere: boolean;
+  /** The backfill pages that the service has given, and the time by which the last was given. */
+  pages: { count: number; at: number };
 }
 
 /** A machine that leaves the account and comes back, with the sessions on it. */
@@ -21,6 +23,12 @@ const GUEST = 'machine_guest';
 
 /** More than a page, and newer than the others: reading the newest sessions mends nothing. */
 const BYSTANDERS = 55;
+
+/** A page on its way to the phone, and the list of machines that follows it, there and back. */
+const PAGE_CONFIRMED_MS = 3 * LONGEST_DELAY_MS;
+
+const pagesGiven = ({ asked }: World) =>
+  asked('GET /sessions').filter((url) => url?.includes('limit=100')).length;
 
 const ignore = () => {};
 
@@ -62,7 +70,15 @@ export const indexScenario = scenario<Memory>({
     for (let index = 0; index < BYSTANDERS; index += 1) {
       control.addSession({ ...HOME, workDir: 'project', id: `bystander${index}` });
     }
-    return { ids, deleted: new Set(), read: new Map(), unconfirmedPins: [], isGuestHere: true };
+    const pages = { count: 0, at: -PAGE_CONFIRMED_MS };
+    return {
+      ids,
+      deleted: new Set(),
+      read: new Map(),
+      unconfirmedPins: [],
+      isGuestHere: true,
+      pages,
+    };
   },
 
   steps: {
@@ -88,11 +104,14 @@ export const indexScenario = scenario<Memory>({
     ),
     deleteElsewhere: elsewhere(({ control }, id) => control.deleteSession(id)),
     machineStatus: ({ control }, _, pick) => control.setMachineOnline(HOME.machineId, pick % 3 > 0),
-    /** Comes back only once it was missed: no list tells of an absence between two readings. */
-    guestMachine({ control, phone }, memory) {
+    /** Never comes back unmissed between a page and the next list: nothing tells of that absence. */
+    guestMachine(world, memory) {
+      const { control, phone } = world;
+      const { count, at } = memory.pages;
+      const isPageOpen = pagesGiven(world) > count || phone.clock.elapsed - at < PAGE_CONFIRMED_MS;
       const { machines, remoteResolved } = phone.app.useMachinesStore.getState();
       const isMissed = remoteResolved && !machines.some(({ id }) => id === GUEST);
-      if (!memory.isGuestHere && !isMissed) return;
+      if (!memory.isGuestHere && !isMissed && isPageOpen) return;
       if (memory.isGuestHere) control.removeMachine(GUEST);
       else control.addMachine(HOME.userId, { id: GUEST });
       memory.isGuestHere = !memory.isGuestHere;
@@ -114,7 +133,10 @@ export const indexScenario = scenario<Memory>({
     }),
   },
 
-  always({ phone }, { deleted }) {
+  always(world, { deleted, pages }) {
+    const { phone } = world;
+    const count = pagesGiven(world);
+    if (count > pages.count) Object.assign(pages, { count, at: phone.clock.elapsed });
     const ids = phone.listed.map(({ id }) => id);
     expect(ids).toEqual([...new Set(ids)]);
     expect(ids.filter((id) => deleted.has(id))).toEqual([]);

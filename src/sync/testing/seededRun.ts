@@ -59,7 +59,7 @@ const mishaps = scenario({
 });
 
 const PAUSES_MS = [0, 0, 0, 50, 600, 3000, 20_000];
-const LONGEST_DELAY_MS = 4000;
+export const LONGEST_DELAY_MS = 4000;
 /** Longer than the slowest retry of the client. */
 const REST_MS = 330_000;
 
@@ -113,12 +113,10 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       phone.disturb = () => 'pass';
       phone.killAfter(Number.POSITIVE_INFINITY);
       if (!phone.isAlive) await phone.launch();
-      phone.setOnline(true);
-      phone.setActivity('active');
+      // Each report of the device starts a recovery, so there is none that the app doesn't need.
+      if (!phone.isOnline) phone.setOnline(true);
+      if (phone.activity !== 'active') phone.setActivity('active');
       control.setMachineOnline(HOME.machineId, true);
-      await phone.pass(30_000);
-      // A frame that a live socket has lost is noticed by nobody until the next recovery.
-      control.closeSockets(1006);
       await phone.pass(REST_MS);
       for (const side of sides) await side.settle();
       for (const side of sides) await side.atRest();

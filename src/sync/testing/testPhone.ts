@@ -38,6 +38,9 @@ export class TestPhone {
   /** What the client has written to its console. */
   readonly log: string[] = [];
   readonly clock: PhoneClock;
+  /** As last set. */
+  activity: AppActivity = 'active';
+  isOnline = true;
   /** Decides what becomes of each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
 
@@ -45,8 +48,6 @@ export class TestPhone {
   private readonly activities = createEventBus<AppActivity>('appState');
   private readonly networks = createEventBus<NetworkReport>('network');
   private readonly holds: (Passage & { until: Promise<void> })[] = [];
-  private activity: AppActivity = 'active';
-  private isOnline = true;
   private process = new PhoneProcess();
   private wire: PhoneWire | undefined;
   private sinceTick = 0;

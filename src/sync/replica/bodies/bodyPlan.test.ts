@@ -49,11 +49,16 @@ function planner() {
   };
 }
 
-it('pulls the open conversation, then those that want attention, then the latest', () => {
+it('pulls the open conversation, then what is unread, then the latest', () => {
+  const readTo = (lastReadAttentionCount: number) => ({
+    sessionId: '',
+    userId: '',
+    lastReadAttentionCount,
+  });
   const sessions = [
-    session('old'),
+    session('old', { attentionCount: 90, userState: readTo(90) }),
     session('latest', { lastVisibleEventAt: '2026-02-01T00:00:00Z' }),
-    session('attention', { attentionCount: 1 }),
+    session('attention', { attentionCount: 3, userState: readTo(2) }),
     session('open'),
   ];
   expect(planner()(survey({ sessions, openSessionId: 'open' }))).toEqual([

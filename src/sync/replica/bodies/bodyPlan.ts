@@ -2,12 +2,14 @@ import { backoff } from '@/model/async/backoff';
 import type { Machine } from '@/model/machine';
 import type { Session } from '@/model/session';
 import { toMs } from '@/model/time';
+import { countSessionUnreadVisibleMessages } from '@/model/unreadMessages';
 import type { PersonalSessionBodyState } from '@/storage/personalSessionBodyRows';
 import { canServeBodies } from './machineCapabilities';
 
 const RETRY = { baseMs: 5000, maxMs: 300_000 };
 
 export interface BodyReplicaRetry {
+  machineId: string;
   targetRevision: number;
   attempts: number;
   /** Epoch milliseconds. */
@@ -21,8 +23,9 @@ export interface BodyReplicaRetry {
  *               a higher revision               pull failed
  *    level ◀──────────────────────▶ behind ───────────────────▶ deferred 5 s, 10 s … 300 s
  *               pulled, streamed      ▲  ◀───────────────────     │
- *                                     │   time is up, or a        │
- *                                     │   still higher revision   │
+ *                                     │   time is up, a still     │
+ *                                     │   higher revision, or     │
+ *                                     │   the machine is back     │
  *                                     ▼                           │
  *                                out of reach ◀───────────────────┘ its failures are forgotten
  *                      (machine cannot serve, session not ready or deleted)
@@ -57,6 +60,7 @@ export type BodyPlanEvent =
   | { type: 'announced'; marks: readonly HighWatermark[] }
   | { type: 'pulled'; sessionId: string }
   | { type: 'pullFailed'; candidate: BodyReplicaCandidate }
+  | { type: 'machineBack'; machineId: string }
   | { type: 'passEnded' };
 
 export type BodyPlanEffect =
@@ -92,11 +96,21 @@ export function stepBodyPlan(plan: BodyPlan, event: BodyPlanEvent, now: number):
       const earlier = plan.retries.get(session.id);
       const failures = earlier?.targetRevision === targetRevision ? earlier.attempts : 0;
       const nextAttemptAt = now + backoff(failures, RETRY);
-      const retry = { targetRevision, attempts: failures + 1, nextAttemptAt };
+      const retry = {
+        machineId: session.machineId,
+        targetRevision,
+        attempts: failures + 1,
+        nextAttemptAt,
+      };
       return {
         plan: { ...plan, retries: new Map(plan.retries).set(session.id, retry) },
         effects: [],
       };
+    }
+
+    case 'machineBack': {
+      const others = [...plan.retries].filter(([, { machineId }]) => machineId !== event.machineId);
+      return { plan: { ...plan, retries: new Map(others) }, effects: [] };
     }
 
     case 'passEnded': {
@@ -131,9 +145,7 @@ function listCandidates(plan: BodyPlan, survey: BodySurvey, now: number): BodyPl
   const isOpen = ({ id }: Session) => Number(id === survey.openSessionId);
   candidates.sort(
     ({ session: a }, { session: b }) =>
-      isOpen(b) - isOpen(a) ||
-      (b.attentionCount ?? 0) - (a.attentionCount ?? 0) ||
-      activityOf(b) - activityOf(a),
+      isOpen(b) - isOpen(a) || unreadOf(b) - unreadOf(a) || activityOf(b) - activityOf(a),
   );
   return {
     plan: { ...plan, retries },
@@ -146,6 +158,8 @@ const isReady = (session: Session): session is Session & { bodyRevision: number 
   session.bodyStorageMode === 'machine_local' &&
   session.localReady === true &&
   Number.isInteger(session.bodyRevision);
+
+const unreadOf = (session: Session) => countSessionUnreadVisibleMessages({ session });
 
 const activityOf = (session: Session) =>
   toMs(session.lastVisibleEventAt ?? session.lastMessagePreviewAt ?? session.lastActivityAt);

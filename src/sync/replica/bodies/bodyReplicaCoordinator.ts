@@ -13,6 +13,7 @@ import { generateTraceId } from '@/model/traceId';
 import { type PersonalBodyDelta, PersonalBodyRevisionError } from '@/storage/bodyRevision';
 import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 import type { RelayManager } from '@/sync/relay/relayManager';
+import { RelayTimeoutError } from '@/sync/relay/relayRequests';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {
   type BodyPlanEvent,
@@ -55,6 +56,7 @@ const count = (name: string, amount?: number) =>
  */
 export class PersonalBodyReplicaSyncCoordinator {
   private plan = initialBodyPlan;
+  private reachable = new Set<string>();
   private readonly streams = new Map<string, OpenBodyStream>();
   /** Looking at a session's revision and writing on top of it is one step, for pages and streams. */
   private readonly sessionTurns = keyedQueue();
@@ -76,6 +78,7 @@ export class PersonalBodyReplicaSyncCoordinator {
   requestSync(): Promise<void> {
     // Not left to the run: a machine may go and come back, its stream dead, while a pull hangs.
     if (!this.loop.stopped) this.reconcileStreams(this.options.getMachines());
+    this.noteReachable();
     return this.loop.request();
   }
 
@@ -111,6 +114,15 @@ export class PersonalBodyReplicaSyncCoordinator {
     return candidates;
   }
 
+  private noteReachable(): void {
+    const isConnected = this.options.getRelayManager()?.getUserConnectionState() === 'connected';
+    const machines = isConnected ? this.options.getMachines().filter(canServeBodies) : [];
+    for (const { id } of machines) {
+      if (!this.reachable.has(id)) this.take({ type: 'machineBack', machineId: id });
+    }
+    this.reachable = new Set(machines.map(({ id }) => id));
+  }
+
   private async pass(): Promise<void> {
     const { accountId, store } = this.options;
     // At the start no machine is known yet, and the database has the first list to read.
@@ -134,15 +146,22 @@ export class PersonalBodyReplicaSyncCoordinator {
     });
     showPending(candidates.length);
 
+    // Each further session of a machine that has gone silent would hold a worker just as long.
+    const silent = new Set<string>();
     await this.loop.forEach(
       candidates,
       async (candidate) => {
+        if (silent.has(candidate.session.machineId)) {
+          this.take({ type: 'pullFailed', candidate });
+          return;
+        }
         await this.syncCandidate(candidate);
         count('sessions_completed');
         this.take({ type: 'pulled', sessionId: candidate.session.id });
       },
       (candidate, error) => {
         const { id: sessionId, machineId } = candidate.session;
+        if (error instanceof RelayTimeoutError) silent.add(machineId);
         if (!(error instanceof PersonalBodyRevisionError)) count('sessions_failed');
         reportPersonalBodyReplicaFailure('session_sync', { sessionId, machineId, error });
         this.take({ type: 'pullFailed', candidate });
@@ -206,6 +225,7 @@ export class PersonalBodyReplicaSyncCoordinator {
       appInstallationId: this.options.appInstallationId,
       getRelayManager: this.options.getRelayManager,
       onSubscribed: (marks) => {
+        this.take({ type: 'machineBack', machineId: machine.id });
         this.take({ type: 'announced', marks });
         void this.loop.request();
       },

@@ -8,7 +8,7 @@ import { db } from '@/storage/db';
 import { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 import { ChatOutboundReconciler } from '@/sync/outbound/chatOutboundReconciler';
 import { queryMessageStatus } from '@/sync/outbound/queryMessageStatus';
-import { getRelayManager } from '@/sync/relay/relayRegistry';
+import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
 import {
   buildPersonalBodyReplicaMachineSignal,
   subscribePersonalBodyReplicaTargetChange,
@@ -84,6 +84,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
 function whenWorthALook(wake: () => void): () => void {
   let machineSignal = buildPersonalBodyReplicaMachineSignal(useMachinesStore.getState().machines);
   let networkIsLost = false;
+  let wasConnected = false;
 
   const subscriptions = [
     subscribePersonalBodyReplicaTargetChange(wake),
@@ -91,6 +92,11 @@ function whenWorthALook(wake: () => void): () => void {
       const signal = buildPersonalBodyReplicaMachineSignal(machines);
       if (signal === machineSignal) return;
       machineSignal = signal;
+      wake();
+    }),
+    subscribeRelayConnectivity((snapshot) => {
+      if (wasConnected === (snapshot?.phase === 'connected')) return;
+      wasConnected = !wasConnected;
       wake();
     }),
     subscribeAppActivity((activity) => {

@@ -19,6 +19,8 @@ export interface RoomSyncWork {
   /** The list of rooms and the account's own join requests. */
   refreshInventory?: boolean;
   allRooms?: boolean;
+  /** Those whose summary names a message that their window knows nothing of. */
+  roomsBehind?: boolean;
   roomId?: string;
 }
 
@@ -95,9 +97,10 @@ export class RoomReplicaSyncCoordinator {
       }
     }
 
-    const rooms = (await store.getRoomSummaries(accountId))
-      .filter(({ id }) => requested.some((work) => work.allRooms || work.roomId === id))
-      .sort(byUrgency);
+    const rooms: RoomSummary[] = [];
+    for (const room of (await store.getRoomSummaries(accountId)).sort(byUrgency)) {
+      if (await this.isRequested(room, requested)) rooms.push(room);
+    }
     if (rooms.length === 0 || this.loop.stopped) return;
     setRuntimeGauge(PENDING_ROOMS, rooms.length);
     await this.loop.forEach(
@@ -109,6 +112,13 @@ export class RoomReplicaSyncCoordinator {
       (room, error) => this.takeRoomFailure(room.id, error),
     );
     await this.publishInventory();
+  }
+
+  private async isRequested(room: RoomSummary, requested: RoomSyncWork[]): Promise<boolean> {
+    if (requested.some((work) => work.allRooms || work.roomId === room.id)) return true;
+    if (!requested.some((work) => work.roomsBehind)) return false;
+    const window = await this.options.store.getRoomSyncState(this.options.accountId, room.id);
+    return compareRoomSequence(room.lastSequence, window?.serverLastSequence ?? '0') > 0;
   }
 
   private async takeRoomFailure(roomId: string, error: unknown): Promise<void> {

@@ -11,6 +11,7 @@ import {
   setRoomListSnapshot,
 } from '@/storage/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { everyLook } from '@/sync/relay/everyLook';
 import {
   FULL_ROOM_SYNC,
   RoomReplicaSyncCoordinator,
@@ -66,10 +67,14 @@ function replicateRooms(accountId: string): () => void {
   }
 
   const unsubscribe = subscribeRoomEvents(takeEvent);
+  const stopLooking = everyLook(() =>
+    coordinator.requestSync({ refreshInventory: true, roomsBehind: true }),
+  );
   void showStoredRoomsAndSync();
   return () => {
     ended = true;
     unsubscribe();
+    stopLooking();
     coordinator.stop();
   };
 }

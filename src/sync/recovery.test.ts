@@ -1,0 +1,170 @@
+import { expect, test } from 'vitest';
+import type { Session } from '@/model/session';
+import type { Fate, Passage } from '@/sync/testing/phoneWire';
+import { startWorld, type World } from '@/sync/testing/startWorld';
+import { HOME } from '../../local-service/server';
+
+const { userId, machineId } = HOME;
+
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  const { control, phone } = world;
+  for (let index = 0; index < 105; index += 1) {
+    control.addSession({ ...HOME, workDir: 'project', id: `old${index}` });
+  }
+  world.addSession('chat');
+  control.addRoom(userId, { id: 'room', name: 'Plans' });
+  control.addRoomMessage('room', 'Ben', 'Hello');
+  await phone.signIn();
+  await phone.pass(2000);
+  return world;
+}
+
+/** Something new in everything that the phone mirrors. */
+function changeElsewhere({ control, addSession }: World, round: number): void {
+  control.changeSession('old0', { title: `${round}` });
+  control.changeUserState('old1', { pinned: round % 2 === 0 });
+  control.setActivity('old2', { runId: `run${round}`, runPhase: 'thinking' });
+  control.addMessage('chat', { id: `said${round}`, ts: Date.now(), payload: 'More' });
+  control.addRoomMessage('room', 'Ben', `${round}`);
+  control.reinstallMachine(machineId);
+  addSession(`new${round}`);
+  if (control.session(`new${round - 1}`)) control.deleteSession(`new${round - 1}`);
+}
+
+async function expectCurrent({ control, phone }: World, after: string): Promise<void> {
+  const { app } = phone;
+  const summary = (sessions: Session[]) =>
+    sessions
+      .map(({ id, indexRevision, activity, userState }) =>
+        [id, indexRevision, activity?.runId, !!userState?.pinnedAt, userState?.lastReadAt].join(),
+      )
+      .sort();
+  const bodies = (sessions: Session[]) =>
+    sessions.map(({ id, bodyRevision }) => `${id} ${bodyRevision}`).sort();
+  const truth = control.sessions(userId);
+  // Only a machine's followers hear this.
+  control.sendEvent({ machineId }, 'machine.agents', {
+    machineId,
+    agents: [{ type: `custom:${phone.clock.elapsed}` }],
+  });
+  await phone.idle();
+  const held = await app.db.getRoomMessages(userId, 'room');
+  expect(
+    {
+      sessions: summary(await app.db.getSessionSyncTargets()),
+      bodies: bodies(phone.listed),
+      machines: app.useMachinesStore.getState().machines,
+      projects: app.useProjectsStore.getState().projects.length,
+      roomMessages: held.map(({ id }) => id),
+      unsettled: app.getChatOutboundSessionIds(userId),
+    },
+    after,
+  ).toMatchObject({
+    sessions: summary(truth),
+    bodies: bodies(truth.filter(({ localReady }) => localReady)),
+    machines: [{ online: true, agentList: [`custom:${phone.clock.elapsed}`] }],
+    projects: 1,
+    roomMessages: control.roomMessages('room').map(({ id }) => id),
+    unsettled: [],
+  });
+}
+
+const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
+  async 'the first sign-in'({ phone }) {
+    await phone.signOut();
+    await phone.signIn();
+  },
+  async 'a start'(world, round) {
+    world.phone.kill();
+    changeElsewhere(world, round);
+    await world.phone.launch();
+  },
+  'changes elsewhere': changeElsewhere,
+  'a broken socket'(world, round) {
+    world.control.closeSockets(1006);
+    changeElsewhere(world, round);
+  },
+  'an expired token'(world, round) {
+    world.control.expireAccessTokens();
+    world.control.closeSockets(4001);
+    changeElsewhere(world, round);
+  },
+  'a restart of the machine'({ control }, round) {
+    control.setMachineOnline(machineId, false);
+    control.addMessage('chat', { id: `said${round}`, ts: Date.now(), payload: 'More' });
+    control.setMachineOnline(machineId, true);
+  },
+  'a read mark': ({ phone }, round) =>
+    void phone.engine
+      .markSessionRead('chat', new Date(Date.now() + round * 1000).toISOString())
+      .catch(() => {}),
+  'a message'({ phone, control }, round) {
+    control.scriptReply(machineId, []);
+    void phone.app.createSender(HOME).send('chat', { id: `user-${round}`, content: 'Go' });
+  },
+};
+
+/** A call fails on its way out, or is carried out and never answered; a frame is lost. */
+const faultOf = ({ kind }: Passage): Fate => (kind === 'answer' ? new Promise(() => {}) : 'drop');
+
+test.each(Object.entries(OCCASIONS))(
+  'is current a minute after %s, whichever request, answer or frame of it fails',
+  { timeout: 120_000 },
+  async (_, happen) => {
+    const world = await start();
+    const { phone } = world;
+    const tried = new Set<string>();
+    for (let round = 0, isDone = false; !isDone; round += 1) {
+      const seen: string[] = [];
+      let failed = '';
+      phone.disturb = (passage) => {
+        const what = `${passage.kind} ${passage.name}`;
+        seen.push(what);
+        const which = `${what} #${seen.filter((earlier) => earlier === what).length}`;
+        if (failed || tried.has(which)) return 'pass';
+        failed = which;
+        tried.add(which);
+        return faultOf(passage);
+      };
+      await happen(world, round);
+      await phone.pass(2000);
+      phone.disturb = () => 'pass';
+      await phone.pass(58_000);
+      await expectCurrent(world, failed);
+      isDone = !failed;
+    }
+    expect(tried.size).toBeGreaterThan(1);
+  },
+);
+
+test.each<[string, string, (world: World) => Promise<unknown[]>, number]>([
+  [
+    'sessions',
+    '/sessions?limit=100&before',
+    ({ phone }) => phone.app.db.getSessionSyncTargets(),
+    106,
+  ],
+  [
+    'a room',
+    '/rooms/room/messages',
+    ({ phone }) => phone.app.db.getRoomMessages(userId, 'room'),
+    1,
+  ],
+])('loses no page of %s, wherever in its storing the app dies', async (_, url, stored, count) => {
+  const world = await start();
+  const { phone } = world;
+  let steps = 0;
+  phone.disturb = (passage) => {
+    if (passage.kind === 'answer' && passage.url?.startsWith(url)) phone.killAfter(steps);
+    return 'pass';
+  };
+  await phone.app.db.clearAll();
+  do {
+    steps += 2;
+    await phone.launch();
+    await phone.idle();
+  } while (!phone.isAlive);
+  expect(steps).toBeGreaterThan(10);
+  expect(await stored(world)).toHaveLength(count);
+});
