@@ -131,7 +131,7 @@ test.each([
 test.each([
   {
     code: 'pair:abc',
-    question: 'Add machine',
+    question: 'Connect this computer?',
     grant: [CLAIM, { pairToken: 'abc' }],
     success: 'Machine paired successfully',
   },

@@ -57,8 +57,8 @@ export function createScanVisit(host: ScanHost) {
   /** The codes that failed or were declined, and when the camera last saw one of them. */
   const held = { texts: new Set<string>(), seenAt: 0 };
 
-  const ask = async (title: string, message: string, confirmLabel: string) =>
-    !hasLeft && host.confirm({ title, message, confirmLabel, cancelLabel: t('cancel') });
+  const ask = async (title: string, message: string, yes = t('room_browser_approve_action')) =>
+    !hasLeft && host.confirm({ title, message, confirmLabel: yes, cancelLabel: t('cancel') });
 
   async function pair(token: string): Promise<void> {
     const accountId = useAuthStore.getState().user?.id;
@@ -71,20 +71,24 @@ export function createScanVisit(host: ScanHost) {
 
   /** False when the person said no. Nobody can tell a code by its look, so each is asked about. */
   async function grant(request: Request): Promise<boolean> {
-    const logIn = t('room_browser_approve_action');
-    const warning = t('scan_login_approve_body');
     if (request.kind === 'roomAccess') {
       const { roomName: name } = await previewRoomAccess(request.roomId, request.token);
       const title = t('room_browser_approve_title', { name });
-      if (!(await ask(title, t('room_browser_approve_body'), logIn))) return false;
+      if (!(await ask(title, t('room_browser_approve_body')))) return false;
       await confirmRoomAccess(request.roomId, request.token);
     } else if (request.kind === 'login') {
-      if (!(await ask(t('scan_login_approve_title'), warning, logIn))) return false;
+      if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
       await confirmQrLogin(request.token);
     } else {
       // A claim may sign a computer in as well, and any stray text passes for a pairing code.
-      const isNew = request.token !== approvedToken;
-      if (isNew && !(await ask(t('add_machine'), warning, t('confirm_add_machine')))) return false;
+      const isApproved =
+        request.token === approvedToken ||
+        (await ask(
+          t('scan_pair_approve_title'),
+          t('scan_pair_approve_body'),
+          t('confirm_add_machine'),
+        ));
+      if (!isApproved) return false;
       approvedToken = request.token;
       await pair(request.token);
     }

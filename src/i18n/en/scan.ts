@@ -13,6 +13,9 @@ export const scan = {
   camera_permission_message: 'Please allow camera access to scan QR codes',
 
   // What a code asks for
+  scan_pair_approve_title: 'Connect this computer?',
+  scan_pair_approve_body:
+    'What was scanned is sent as a pairing code. The computer that shows it may get full access to your account. Continue only if you started this yourself.',
   scan_login_approve_title: 'Log in on another device?',
   scan_login_approve_body:
     'The device that shows this code gets full access to your account and your machines. Continue only if you started this sign-in yourself.',

@@ -14,6 +14,9 @@ export const scan = {
   camera_permission_message: '请允许使用相机，以扫描二维码',
 
   // What a code asks for
+  scan_pair_approve_title: '连接这台电脑？',
+  scan_pair_approve_body:
+    '扫描到的内容将作为配对码发送。显示它的电脑可能获得你账号的全部权限，请只确认你自己发起的连接。',
   scan_login_approve_title: '在另一台设备上登录？',
   scan_login_approve_body: '显示这个二维码的设备将能完全访问你的账号和机器。请只确认你发起的登录。',
   scan_result_login: '确认在新设备上登录',
