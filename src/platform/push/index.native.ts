@@ -1,6 +1,6 @@
 import * as Notifications from 'expo-notifications';
 import JPushModule from 'jpush-react-native';
-import { NativeModules } from 'react-native';
+import { NativeModules, Platform } from 'react-native';
 import type { JPush, OpenedNotification, SystemPush } from './types';
 
 function readResponse({ notification }: Notifications.NotificationResponse): OpenedNotification {
@@ -68,5 +68,6 @@ const linkedJPush: JPush = {
   },
 };
 
-/** Null in a build without JPush's native half. */
-export const jpush: JPush | null = NativeModules.JPushModule ? linkedJPush : null;
+/** For Android only: package.json keeps its native half out of the iOS build. */
+export const jpush: JPush | null =
+  Platform.OS === 'android' && NativeModules.JPushModule ? linkedJPush : null;
