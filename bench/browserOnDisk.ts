@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { onTestFinished } from 'vitest';
-import { bundle, chromiumPath } from '../e2e/app';
+import { chromiumPath } from '../e2e/app';
 import { serveFolder } from '../e2e/serveFolder';
+import { bundleOf } from '../e2e/stage';
 
 export function temporaryDirectory(): string {
   const directory = mkdtempSync(join(tmpdir(), 'bench-'));
@@ -14,7 +15,7 @@ export function temporaryDirectory(): string {
 
 /** With a profile on disk: without one the browser only imitates files, and writes 15 times slower. */
 export async function browserOnDisk() {
-  const server = await serveFolder(bundle);
+  const server = await serveFolder(bundleOf('phone'));
   const browser = await chromium.launchPersistentContext(temporaryDirectory(), {
     executablePath: chromiumPath,
   });

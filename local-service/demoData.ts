@@ -76,6 +76,8 @@ function tool(name: string, command: string, result: string): SeedMessage {
 }
 
 interface Talk {
+  /** The same at every start, like those of the rooms, so that an address can name it. */
+  id: string;
   title: string;
   project: string;
   minutesAgo: number;
@@ -86,6 +88,7 @@ interface Talk {
 
 const TALKS: Talk[] = [
   {
+    id: 'sess_login',
     title: '登录页的表单校验',
     project: 'atlas-web',
     minutesAgo: 12,
@@ -101,6 +104,7 @@ const TALKS: Talk[] = [
     ],
   },
   {
+    id: 'sess_checkout',
     title: 'Flaky checkout test',
     project: 'atlas-web',
     minutesAgo: 95,
@@ -117,6 +121,7 @@ const TALKS: Talk[] = [
     ],
   },
   {
+    id: 'sess_signups',
     title: 'Sign-ups per week',
     project: 'atlas-web',
     minutesAgo: 60 * 26,
@@ -129,6 +134,7 @@ const TALKS: Talk[] = [
     ],
   },
   {
+    id: 'sess_booking',
     title: '同一时段重复预约',
     project: '餐厅预约',
     minutesAgo: 180,
@@ -147,6 +153,7 @@ const TALKS: Talk[] = [
     ],
   },
   {
+    id: 'sess_report',
     title: '整理本周周报',
     project: '餐厅预约',
     minutesAgo: 60 * 50,
@@ -159,6 +166,7 @@ const TALKS: Talk[] = [
     ],
   },
   {
+    id: 'sess_hangzhou',
     title: 'A weekend in Hangzhou',
     project: 'notes',
     minutesAgo: 60 * 75,
@@ -181,7 +189,8 @@ export async function addDemoData(
 ): Promise<void> {
   if (withFiles) await writeDemoFiles(folder);
   const userId = account.user.id;
-  for (const { title, project, minutesAgo, agentType, extra, messages } of [...TALKS].reverse()) {
+  for (const talk of [...TALKS].reverse()) {
+    const { id, title, project, minutesAgo, agentType, extra, messages } = talk;
     const end = Date.now() - minutesAgo * 60_000;
     const timed = messages.map((message, index) => ({
       ...message,
@@ -190,6 +199,7 @@ export async function addDemoData(
     const createdAt = new Date(timed[0]?.ts ?? end).toISOString();
     state.addSession(
       {
+        id,
         userId,
         machineId,
         workDir: withFiles ? project : '.',
@@ -240,7 +250,11 @@ function addRooms(
   const helper = newAgent('代码助手', '回答代码问题，帮忙看提交', 'claude');
   newAgent('Release writer', 'Turns the commits of a week into release notes', 'codex');
 
-  const product = rooms.create(me, { name: '产品讨论', description: '每天的进展和决定' });
+  const product = rooms.create(me, {
+    id: 'room_product',
+    name: '产品讨论',
+    description: '每天的进展和决定',
+  });
   const inProduct = [rooms.addPerson(product, nuo), rooms.addPerson(product, yian)];
   const session = agents.assign(me.id, helper.id, 'demo');
   rooms.bindAgent(me, helper, { roomId: product.id, kivoSessionId: session.id });
@@ -254,7 +268,7 @@ function addRooms(
     rooms.markRead(me.id, product, product.lastSequence);
   }
 
-  const hike = rooms.create(maya, { name: 'Sunday hike' });
+  const hike = rooms.create(maya, { id: 'room_hike', name: 'Sunday hike' });
   rooms.addPerson(hike, me);
   const [guide] = hike.members;
   if (guide) {
@@ -262,6 +276,6 @@ function addRooms(
     rooms.post(hike, guide, 'Bring water, there is no shop on the way.', ago(24));
   }
 
-  const review = rooms.create(me, { name: '发布评审', joinPolicy: 'approval' });
+  const review = rooms.create(me, { id: 'room_review', name: '发布评审', joinPolicy: 'approval' });
   rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
 }

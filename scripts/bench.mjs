@@ -1,9 +1,9 @@
 import { bundleWeb } from './bundle.mjs';
 import { ensureChromium } from './lib/chromium.mjs';
 import { ensurePackages } from './lib/install.mjs';
-import { bin, quietEnv, run } from './lib/run.mjs';
+import { bin, main, quietEnv, run } from './lib/run.mjs';
 
-try {
+await main(async () => {
   await ensurePackages();
   const chromium = await ensureChromium();
   console.log('Building the app …');
@@ -14,7 +14,4 @@ try {
     ['run', '--config', 'bench/vitest.config.mts', ...process.argv.slice(2)],
     { env: { ...quietEnv, CHROMIUM_PATH: chromium } },
   );
-} catch (error) {
-  console.error(error.message);
-  process.exitCode = 1;
-}
+});

@@ -1,29 +1,64 @@
-import { bin, quietEnv, run } from './lib/run.mjs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { fingerprint } from './lib/fingerprint.mjs';
+import { bin, main, quietEnv, root, run } from './lib/run.mjs';
+import { surfaceNamed } from './lib/surfaces.mjs';
 
-/** Every surface that has screens of its own. */
-export const surfaces = ['phone'];
+const webEnv = (surface) => ({
+  ...quietEnv,
+  EXPO_PUBLIC_SURFACE: surface,
+  EXPO_PUBLIC_WORKBENCH: '1',
+  // The journeys serve a challenge of their own in the vendor's place.
+  EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
+  // Nor do they ask the public registry anything.
+  EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
+});
+
+/** Stands for everything that goes into a web bundle: sources, packages and settings. */
+function sourcesOf(surface) {
+  const inputs = [
+    ...['src', 'assets', 'public', 'scripts/lib/chatPageBundle.mjs'],
+    'node_modules/.package-lock.json',
+    ...readdirSync(root).filter((name) => /^\.env|\.(json|config\.[jt]s)$/.test(name)),
+  ];
+  const files = fingerprint(
+    inputs.map((path) => root + path),
+    /\.test\.tsx?$|\.generated\.js/,
+  );
+  const settings = Object.entries(webEnv(surface)).filter(([name]) => /^EXPO_PUBLIC_/.test(name));
+  return JSON.stringify([files, settings.sort()]);
+}
+
+export function isBundleFresh(surface) {
+  const mark = `${root}dist/${surface}/.sources`;
+  return existsSync(mark) && readFileSync(mark, 'utf8') === sourcesOf(surface);
+}
 
 /** The app of one surface as a folder of files, with the workbench that the journeys use. */
-export const bundleWeb = (surface) =>
-  run(bin('expo'), ['export', '--platform', 'web', '--output-dir', `dist/${surface}`], {
-    env: {
-      ...quietEnv,
-      EXPO_PUBLIC_SURFACE: surface,
-      EXPO_PUBLIC_WORKBENCH: '1',
-      // The journeys serve a challenge of their own in the vendor's place.
-      EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
-      // Nor do they ask the public registry anything.
-      EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
-    },
-    quiet: true,
-  });
+export async function bundleWeb(surface) {
+  // Taken first: an edit during the build leaves the bundle stale.
+  const sources = sourcesOf(surface);
+  const folder = `${root}dist/${surface}`;
+  // Another command may be serving the folder, or building it too.
+  const draft = `${folder}.${process.pid}`;
+  try {
+    await run(bin('expo'), ['export', '--platform', 'web', '--output-dir', draft], {
+      env: webEnv(surface),
+      quiet: true,
+    });
+    writeFileSync(`${draft}/.sources`, sources);
+    rmSync(folder, { recursive: true, force: true });
+    renameSync(draft, folder);
+  } finally {
+    rmSync(draft, { recursive: true, force: true });
+  }
+}
 
 /** Proves that the phone's own modules resolve; the app itself is built by the phone's tools. */
-export const bundleAndroid = () =>
+export const bundleNative = (platform) =>
   run(
     bin('expo'),
-    ['export', '--platform', 'android', '--no-bytecode', '--output-dir', 'dist/android'],
+    ['export', '--platform', platform, '--no-bytecode', '--output-dir', `dist/${platform}`],
     { quiet: true },
   );
 
-if (process.argv[1]?.endsWith('bundle.mjs')) await bundleWeb(process.argv[2] ?? 'phone');
+if (process.argv[1]?.endsWith('bundle.mjs')) main(() => bundleWeb(surfaceNamed(process.argv[2])));

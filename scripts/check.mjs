@@ -1,17 +1,13 @@
-import { bin, run } from './lib/run.mjs';
+import { bin, main, run } from './lib/run.mjs';
 
-/** Types and lint side by side. */
+/** Types and lint side by side; the complaints of both are told. */
 export async function check() {
   const results = await Promise.allSettled([
     run(bin('tsc'), ['--noEmit'], { quiet: true }),
     run(bin('biome'), ['check', '--error-on-warnings'], { quiet: true }),
   ]);
-  const failed = results.find((result) => result.status === 'rejected');
-  if (failed) throw failed.reason;
+  const complaints = results.flatMap(({ reason }) => reason?.message ?? []);
+  if (complaints.length > 0) throw new Error(complaints.join('\n\n'));
 }
 
-if (process.argv[1]?.endsWith('check.mjs'))
-  check().catch((error) => {
-    console.error(error.message);
-    process.exitCode = 1;
-  });
+if (process.argv[1]?.endsWith('check.mjs')) main(check);

@@ -1,7 +1,8 @@
-import { spawn } from 'node:child_process';
 import { createServer } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
 import { ensurePackages } from './lib/install.mjs';
-import { bin, quietEnv, root } from './lib/run.mjs';
+import { bin, endAll, isEnding, launch, main, quietEnv } from './lib/run.mjs';
+import { surfaceNamed } from './lib/surfaces.mjs';
 
 /** The wanted port, or the next free one after it. */
 async function freePort(wanted) {
@@ -16,78 +17,59 @@ async function freePort(wanted) {
   throw new Error(`No free port from ${wanted} on.`);
 }
 
-await ensurePackages();
+/** Service and bundler end together. */
+const keep = (command, args, options) =>
+  launch(command, args, options).on('exit', (code) => endAll(code ?? 1));
 
-const servicePort = await freePort(4310);
-const appPort = await freePort(8081);
-const serviceUrl = `http://localhost:${servicePort}`;
-const appUrl = `http://localhost:${appPort}`;
-
-const children = [];
-let ending = false;
-
-function end(code) {
-  if (ending) return;
-  ending = true;
-  for (const child of children) {
-    try {
-      process.kill(-child.pid, 'SIGTERM');
-    } catch {
-      // It has ended by itself.
-    }
-  }
-  process.exitCode = code;
-}
-
-function start(command, args, options = {}) {
-  // A group of its own: ending the command ends what it has started, too.
-  const child = spawn(command, args, { cwd: root, detached: true, ...options });
-  child.on('exit', (code) => end(code ?? 0));
-  children.push(child);
-  return child;
-}
-
-process.on('SIGINT', () => end(0));
-process.on('SIGTERM', () => end(0));
-
-start(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort)], {
-  stdio: ['ignore', 'ignore', 'inherit'],
-});
-const app = start(bin('expo'), ['start', '--web', '--port', String(appPort)], {
-  env: {
-    ...quietEnv,
-    EXPO_PUBLIC_SERVER_URL: serviceUrl,
-    EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
-    EXPO_PUBLIC_WORKBENCH: '1',
-    BROWSER: 'none',
-    CI: '',
-  },
-  stdio: ['ignore', 'pipe', 'pipe'],
-});
-// The bundler talks a lot and repeats the page's console; only its complaints are worth showing.
-app.stdout.on('data', (data) => /ERROR|WARN|failed/.test(data) && process.stdout.write(data));
-app.stderr.on('data', (data) => !/^\S*Skipping /.test(data) && process.stderr.write(data));
-
-// The bundler builds the app on the first request: ask for it now, so that the page opens at once.
-const waitForApp = async () => {
-  for (;;) {
-    if (ending) return false;
+/** The bundler builds the app on the first request: ask for it now, so that the page opens at once. */
+async function waitForApp(appUrl) {
+  while (!isEnding()) {
     const page = await fetch(appUrl).catch(() => null);
     const script = page?.ok && /<script src="([^"]+)"/.exec(await page.text())?.[1];
     if (script) {
       const bundle = await fetch(new URL(script.replaceAll('&amp;', '&'), appUrl));
       await bundle.arrayBuffer();
-      return true;
+      return;
     }
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await pause(300);
   }
-};
+}
 
-console.log('Building the app …');
-if (await waitForApp())
+await main(async () => {
+  const surface = surfaceNamed(process.argv[2]);
+  await ensurePackages();
+
+  const servicePort = await freePort(4310);
+  const appPort = await freePort(8081);
+  const serviceUrl = `http://localhost:${servicePort}`;
+  const appUrl = `http://localhost:${appPort}`;
+
+  keep(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort)], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
+  const app = keep(bin('expo'), ['start', '--web', '--port', String(appPort)], {
+    env: {
+      ...quietEnv,
+      EXPO_PUBLIC_SURFACE: surface,
+      EXPO_PUBLIC_SERVER_URL: serviceUrl,
+      EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
+      EXPO_PUBLIC_WORKBENCH: '1',
+      BROWSER: 'none',
+      CI: '',
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  // The bundler talks a lot and repeats the page's console; only its complaints are worth showing.
+  app.stdout.on('data', (data) => /ERROR|WARN|failed/.test(data) && process.stdout.write(data));
+  app.stderr.on('data', (data) => !/^\S*Skipping /.test(data) && process.stderr.write(data));
+
+  console.log(`Building the ${surface} surface …`);
+  await waitForApp(appUrl);
+  if (isEnding()) return;
   console.log(`
   Vantorel runs at   ${appUrl}
   Sign in with       13800138000, any code of six digits
 
-  A phone's width suits it best. Ctrl-C ends it.
+  ${surface === 'phone' ? "A phone's width suits it best. " : ''}Ctrl-C ends it.
 `);
+});

@@ -1,5 +1,5 @@
 import { stripVTControlCharacters } from 'node:util';
-import { bundleAndroid, bundleWeb, surfaces } from './bundle.mjs';
+import { bundleNative, bundleWeb } from './bundle.mjs';
 import { check } from './check.mjs';
 import { ensureChromium } from './lib/chromium.mjs';
 import { ensurePackages } from './lib/install.mjs';
@@ -27,8 +27,8 @@ try {
   await ensurePackages();
   await step('types and lint', check);
   await step('unit and client tests', () => vitest('vitest.config.mts'));
-  for (const surface of surfaces) await step(`web bundle: ${surface}`, () => bundleWeb(surface));
-  await step('Android bundle', bundleAndroid);
+  for (const surface of ['phone']) await step(`web bundle: ${surface}`, () => bundleWeb(surface));
+  await step('Android bundle', () => bundleNative('android'));
 
   const env = { ...quietEnv, CHROMIUM_PATH: await ensureChromium() };
   await step('browser journeys', () => vitest('e2e/vitest.config.mts', env));

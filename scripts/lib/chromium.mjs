@@ -11,30 +11,42 @@ export function findChromium() {
   return null;
 }
 
-/** Installs Debian's Chromium where it is missing and we may. */
-export async function ensureChromium() {
-  const found = findChromium();
-  if (found) return found;
-  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-    console.log('Installing Chromium …');
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    const install = () =>
-      run(
-        'apt-get',
-        ['install', '-y', '-q', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'],
-        {
-          env,
-          quiet: true,
-        },
-      );
-    await install().catch(async () => {
-      await run('apt-get', ['update', '-q'], { env, quiet: true });
-      await install();
-    });
-    const installed = findChromium();
-    if (installed) return installed;
+const mayInstall = () => process.getuid?.() === 0 && existsSync('/usr/bin/apt-get');
+
+async function install(packages) {
+  console.log(`Installing ${packages.join(', ')} …`);
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const apt = (...args) => run('apt-get', ['-q', ...args], { env, quiet: true });
+  const attempt = () => apt('install', '-y', '--no-install-recommends', ...packages);
+  await attempt().catch(() => apt('update').then(attempt));
+}
+
+/** Debian's package, and what the system is asked to learn whether any font does its job. */
+const fonts = [
+  ['fonts-noto-cjk', ':lang=zh-cn'],
+  ['fonts-noto-color-emoji', ':color=true:charset=1f600'],
+];
+
+/** Without them Chinese and emoji are drawn as boxes, which spoils pictures and fails no test. */
+async function ensureFonts() {
+  const lacking = [];
+  for (const [name, pattern] of fonts) {
+    // A system without this command brings its own fonts.
+    const found = await run('fc-list', [pattern], { quiet: true }).catch(() => null);
+    if (found?.trim() === '') lacking.push(name);
   }
-  throw new Error(
-    'The browser journeys need Chromium: install it, or name an installed one in CHROMIUM_PATH.',
-  );
+  if (lacking.length === 0) return;
+  const warn = () =>
+    console.warn(`Some characters will show as boxes: ${lacking.join(', ')} would draw them.`);
+  if (mayInstall()) await install(lacking).catch(warn);
+  else warn();
+}
+
+/** Gives the browser's path. Installs Debian's Chromium and fonts where they are missing and we may. */
+export async function ensureChromium() {
+  if (!findChromium() && mayInstall()) await install(['chromium']);
+  const found = findChromium();
+  if (!found) throw new Error('This needs Chromium: install it, or name it in CHROMIUM_PATH.');
+  await ensureFonts();
+  return found;
 }

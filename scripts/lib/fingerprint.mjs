@@ -1,0 +1,16 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** Changes when one of these files, or any below these folders, comes, goes or changes. */
+export function fingerprint(paths, leftOut) {
+  const hash = createHash('sha256');
+  const add = (path) => {
+    const found = !leftOut.test(path) && statSync(path, { throwIfNoEntry: false });
+    if (!found) return;
+    if (found.isDirectory()) for (const name of readdirSync(path).sort()) add(join(path, name));
+    else hash.update(`${path}\0${found.size}\0`).update(readFileSync(path));
+  };
+  for (const path of paths) add(path);
+  return hash.digest('hex');
+}

@@ -1,0 +1,53 @@
+import { surfaces } from './surfaces.mjs';
+
+export const usage = `npm run screenshots <route> … [word] …
+
+  /profile /chat/sess_login   routes of the demo account (its ids: local-service/demoData.ts)
+  zh en   light dark          languages and themes; "all" stands for the four
+  ${surfaces.join(' ')}       surfaces
+  360x640                     sizes of the window
+  signed-out
+  press=<test id or text>     pressed before the picture is taken, in turn
+
+Several words of a kind give a picture each. Without any word: the pictures of the README.`;
+
+const kinds = [
+  ['path', (word) => word.startsWith('/'), '/'],
+  ['surface', (word) => surfaces.includes(word), 'phone'],
+  ['size', (word) => /^[1-9]\d*x[1-9]\d*$/.test(word), undefined],
+  ['language', (word) => word === 'zh' || word === 'en', 'zh'],
+  ['theme', (word) => word === 'light' || word === 'dark', 'light'],
+];
+
+const isPress = (word) => word.startsWith('press=');
+
+/** One shot for each combination that the words after the command name. */
+export function shotsOf(given) {
+  const words = given.flatMap((word) => (word === 'all' ? ['zh', 'en', 'light', 'dark'] : word));
+  const unknown = words.find(
+    (word) => word !== 'signed-out' && !isPress(word) && !kinds.some(([, is]) => is(word)),
+  );
+  if (unknown !== undefined) throw new Error(`"${unknown}" is none of these:\n\n${usage}`);
+
+  const presses = words.filter(isPress).map((word) => word.slice('press='.length));
+  let shots = [{ signedIn: !words.includes('signed-out'), presses }];
+  for (const [kind, is, otherwise] of kinds) {
+    const named = [...new Set(words.filter(is))];
+    const values = named.length > 0 ? named : [otherwise];
+    shots = shots.flatMap((shot) => values.map((value) => ({ ...shot, [kind]: value })));
+  }
+  return shots.map(({ size, ...shot }) => {
+    const [width, height] = size?.split('x').map(Number) ?? [];
+    const scene = [shot.path === '/' ? 'home' : shot.path, ...presses, !shot.signedIn && 'out'];
+    const looks = [shot.surface, size, shot.language, shot.theme];
+    return { ...shot, width, height, name: `${slug(scene)}.${slug(looks)}` };
+  });
+}
+
+const slug = (parts) =>
+  parts
+    .filter(Boolean)
+    .join(' ')
+    .match(/[\p{L}\p{N}_]+/gu)
+    ?.join('-')
+    .slice(0, 80);

@@ -1,0 +1,91 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { openStage } from '../e2e/stage.ts';
+import { takePicture } from '../e2e/takePicture.ts';
+import { bundleWeb, isBundleFresh } from './bundle.mjs';
+import { ensureChromium } from './lib/chromium.mjs';
+import { main, root } from './lib/run.mjs';
+import { shotsOf, usage } from './lib/shots.mjs';
+
+/** The README's pictures, in the words of the command. */
+const readmePictures = {
+  'sign-in': '/login signed-out en',
+  conversation: '/workbench/chat?bare=1&recording=short en',
+  'conversation-dark': '/workbench/chat?bare=1&recording=languages zh dark',
+};
+
+/** Pages open at one time. */
+const AT_ONCE = 4;
+
+function shotsAskedFor(words) {
+  if (words.length > 0) {
+    return shotsOf(words).map((shot) => ({ ...shot, file: `dist/screenshots/${shot.name}.png` }));
+  }
+  return Object.entries(readmePictures).map(([name, line]) => ({
+    ...shotsOf(line.split(' '))[0],
+    file: `pictures/${name}.webp`,
+    type: 'webp',
+  }));
+}
+
+function save(file, picture, notes = []) {
+  mkdirSync(dirname(root + file), { recursive: true });
+  writeFileSync(root + file, picture);
+  console.log([root + file, ...notes].join('\n  '));
+}
+
+/** Several pictures side by side, to be taken in at one look. */
+async function sheetOf(pictures, { browser }) {
+  const page = await browser.newPage({ viewport: { width: 1640, height: 100 } });
+  const images = pictures.map(
+    (picture) => `<img srcset="data:image/png;base64,${picture.toString('base64')} 2x">`,
+  );
+  await page.setContent(
+    `<body style="margin:0;padding:16px;background:gray;width:fit-content;
+      display:flex;flex-wrap:wrap;align-items:start;gap:16px">${images.join('')}`,
+  );
+  return page.locator('body').screenshot();
+}
+
+async function shoot(shots, stage) {
+  const pictures = [];
+  for (let first = 0; first < shots.length; first += AT_ONCE) {
+    const batch = shots.slice(first, first + AT_ONCE);
+    // All of them end before a failure is told: none is still opening when the stage closes.
+    const results = await Promise.allSettled(
+      batch.map((shot) => takePicture(stage, { ...shot, scale: 2 })),
+    );
+    await stage.closeApps();
+    for (const [index, { value, reason }] of results.entries()) {
+      if (!value) throw reason;
+      save(batch[index].file, value.picture, value.notes);
+      pictures.push(value.picture);
+    }
+  }
+  return pictures;
+}
+
+await main(async () => {
+  const words = process.argv.slice(2);
+  if (/^(--)?help$/.test(words[0])) return console.log(usage);
+  const shots = shotsAskedFor(words);
+  const chromium = await ensureChromium();
+
+  for (const surface of new Set(shots.map((shot) => shot.surface))) {
+    if (!isBundleFresh(surface)) {
+      console.log(`Building the ${surface} surface …`);
+      await bundleWeb(surface);
+    }
+    const stage = await openStage(surface, chromium);
+    try {
+      const own = shots.filter((shot) => shot.surface === surface);
+      const pictures = await shoot(own, stage);
+      if (words.length > 0 && own.length > 1) {
+        const file = `dist/screenshots/${own[0].name.split('.')[0]}.${surface}-together.png`;
+        save(file, await sheetOf(pictures, stage));
+      }
+    } finally {
+      await stage.close();
+    }
+  }
+});
