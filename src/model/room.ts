@@ -1,4 +1,5 @@
 import type { ProfileAvatar } from '@/model/authUser';
+import type { ReadList } from '@/model/read/answers';
 
 /**
  * A room sequence number: a decimal text, because it may outgrow every number type. "0" stands for
@@ -147,7 +148,7 @@ export interface RoomMessageDraft {
 
 export interface RoomMessagePage {
   /** In ascending sequence. */
-  messages: RoomMessage[];
+  messages: ReadList<RoomMessage>;
   /** More messages remain in the direction that was asked for. */
   hasMore: boolean;
   /** Messages created before this time are no longer kept by the service. */

@@ -1,4 +1,6 @@
 import { createEventBus } from '@/model/eventBus';
+import * as read from '@/model/read/fields';
+import { readRoomMessage } from '@/model/read/readRoom';
 import type { RelayEventFrame } from '@/model/relayFrame';
 import type { RoomMessage, RoomSequence } from '@/model/room';
 
@@ -12,7 +14,7 @@ const ROOM_RELAY_EVENTS = [
   'room.binding.updated',
 ] as const;
 
-/** The payload of a relay event about a room, as it arrived. */
+/** The payload of a relay event about a room. */
 export interface RoomRelayEvent {
   event: (typeof ROOM_RELAY_EVENTS)[number];
   roomId: string;
@@ -32,14 +34,22 @@ export type RoomBusEvent =
   /** The phone's own copy changed; `roomId` null stands for all rooms. */
   | { event: 'room.replica.updated'; roomId: string | null; scopes: string[] };
 
+const readRoomRelayEvent = read.record<RoomRelayEvent>({
+  event: read.needed(read.oneOf(...ROOM_RELAY_EVENTS)),
+  roomId: read.id,
+  entityId: read.text,
+  message: readRoomMessage,
+});
+
 const bus = createEventBus<RoomBusEvent>('roomEvents');
 
 export const subscribeRoomEvents = bus.subscribe;
 
 /** Offers a relay event to the room listeners; false when it does not concern rooms. */
 export function publishRoomRelayEvent(frame: Pick<RelayEventFrame, 'event' | 'payload'>): boolean {
-  if (!isRoomRelayEvent(frame.payload) || frame.payload.event !== frame.event) return false;
-  bus.publish(frame.payload);
+  const told = readRoomRelayEvent(frame.payload);
+  if (told?.event !== frame.event) return false;
+  bus.publish(told);
   return true;
 }
 
@@ -53,15 +63,4 @@ export function publishRoomSyncRequest(reason: RoomSyncReason): void {
 
 export function publishRoomReplicaRevision(roomId: string | null, scopes: string[]): void {
   bus.publish({ event: 'room.replica.updated', roomId, scopes });
-}
-
-function isRoomRelayEvent(payload: unknown): payload is RoomRelayEvent {
-  if (typeof payload !== 'object' || payload === null) return false;
-  const { event, roomId } = payload as Partial<RoomRelayEvent>;
-  return (
-    event !== undefined &&
-    ROOM_RELAY_EVENTS.includes(event) &&
-    typeof roomId === 'string' &&
-    roomId !== ''
-  );
 }

@@ -1,11 +1,14 @@
-import type { Agent, AgentSessionLink } from '@/model/agent';
+import type { Agent } from '@/model/agent';
+import type { ReadList } from '@/model/read/answers';
+import { readAgent } from '@/model/read/readAgent';
 import {
   normalizeAgentWorkspacePermissionPolicy,
   projectAgentWorkspaceRuntimeUnavailable,
 } from '@/model/roomAgents';
 import type { Database, Statements } from '@/platform/database/types';
-import { createWriter, deleteRows, parsePayloads } from '@/storage/payloadTables';
-import type { StoredRoomMember } from '@/storage/roomStore';
+import { fromJson } from '@/storage/fromJson';
+import { createWriter, deleteRows, readPayloads } from '@/storage/payloadTables';
+import { readStoredMember, type StoredRoomMember } from '@/storage/roomStore';
 
 const AGENT_TABLES = ['agent_workspaces', 'agent_private_configs', 'agent_session_links'];
 
@@ -101,12 +104,12 @@ interface AgentRow {
   sessions: string;
 }
 
-const agentFromRow = (row: AgentRow): Agent =>
-  normalizeAgentWorkspacePermissionPolicy({
-    ...(JSON.parse(row.payload) as Agent),
-    ...(row.config ? JSON.parse(row.config) : { systemPrompt: '', managerConfig: null }),
-    sessions: JSON.parse(row.sessions) as AgentSessionLink[],
-  });
+const agentFromRow = (row: AgentRow): Agent | undefined =>
+  readAgent(
+    Object.assign({}, fromJson(row.payload), fromJson(row.config), {
+      sessions: fromJson(row.sessions),
+    }),
+  );
 
 /** The phone's replica of each account's agents. */
 export function createAgentStore(opener: () => Promise<Database>) {
@@ -119,7 +122,7 @@ export function createAgentStore(opener: () => Promise<Database>) {
         `${SELECT_AGENTS} ORDER BY agent.pinnedAt DESC, agent.updatedAt DESC`,
         [accountId],
       );
-      return rows.map(agentFromRow);
+      return rows.flatMap((row) => agentFromRow(row) ?? []);
     },
 
     async getAgent(accountId: string, agentId: string): Promise<Agent | null> {
@@ -127,12 +130,14 @@ export function createAgentStore(opener: () => Promise<Database>) {
         accountId,
         agentId,
       ]);
-      return row && agentFromRow(row);
+      return (row && agentFromRow(row)) ?? null;
     },
 
-    async replaceAgents(accountId: string, agents: readonly Agent[]): Promise<void> {
+    /** A list from which a record was dropped removes no agent. */
+    async replaceAgents(accountId: string, agents: Readonly<ReadList<Agent>>): Promise<void> {
       await change(async (statements) => {
-        await deleteRows(statements, AGENT_TABLES, 'accountId = ?', [accountId]);
+        if (!agents.dropped)
+          await deleteRows(statements, AGENT_TABLES, 'accountId = ?', [accountId]);
         await writeAgents(statements, accountId, agents);
       });
     },
@@ -150,12 +155,13 @@ export function createAgentStore(opener: () => Promise<Database>) {
     /** After a machine was removed: its agents are offline, and its sessions are in no room. */
     async markMachineAgentsUnavailable(accountId: string, machineId: string): Promise<void> {
       await change(async (statements) => {
-        const agents = parsePayloads<Agent>(
+        const agents = readPayloads(
           await statements.all(
             `SELECT payload FROM agent_workspaces
              WHERE accountId = ? AND payload ->> 'machineId' = ?`,
             [accountId, machineId],
           ),
+          readAgent,
         );
         for (const agent of agents) {
           const unavailable = projectAgentWorkspaceRuntimeUnavailable(agent, machineId);
@@ -172,8 +178,9 @@ export function createAgentStore(opener: () => Promise<Database>) {
         );
         if (lost.length === 0) return;
         const sessionIds = new Set(lost.map((link) => link.sessionId));
-        const members = parsePayloads<StoredRoomMember>(
+        const members = readPayloads(
           await statements.all('SELECT payload FROM room_members WHERE accountId = ?', [accountId]),
+          readStoredMember,
         );
         for (const member of members) {
           if (!roomMemberUsesSession(member, sessionIds)) continue;

@@ -1,8 +1,10 @@
+import { isRecord } from '@/model/isRecord';
 import {
   buildUserMessagePayload,
   type MessageEnvelope,
   parseUserMessagePayload,
 } from '@/model/messagePayload';
+import { nonEmptyText } from '@/model/read/fields';
 import {
   type PersonalSyncIdentity,
   SESSION_SYNC_DATA_EPOCH,
@@ -113,7 +115,8 @@ export function assertPositive(value: unknown, name: string): void {
 export function assertEntry(entry: PersonalBodySnapshotEntry, sessionId: string): void {
   const { message, deliveryState } = entry;
   if (
-    !message?.id ||
+    !nonEmptyText(message?.id) ||
+    typeof message.payload !== 'string' ||
     message.sessionId !== sessionId ||
     (message.role !== 'user' && message.role !== 'agent') ||
     !Number.isSafeInteger(message.ts)
@@ -133,6 +136,9 @@ export function validateBodyDelta(cachedRevision: number, delta: PersonalBodyDel
   if (delta.fromRevision !== cachedRevision) {
     throw gap(`expected delta from ${cachedRevision}, received ${delta.fromRevision}`);
   }
+  if (!Array.isArray(delta.mutations) || !delta.mutations.every(isRecord)) {
+    throw invalid('invalid delta mutations');
+  }
   let expected = cachedRevision + 1;
   for (const mutation of delta.mutations) {
     if (
@@ -151,6 +157,9 @@ export function validateBodyDelta(cachedRevision: number, delta: PersonalBodyDel
     if (mutation.revision !== expected) throw gap(`expected mutation revision ${expected}`);
     if (mutation.mutation !== 'tombstone' && !mutation.message) {
       throw invalid('visible mutation requires message');
+    }
+    if (mutation.mutation === 'tombstone' && !nonEmptyText(mutation.messageId)) {
+      throw invalid('tombstone requires message id');
     }
     expected += 1;
   }

@@ -1,8 +1,13 @@
+import type { Reader } from '@/model/read/fields';
 import type { Database, SqlValue, Statements } from '@/platform/database/types';
 import { withWrite, withWriteTransaction } from '@/storage/database';
+import { fromJson } from '@/storage/fromJson';
 
-export const parsePayloads = <Value>(rows: readonly { payload: string }[]): Value[] =>
-  rows.map((row) => JSON.parse(row.payload));
+/** A row that cannot be read is left out, and the service brings its record again. */
+export const readPayloads = <Value>(
+  rows: readonly { payload: string }[],
+  reader: Reader<Value>,
+): Value[] => rows.flatMap((row) => reader(fromJson(row.payload)) ?? []);
 
 export async function deleteRows(
   statements: Statements,

@@ -1,15 +1,24 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { Agent } from '@/model/agent';
+import { readRoom, readRoomMember, readRoomSummary } from '@/model/read/readRoom';
 import type { RoomMember, RoomMessage, RoomSummary, RoomSyncState } from '@/model/room';
 import { db } from '@/storage/db';
 
 const at = (second: number) => `2026-01-01T00:00:${String(second).padStart(2, '0')}.000Z`;
 
 const room = (id: string, fields: Partial<RoomSummary> = {}) =>
-  ({ id, name: id, updatedAt: at(1), ...fields }) as RoomSummary;
+  readRoomSummary({ id, name: id, updatedAt: at(1), ...fields }) as RoomSummary;
 const message = (sequence: string, fields: Partial<RoomMessage> = {}) =>
-  ({ id: `m${sequence}`, sequence, createdAt: at(1), text: sequence, ...fields }) as RoomMessage;
-const window = (roomId: string) => ({ accountId: 'u', roomId, hasOlder: true }) as RoomSyncState;
+  ({
+    id: `m${sequence}`,
+    roomId: 'r',
+    sequence,
+    createdAt: at(1),
+    text: sequence,
+    ...fields,
+  }) as RoomMessage;
+const window = (roomId: string) =>
+  ({ accountId: 'u', roomId, windowStartSequence: '1', windowEndSequence: '9' }) as RoomSyncState;
 
 const agent = (id: string, fields: Partial<Agent> = {}) =>
   ({
@@ -78,18 +87,19 @@ describe('room messages', () => {
       message('9'),
       message('50'),
       message('51', { createdAt: at(30) }),
+      message('52', { createdAt: '' }),
     ]);
     await db.putRoomSyncState(window('r'));
     await db.applyRoomHistoryFloor('u', 'r', '50');
-    expect(await sequences()).toEqual(['50', '51']);
+    expect(await sequences()).toEqual(['50', '51', '52']);
     expect(await db.getRoomSyncState('u', 'r')).toBeNull();
     await db.pruneRoomMessagesBefore('u', 'r', at(30));
-    expect(await sequences()).toEqual(['51']);
+    expect(await sequences()).toEqual(['51', '52']);
   });
 });
 
 test('a new room list drops the conversations that left it and keeps what only the phone knows', async () => {
-  const roomDetail = { id: 'r', description: 'known' } as RoomSummary['roomDetail'];
+  const roomDetail = readRoom({ id: 'r', description: 'known' });
   await db.upsertRoomSummary('u', room('r', { roomDetail, membershipId: 'me' }));
   for (const id of ['r', 'left']) {
     await db.saveRoomMessages('u', id, [message('1')]);
@@ -134,7 +144,11 @@ describe('agents', () => {
     const member = (id: string, kivoSessionId: string) => ({
       id,
       roomId: 'r',
-      payload: { principalType: 'agent', ownBinding: { kivoSessionId } } as RoomMember,
+      payload: readRoomMember({
+        id,
+        principalType: 'agent',
+        ownBinding: { agentIdentityId: id, kivoSessionId },
+      }) as RoomMember,
     });
     await db.replaceAgents('u', [
       agent('here', { sessions: [link('s1')] }),

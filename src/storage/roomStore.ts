@@ -1,3 +1,11 @@
+import * as read from '@/model/read/fields';
+import {
+  readJoinRequest,
+  readRoomMember,
+  readRoomMessage,
+  readRoomSummary,
+  readRoomSyncState,
+} from '@/model/read/readRoom';
 import type {
   RoomJoinRequest,
   RoomMember,
@@ -8,7 +16,8 @@ import type {
 } from '@/model/room';
 import type { Database, Statements } from '@/platform/database/types';
 import { withWrite, withWriteTransaction } from '@/storage/database';
-import { createWriter, deleteRows, parsePayloads } from '@/storage/payloadTables';
+import { fromJson } from '@/storage/fromJson';
+import { createWriter, deleteRows, readPayloads } from '@/storage/payloadTables';
 
 export interface StoredRoomMember {
   /** The membership's id. */
@@ -16,6 +25,12 @@ export interface StoredRoomMember {
   roomId: string;
   payload: RoomMember;
 }
+
+export const readStoredMember = read.record<StoredRoomMember>({
+  id: read.id,
+  roomId: read.id,
+  payload: read.needed(readRoomMember),
+});
 
 export interface RoomMessageWindow {
   before?: RoomSequence;
@@ -35,12 +50,13 @@ async function readSummaries(
   accountId: string,
   roomIds: readonly string[],
 ): Promise<RoomSummary[]> {
-  return parsePayloads(
+  return readPayloads(
     await statements.all(
       `SELECT payload FROM room_summaries
        WHERE accountId = ? AND roomId IN (SELECT value FROM json_each(?))`,
       [accountId, JSON.stringify(roomIds)],
     ),
+    readRoomSummary,
   );
 }
 
@@ -77,11 +93,12 @@ export function createRoomStore(opener: () => Promise<Database>) {
 
   return {
     async getRoomSummaries(accountId: string): Promise<RoomSummary[]> {
-      return parsePayloads(
+      return readPayloads(
         await (await opener()).all(
           'SELECT payload FROM room_summaries WHERE accountId = ? ORDER BY updatedAt DESC',
           [accountId],
         ),
+        readRoomSummary,
       );
     },
 
@@ -153,7 +170,7 @@ export function createRoomStore(opener: () => Promise<Database>) {
           limit || -1,
         ],
       );
-      return parsePayloads<RoomMessage>(rows).reverse();
+      return readPayloads(rows, readRoomMessage).reverse();
     },
 
     /** A message replaces the one with its id and the one with its sequence. */
@@ -195,13 +212,15 @@ export function createRoomStore(opener: () => Promise<Database>) {
       });
     },
 
+    /** A message of unknown age stays. */
     async pruneRoomMessagesBefore(
       accountId: string,
       roomId: string,
       retentionCutoff: string,
     ): Promise<void> {
       await write(
-        'DELETE FROM room_messages WHERE accountId = ? AND roomId = ? AND createdAt < ?',
+        `DELETE FROM room_messages
+         WHERE accountId = ? AND roomId = ? AND createdAt != '' AND createdAt < ?`,
         [accountId, roomId, retentionCutoff],
       );
     },
@@ -209,13 +228,14 @@ export function createRoomStore(opener: () => Promise<Database>) {
     /** Waits for the changes queued before it and sees their results. */
     async getRoomMembers(accountId: string, roomId: string): Promise<StoredRoomMember[]> {
       const connection = await opener();
-      return parsePayloads(
+      return readPayloads(
         await withWrite(() =>
           connection.all('SELECT payload FROM room_members WHERE accountId = ? AND roomId = ?', [
             accountId,
             roomId,
           ]),
         ),
+        readStoredMember,
       );
     },
 
@@ -246,7 +266,7 @@ export function createRoomStore(opener: () => Promise<Database>) {
         'SELECT payload FROM room_sync_state WHERE accountId = ? AND roomId = ?',
         [accountId, roomId],
       );
-      return row ? JSON.parse(row.payload) : null;
+      return readRoomSyncState(fromJson(row?.payload)) ?? null;
     },
 
     async putRoomSyncState(state: RoomSyncState): Promise<void> {
@@ -257,11 +277,12 @@ export function createRoomStore(opener: () => Promise<Database>) {
     },
 
     async getRoomJoinRequests(accountId: string): Promise<RoomJoinRequest[]> {
-      return parsePayloads(
+      return readPayloads(
         await (await opener()).all(
           'SELECT payload FROM room_join_requests WHERE accountId = ? ORDER BY createdAt DESC',
           [accountId],
         ),
+        readJoinRequest,
       );
     },
 

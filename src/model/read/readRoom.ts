@@ -11,6 +11,7 @@ import type {
   RoomMessage,
   RoomMessageAttachment,
   RoomMessageAuthor,
+  RoomMessagePage,
   RoomOwnBinding,
   RoomSummary,
   RoomSyncState,
@@ -81,6 +82,12 @@ export const readRoomMessage = read.record<RoomMessage>({
   }),
   deletedAt: read.orNull(read.time),
   createdAt: read.timeOrEmpty,
+});
+
+/** In doubt there is more: one request too many costs nothing. */
+export const readPageEnds = read.recordOrEmpty<Omit<RoomMessagePage, 'messages'>>({
+  hasMore: read.orElse(read.flag, true),
+  retentionCutoff: read.time,
 });
 
 const roomFields = {

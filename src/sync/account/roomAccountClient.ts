@@ -1,4 +1,15 @@
 import { isRefusal } from '@/model/apiErrorStatus';
+import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { orNull, text } from '@/model/read/fields';
+import {
+  readJoinApplication,
+  readJoinRequest,
+  readPageEnds,
+  readRoom,
+  readRoomListItem,
+  readRoomMember,
+  readRoomMessage,
+} from '@/model/read/readRoom';
 import type {
   Room,
   RoomActivationMode,
@@ -55,13 +66,13 @@ export const roomAccountClient = {
     return (await authApi<{ binding: RoomSessionBinding | null }>(path)).binding;
   },
 
-  async listRooms(): Promise<RoomListItem[]> {
-    return (await authApi<{ rooms: RoomListItem[] }>('/rooms')).rooms;
+  async listRooms(): Promise<ReadList<RoomListItem>> {
+    return readList(await authApi('/rooms'), 'rooms', readRoomListItem);
   },
 
-  async listMyJoinRequests(): Promise<RoomJoinRequest[]> {
+  async listMyJoinRequests(): Promise<ReadList<RoomJoinRequest>> {
     const path = '/rooms/join-requests/mine';
-    return (await authApi<{ joinRequests: RoomJoinRequest[] }>(path)).joinRequests;
+    return readList(await authApi(path), 'joinRequests', readJoinRequest);
   },
 
   /** Gives the time of the pin, or null. */
@@ -90,21 +101,25 @@ export const roomAccountClient = {
   /** Refused with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
     const request = jsonRequest('POST', { name, visibility: 'private', joinPolicy: 'open' });
-    return (await authApi<{ room: RoomListItem }>('/rooms', request)).room;
+    return readMember(await authApi('/rooms', request), 'room', readRoomListItem);
   },
 
-  getRoom(roomId: string): Promise<{ room: Room; membershipId: string | null }> {
-    return authApi(apiPath`/rooms/${roomId}`);
+  async getRoom(roomId: string): Promise<{ room: Room; membershipId: string | null }> {
+    const answer = await authApi(apiPath`/rooms/${roomId}`);
+    return {
+      room: readMember(answer, 'room', readRoom),
+      membershipId: readMember(answer, 'membershipId', orNull(text)),
+    };
   },
 
-  async listMembers(roomId: string): Promise<RoomMember[]> {
+  async listMembers(roomId: string): Promise<ReadList<RoomMember>> {
     const path = apiPath`/rooms/${roomId}/members`;
-    return (await authApi<{ memberships: RoomMember[] }>(path)).memberships;
+    return readList(await authApi(path), 'memberships', readRoomMember);
   },
 
   async updateRoom(roomId: string, changes: RoomChanges): Promise<Room> {
     const request = jsonRequest('PATCH', changes);
-    return (await authApi<{ room: Room }>(apiPath`/rooms/${roomId}`, request)).room;
+    return readMember(await authApi(apiPath`/rooms/${roomId}`, request), 'room', readRoom);
   },
 
   /** Dissolves the room for everybody. */
@@ -127,9 +142,9 @@ export const roomAccountClient = {
     await authApi(apiPath`/rooms/${roomId}/members/${membershipId}`, DELETE);
   },
 
-  async listPendingJoinRequests(roomId: string): Promise<RoomJoinApplication[]> {
+  async listPendingJoinRequests(roomId: string): Promise<ReadList<RoomJoinApplication>> {
     const path = apiPath`/rooms/${roomId}/join-requests?status=pending`;
-    return (await authApi<{ joinRequests: RoomJoinApplication[] }>(path)).joinRequests;
+    return readList(await authApi(path), 'joinRequests', readJoinApplication);
   },
 
   async reviewJoinRequest(
@@ -166,19 +181,24 @@ export const roomAccountClient = {
     return (await authApi<{ status: string }>(path, DELETE)).status;
   },
 
-  listMessages(
+  async listMessages(
     roomId: string,
     { after, before, limit }: RoomMessageQuery = {},
   ): Promise<RoomMessagePage> {
     const query = Object.entries({ after, before, limit })
       .flatMap(([name, value]) => (value == null ? [] : `${name}=${encodeURIComponent(value)}`))
       .join('&');
-    return authApi(apiPath`/rooms/${roomId}/messages` + (query && `?${query}`));
+    const answer = await authApi(apiPath`/rooms/${roomId}/messages` + (query && `?${query}`));
+    return { ...readPageEnds(answer), messages: readList(answer, 'messages', readRoomMessage) };
   },
 
   async sendMessage(roomId: string, message: RoomMessageDraft): Promise<RoomMessage> {
     const path = apiPath`/rooms/${roomId}/messages`;
-    return (await authApi<{ message: RoomMessage }>(path, jsonRequest('POST', message))).message;
+    return readMember(
+      await authApi(path, jsonRequest('POST', message)),
+      'message',
+      readRoomMessage,
+    );
   },
 
   async updateReadState(roomId: string, lastReadSequence: RoomSequence): Promise<void> {

@@ -1,10 +1,31 @@
-import type { RelayEventFrame, RelayMachineFrame, RelayResponseFrame } from '@/model/relayFrame';
+import { isRecord } from '@/model/isRecord';
+import * as read from '@/model/read/fields';
+
+import type { RelayEventFrame, RelayResponseFrame } from '@/model/relayFrame';
 
 /** The frames that a relay client listens to. */
 export type IncomingRelayFrame =
   | RelayResponseFrame
   | RelayEventFrame
   | { type: 'relay'; machineId: string; frame: RelayResponseFrame | RelayEventFrame | null };
+
+const readResponse = read.record<RelayResponseFrame>({
+  type: read.needed(read.oneOf('res')),
+  id: read.id,
+  // An answer that says neither yes nor no is no refusal: it counts as lost.
+  ok: read.needed(read.flag),
+  payload: (value) => value,
+  error: read.text,
+});
+
+const readEvent = read.record<RelayEventFrame>({
+  type: read.needed(read.oneOf('event')),
+  event: read.id,
+  payload: (value) => (isRecord(value) ? value : undefined),
+  traceId: read.text,
+});
+
+const machineFrame = (value: unknown) => readResponse(value) ?? readEvent(value) ?? null;
 
 /** Null for anything that is no frame. A routed frame keeps its place even if its content is none. */
 export function parseRelayFrame(text: string): IncomingRelayFrame | null {
@@ -19,15 +40,3 @@ export function parseRelayFrame(text: string): IncomingRelayFrame | null {
   if (typeof value.machineId !== 'string') return null;
   return { type: 'relay', machineId: value.machineId, frame: machineFrame(value.frame) };
 }
-
-function machineFrame(value: unknown): RelayResponseFrame | RelayEventFrame | null {
-  if (!isRecord(value)) return null;
-  const frame = value as Partial<RelayMachineFrame>;
-  if (frame.type === 'res' && typeof frame.id === 'string') return frame as RelayResponseFrame;
-  if (frame.type !== 'event' || typeof frame.event !== 'string') return null;
-  const { payload, ...event } = frame as RelayEventFrame;
-  return isRecord(payload) ? { ...event, payload } : event;
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

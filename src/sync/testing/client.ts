@@ -16,6 +16,7 @@ export { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 export { hydrateRoomDraftStorage } from '@/storage/roomDrafts';
 export { getRoomListSnapshot } from '@/storage/roomListSnapshot';
 export { accountRuntime } from '@/sync/account/accountRuntime';
+export { agentAccountClient } from '@/sync/account/agentAccountClient';
 export { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 export { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 export { machineAccountClient } from '@/sync/account/machineAccountClient';

@@ -33,6 +33,7 @@ export class PhoneWire {
     private readonly process: PhoneProcess,
     private readonly clock: PhoneClock,
     private readonly fateOf: (passage: Passage) => Fate,
+    private readonly rewrite: (passage: Passage, text: string) => string,
   ) {
     process.onEnd(() => {
       for (const socket of this.sockets) socket.terminate();
@@ -67,7 +68,8 @@ export class PhoneWire {
     const { response, text } = await this.process.step(exchange);
     await this.cross({ kind: 'answer', ...call });
     const { ok, status, statusText } = response;
-    return { ok, status, statusText, text: async () => text } as Response;
+    const body = this.rewrite({ kind: 'answer', ...call }, text);
+    return { ok, status, statusText, text: async () => body } as Response;
   };
 
   /** For `new WebSocket(url)`. */
@@ -87,8 +89,9 @@ export class PhoneWire {
     socket.on('open', () => tell('open'));
     socket.on('error', () => tell('error'));
     socket.on('message', (bytes) => {
-      const data = String(bytes);
-      carry('received', data, () => tell('message', { data }));
+      const text = String(bytes);
+      const data = this.rewrite({ kind: 'received', name: frameName(text) }, text);
+      carry('received', text, () => tell('message', { data }));
     });
     socket.on('close', (code, reason) => {
       this.sockets.delete(socket);

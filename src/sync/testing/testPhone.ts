@@ -43,6 +43,8 @@ export class TestPhone {
   isOnline = true;
   /** Decides what becomes of each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
+  /** Changes the text of each answer and frame that reaches the phone. */
+  rewrite?: (passage: Passage, text: string) => string;
 
   private readonly directory = mkdtempSync(join(tmpdir(), 'phone-'));
   private readonly activities = createEventBus<AppActivity>('appState');
@@ -87,7 +89,12 @@ export class TestPhone {
     const process = new PhoneProcess();
     process.onEnd(() => this.clock.stopAll());
     this.process = process;
-    this.wire = new PhoneWire(process, this.clock, (passage) => this.fateOf(passage));
+    this.wire = new PhoneWire(
+      process,
+      this.clock,
+      (passage) => this.fateOf(passage),
+      (passage, text) => this.rewrite?.(passage, text) ?? text,
+    );
     const write = (...parts: unknown[]) => void this.log.push(format(...parts));
     const app = await buildClient(this.device(process), {
       ...this.clock.globals(() => process.isAlive),

@@ -11,8 +11,12 @@ const NONE = '0';
 /**
  * Fetches the messages of rooms. A room's window is the stretch that the phone holds without a gap;
  * it is written after the messages that it stands for, so an interruption only repeats a page.
+ * Nor does it pass a message that could not be read: the next sync asks for that page again.
  */
 export class RoomHistory {
+  /** The rooms whose latest sync has dropped a message. */
+  private readonly withGap = new Set<string>();
+
   constructor(
     private readonly context: RoomReplicaContext,
     private readonly isStopped: () => boolean,
@@ -30,6 +34,7 @@ export class RoomHistory {
       needsRepair: false,
       updatedAt: '',
     };
+    this.withGap.delete(room.id);
     await this.fetchNewer(room, await this.backfillOlder(room, window));
   }
 
@@ -81,6 +86,7 @@ export class RoomHistory {
     const { accountId, store, api } = this.context;
     const page = await api.listMessages(roomId, { ...from, limit: PAGE_SIZE });
     const { messages, hasMore, retentionCutoff } = page;
+    if (messages.dropped) this.withGap.add(roomId);
     if (retentionCutoff) await store.pruneRoomMessagesBefore(accountId, roomId, retentionCutoff);
     await store.saveRoomMessages(accountId, roomId, messages);
     incrementRuntimeMetric('room_replica.messages', messages.length);
@@ -89,7 +95,7 @@ export class RoomHistory {
 
   private async putWindow(window: RoomSyncState): Promise<RoomSyncState> {
     const written = { ...window, needsRepair: false, updatedAt: new Date().toISOString() };
-    await this.context.store.putRoomSyncState(written);
+    if (!this.withGap.has(window.roomId)) await this.context.store.putRoomSyncState(written);
     return written;
   }
 }

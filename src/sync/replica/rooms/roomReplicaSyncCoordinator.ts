@@ -1,3 +1,5 @@
+import { keepingHeld } from '@/model/read/answers';
+
 import type { RoomMessage, RoomSummary } from '@/model/room';
 import { compareRoomSequence } from '@/model/roomSequence';
 import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/runtimeMetrics';
@@ -135,12 +137,13 @@ export class RoomReplicaSyncCoordinator {
 
   private async refreshInventory(): Promise<void> {
     const { accountId, store, api, onRoomRemoved } = this.options;
-    const [stored, rooms, joinRequests] = await Promise.all([
-      store.getRoomSummaries(accountId),
+    const [stored, listed, joinRequests] = await Promise.all([
+      this.readInventory(),
       api.listRooms(),
       api.listMyJoinRequests(),
     ]);
-    const unlisted = new Map(stored.map((room) => [room.id, room]));
+    const rooms = keepingHeld(listed, stored.rooms);
+    const unlisted = new Map(stored.rooms.map((room) => [room.id, room]));
     for (const room of rooms) {
       if (hasHigherFloor(room, unlisted.get(room.id))) {
         await store.applyRoomHistoryFloor(accountId, room.id, room.historyFromSequence);
@@ -149,7 +152,7 @@ export class RoomReplicaSyncCoordinator {
     }
     await Promise.all([
       store.replaceRoomSummaries(accountId, rooms),
-      store.replaceRoomJoinRequests(accountId, joinRequests),
+      store.replaceRoomJoinRequests(accountId, keepingHeld(joinRequests, stored.pendingRequests)),
     ]);
     for (const roomId of unlisted.keys()) onRoomRemoved?.(roomId);
     await this.publishInventory();

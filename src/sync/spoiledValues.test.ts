@@ -1,0 +1,33 @@
+import { createHash } from 'node:crypto';
+import fc from 'fast-check';
+import { it } from 'vitest';
+import { seed } from '@/sync/testing/seed';
+import { spoiledRun } from '@/sync/testing/spoiledRun';
+import { type Path, SPOILED_VALUES, Spoiler } from '@/sync/testing/spoiler';
+
+const numRuns = Number(process.env.RUNS ?? 16);
+
+/** An id, a list or one of its items: few among the values, and most faults are theirs. */
+const bearsWeight = (path: Path) => /^(id|.*(Id|s|[sS]equence)|\d+)$/.test(path.at(-1) ?? 'id');
+
+/** By name and not in turn, because the order in which answers arrive is not the seed's. */
+const draw = (...names: unknown[]) =>
+  createHash('sha256').update(names.join()).digest().readUInt32BE();
+
+it('loses no other record to a spoiled value, throws nothing, and syncs at the next start', {
+  timeout: 20_000 + numRuns * 5000,
+}, async () => {
+  process.stdout.write(`SEED=${seed}\n`);
+  const property = fc.asyncProperty(fc.noBias(fc.nat()), (salt) => {
+    const spoiler = new Spoiler((kind, paths) => {
+      // Without a heartbeat there is no connection, and no frame to spoil.
+      if (kind === 'tick') return undefined;
+      const pick = <Item>(what: string, items: Item[]) =>
+        items[draw(salt, kind, what) % items.length];
+      const path = pick('path', pick('among', [[], [], paths, paths.filter(bearsWeight)]) ?? []);
+      return path && { path, value: pick('value', SPOILED_VALUES) };
+    });
+    return spoiledRun(spoiler, salt % 2 ? 'first start' : 'later start');
+  });
+  await fc.assert(property, { seed, numRuns, endOnFailure: true });
+});

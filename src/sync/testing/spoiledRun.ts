@@ -1,0 +1,172 @@
+import { expect } from 'vitest';
+import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/permissionPolicy';
+import type { Spoiler } from '@/sync/testing/spoiler';
+import { openWorld, type World } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const { userId, machineId } = HOME;
+const OTHER = 'machine_other';
+const ROOMS = ['room_a', 'room_b'];
+/** Asked for together: when one of them fails, both are asked for again. */
+const ROOM_LISTS = ['GET /rooms', 'GET /rooms/join-requests/mine'];
+const THROWN = /(Type|Range|Sqlite)Error|listener failed|crashed/;
+
+/** The name of each record of the account, with the ids of the records that it depends on. */
+type Records = Map<string, string[]>;
+
+const ignore = () => {};
+
+async function setUp({ control, addSession, service }: World) {
+  const { token } = control.signIn();
+  const ask = async (path: string, body?: object) => {
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+    const request = body && { method: 'POST', body: JSON.stringify(body) };
+    return (await fetch(service.url + path, { headers, ...request })).json();
+  };
+  control.addMachine(userId, { id: OTHER });
+  addSession('a');
+  addSession('b', { machineId: OTHER });
+  addSession('doomed');
+  control.changeUserState('a', { pinned: true });
+  control.setActivity('b', { runId: 'run', runPhase: 'thinking' });
+  const ben = control.addAccount('+8613900000000', { id: 'ben', name: 'Ben' });
+  for (const id of ROOMS) {
+    control.addRoom(userId, { id, name: id });
+    for (const text of ['One', 'Two']) control.addRoomMessage(id, 'Cy', text);
+    control.requestToJoinRoom(control.addRoom(ben.id, { name: 'Closed' }), userId);
+    const { agent } = await ask('/agents', {
+      ...HOME,
+      displayName: id,
+      workDir: '/agent',
+      runtimeAdapter: 'custom:demo',
+      permissionPolicy: DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY,
+    });
+    await ask(`/agents/${agent.id}/sessions`, { assignmentIntentId: id });
+  }
+
+  return async function atService(): Promise<Records> {
+    const records: Records = new Map();
+    const lists = ['machines', 'projects', 'rooms', 'agents', 'rooms/join-requests/mine'];
+    for (const list of lists) {
+      const [listed = []] = Object.values<{ id: string }[]>(await ask(`/${list}`));
+      for (const { id } of listed)
+        records.set(id, list.startsWith('rooms') ? [id, ...ROOM_LISTS] : [id]);
+    }
+    for (const { id, machineId, localReady } of control.sessions(userId)) {
+      records.set(id, [id]);
+      if (!localReady) continue;
+      records.set(`listed ${id}`, [id, machineId]);
+      for (const message of control.messages(id)) records.set(message.id, [id, machineId]);
+    }
+    for (const roomId of ROOMS) {
+      const { messages } = await ask(`/rooms/${roomId}/messages`);
+      for (const { id } of messages) records.set(id, [id, roomId, ...ROOM_LISTS]);
+    }
+    return records;
+  };
+}
+
+async function onPhone({ phone }: World): Promise<Set<string>> {
+  const { db, personalSessionBodyStore: bodies, ...app } = phone.app;
+  const sessions = await db.getSessionSyncTargets();
+  const { rooms = [], pendingRequests = [] } = app.getRoomListSnapshot(userId) ?? {};
+  const lists = await Promise.all([
+    app.useMachinesStore.getState().machines,
+    app.useProjectsStore.getState().projects,
+    sessions,
+    phone.listed.map(({ id }) => ({ id: `listed ${id}` })),
+    rooms,
+    pendingRequests,
+    db.getAgents(userId),
+    ...sessions.map(({ id }) => bodies.getMessages(userId, id)),
+    ...ROOMS.map((id) => db.getRoomMessages(userId, id)),
+  ]);
+  return new Set(lists.flat().map(({ id }) => id));
+}
+
+/** Lets the phone read every list, that of the agents as their screen does. */
+async function catchUp({ phone }: World): Promise<void> {
+  const { db, agentAccountClient } = phone.app;
+  await phone.pass(1000);
+  await agentAccountClient.listAgents().then((list) => db.replaceAgents(userId, list), ignore);
+}
+
+/** Every kind of event, and the calls that follow from events and from a person's actions. */
+async function play({ phone, control, addSession }: World): Promise<void> {
+  const { app } = phone;
+  const tell = (event: string, payload: Record<string, unknown>) =>
+    control.sendEvent({ accountId: userId }, event, payload);
+  app.useChatStore.getState().setSessionId('a');
+  addSession('c');
+  control.changeSession('b', { title: 'Renamed' });
+  control.changeUserState('b', { manualUnread: true });
+  control.setActivity('a', { runId: 'run', runPhase: 'tool_running' });
+  control.addMessage('b', { id: 'b_live', ts: 1, payload: 'Done' });
+  control.deleteSession('doomed');
+  control.setMachineOnline(OTHER, true);
+  control.addRoomMessage('room_a', 'Cy', 'Live');
+  control.addRoom(userId, { name: 'New' });
+  tell('session.update', { session: { id: 'b', indexRevision: 99 } });
+  tell('machine.agents', { machineId: OTHER, agentList: ['claude'], agents: [{ type: 'claude' }] });
+  tell('upgrade', { machineId, state: 'success', to: '9.0.0' });
+  tell('machine.removed', { machineId: 'machine_gone' });
+  const waiting = { id: 'q', sessionId: 'a', text: 'Next', createdAt: new Date().toISOString() };
+  tell('session.queue.update', { queue: { sessionId: 'a', pending: [waiting] } });
+  control.scriptReply(machineId, []);
+  void app.createSender(HOME).send('a', { id: 'a_sent', content: 'Go on' });
+  const [project] = app.useProjectsStore.getState().projects;
+  if (project) await app.accountRuntime.loadProjectSessions(project.id).catch(ignore);
+  await phone.pass(1000);
+}
+
+/**
+ * A day on which the spoiler has its hand on all that reaches the phone, from the first sign-in or
+ * from a later start, and the start after that day.
+ */
+export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later start') {
+  const world = await openWorld({ manualClock: true });
+  const { phone, control } = world;
+  try {
+    const atService = await setUp(world);
+    let held = new Set<string>();
+    const expectAllBut = async (excused: ReadonlySet<unknown>, when: string) => {
+      const here = await onPhone(world);
+      const missing = [...(await atService())]
+        .filter(([name, ids]) => {
+          if (here.has(name) || ids.some((id) => spoiler.misled.has(id))) return false;
+          return held.has(name) || !ids.some((id) => excused.has(id));
+        })
+        .map(([name]) => name);
+      const thrown = phone.log.filter((line) => THROWN.test(line));
+      const spoils = JSON.stringify([...spoiler.spoils].filter(([, spoil]) => spoil));
+      expect({ missing, thrown }, `${when}, after ${spoils}`).toEqual({ missing: [], thrown: [] });
+    };
+
+    if (from === 'first start') phone.rewrite = spoiler.rewrite;
+    await phone.signIn();
+    await catchUp(world);
+    if (from === 'later start') {
+      held = await onPhone(world);
+      phone.kill();
+      control.addMessage('a', { id: 'a_missed', ts: 2, payload: 'Meanwhile' });
+      for (const id of ROOMS) control.addRoomMessage(id, 'Cy', 'Meanwhile');
+      phone.rewrite = spoiler.rewrite;
+      await phone.launch();
+      await catchUp(world);
+    }
+    await play(world);
+    await expectAllBut(spoiler.victims, 'the same day');
+
+    phone.kill();
+    phone.rewrite = undefined;
+    world.addSession('d');
+    for (const id of ['a', 'b'])
+      control.addMessage(id, { id: `${id}_last`, ts: 3, payload: 'Bye' });
+    for (const id of ROOMS) control.addRoomMessage(id, 'Cy', 'Bye');
+    await phone.launch();
+    await catchUp(world);
+    await expectAllBut(new Set(), 'the next start');
+  } finally {
+    await world.close();
+  }
+}

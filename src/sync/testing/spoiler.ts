@@ -1,0 +1,85 @@
+import { isRecord } from '@/model/isRecord';
+import type { Passage } from '@/sync/testing/phoneWire';
+
+export type Path = string[];
+
+/** Puts the value at the path; undefined takes away what is there. */
+export interface Spoil {
+  path: Path;
+  value: unknown;
+}
+
+/** Asked once for each kind of answer or frame, with the paths to all values of the first one. */
+export type ChooseSpoil = (kind: string, paths: Path[]) => Spoil | undefined;
+
+export const SPOILED_VALUES = [null, 0, 7, -1.5, '', 'x', [], [null], {}, { id: 1 }, undefined];
+
+type Json = Record<string, unknown>;
+
+const isNested = (value: unknown): value is Json => typeof value === 'object' && value !== null;
+
+const pathsIn = (value: unknown): Path[] =>
+  Object.entries(isNested(value) ? value : {}).flatMap(([key, member]) => [
+    [key],
+    ...pathsIn(member).map((path) => [key, ...path]),
+  ]);
+
+const at = (root: unknown, path: Path): unknown =>
+  path.reduce((value, key) => (isNested(value) ? value[key] : undefined), root);
+
+const UUID = /[\da-f-]{36}/;
+const NAMES = /^(id|sessionId|machineId|roomId)$/;
+
+/** What a record is about: itself, or else whatever is named anywhere in it. */
+function subjectsOf(value: unknown): unknown[] {
+  if (isRecord(value) && value.id && value.type !== 'res') return [value.id];
+  return pathsIn(value)
+    .filter((path) => NAMES.test(path.at(-1) ?? ''))
+    .map((path) => at(value, path));
+}
+
+/** Spoils one value in each kind of answer and frame, and the same one whenever that kind comes. */
+export class Spoiler {
+  /** The ids of the records in which a value was spoiled, and the kinds that were spoiled whole. */
+  readonly victims = new Set<unknown>();
+  /**
+   * Those of them that were told something false which no reader can know from the truth: another
+   * id, another revision, a list without them.
+   */
+  readonly misled = new Set<unknown>();
+  readonly spoils = new Map<string, Spoil | undefined>();
+
+  constructor(private readonly choose: ChooseSpoil) {}
+
+  readonly rewrite = ({ name }: Passage, text: string): string => {
+    const root = { message: JSON.parse(text) };
+    const { message } = root;
+    const answered = name === 'res' ? Object.keys(message.frame?.payload ?? {}).at(-1) : '';
+    const kind = `${name.replace(UUID, '')} ${answered}`.trim();
+    if (!this.spoils.has(kind)) this.spoils.set(kind, this.choose(kind, [[], ...pathsIn(message)]));
+    const spoil = this.spoils.get(kind);
+    if (!spoil) return text;
+
+    const path = ['message', ...spoil.path];
+    const [parent, key = ''] = [at(root, path.slice(0, -1)), path.at(-1)];
+    if (!isNested(parent) || !(key in parent)) return text;
+    const firstItem = path.findIndex((step) => /^\d+$/.test(step));
+    const item = at(root, path.slice(0, firstItem + 1));
+    const isListed = kind.startsWith('GET') && firstItem >= 0;
+    const isUnlisted = Array.isArray(parent) && spoil.value === undefined;
+    if (!isListed) this.victims.add(kind);
+    for (const id of subjectsOf(isListed ? item : message)) {
+      this.victims.add(id);
+      if (isUnlisted || isPlausible(key, parent[key], spoil.value)) this.misled.add(id);
+    }
+    if (isUnlisted) parent.splice(Number(key), 1);
+    else parent[key] = spoil.value;
+    return JSON.stringify(root.message) ?? '';
+  };
+}
+
+function isPlausible(key: string, truth: unknown, value: unknown): boolean {
+  if (Array.isArray(truth)) return Array.isArray(value) && value.length === 0;
+  if (typeof truth === 'number') return value === 0 || value === 7;
+  return typeof truth === 'string' && /(^id|Id|workDir)$/.test(key) && value === 'x';
+}
