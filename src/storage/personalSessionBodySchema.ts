@@ -94,6 +94,7 @@ export const publishedFields = [
   'updatedAt',
 ] as const;
 
+/** The cast is for a text that an earlier version has stored: it would outrank every number. */
 const publish = (which: string): string => `
   INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})
   SELECT sessions.userId, sessions.id, ${publishedFields.map((field) => `sessions.${field}`).join(', ')}
@@ -103,7 +104,7 @@ const publish = (which: string): string => `
     AND body.deleted = 0 AND body.cachedBodyRevision >= sessions.bodyRevision
   ON CONFLICT (accountId, sessionId) DO UPDATE
     SET ${publishedFields.map((field) => `${field} = excluded.${field}`).join(', ')}
-    WHERE excluded.indexRevision >= personal_session_published_index.indexRevision`;
+    WHERE excluded.indexRevision >= CAST(personal_session_published_index.indexRevision AS INTEGER)`;
 
 const publishSome = publish('sessions.id IN (SELECT value FROM json_each(?))');
 /** Runs at every start, so it leaves alone what is current. */

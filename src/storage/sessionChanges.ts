@@ -50,8 +50,11 @@ export async function writeSessions(
   );
 }
 
+/** An unknown storage mode reads as absent and is written as the known one, so rows can't tell. */
 const isStoredAlike = (held: Session | undefined, next: Session): boolean =>
-  !!held && JSON.stringify(sessionToRow(held)) === JSON.stringify(sessionToRow(next));
+  !!held &&
+  held.bodyStorageMode === next.bodyStorageMode &&
+  JSON.stringify(sessionToRow(held)) === JSON.stringify(sessionToRow(next));
 
 /** Changes of the session index that belong together and are therefore one transaction each. */
 export const createSessionChanges = (opener: () => Promise<Database>) => ({

@@ -2,13 +2,10 @@ import fc from 'fast-check';
 import { it } from 'vitest';
 import { conversationScenario } from '@/sync/testing/conversationScenario';
 import { indexScenario } from '@/sync/testing/indexScenario';
+import { seed } from '@/sync/testing/seed';
 import { seededRun } from '@/sync/testing/seededRun';
 
-/**
- * `SEED` plays the same steps again; `RUNS` searches for longer. CI always plays the same ones, so
- * that it judges the change and not the luck of the draw.
- */
-const seed = Number(process.env.SEED ?? (process.env.CI ? 1 : Date.now() % 2 ** 31));
+/** `RUNS` searches for longer. */
 const numRuns = Number(process.env.RUNS ?? 50);
 const timeLimit = numRuns * 800;
 

@@ -11,6 +11,7 @@ export { hydrateInstallationId } from '@/service/installation';
 export { loadServerConfig } from '@/service/serverAddress';
 export * from '@/storage/chatDrafts';
 export * from '@/storage/chatOutbound';
+export { getDb } from '@/storage/database';
 export { db } from '@/storage/db';
 export { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 export { hydrateRoomDraftStorage } from '@/storage/roomDrafts';

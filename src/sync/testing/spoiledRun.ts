@@ -11,8 +11,13 @@ const ROOMS = ['room_a', 'room_b'];
 const ROOM_LISTS = ['GET /rooms', 'GET /rooms/join-requests/mine'];
 const THROWN = /(Type|Range|Sqlite)Error|listener failed|crashed/;
 
-/** The name of each record of the account, with the ids of the records that it depends on. */
-type Records = Map<string, string[]>;
+/** A record at the service. It may fail to come when a value of one of its `sources` is spoiled. */
+interface Expected {
+  name: string;
+  sources: string[];
+  /** With a false word about its machine it may go altogether. */
+  machineId?: string;
+}
 
 const ignore = () => {};
 
@@ -44,23 +49,20 @@ async function setUp({ control, addSession, service }: World) {
     await ask(`/agents/${agent.id}/sessions`, { assignmentIntentId: id });
   }
 
-  return async function atService(): Promise<Records> {
-    const records: Records = new Map();
-    const lists = ['machines', 'projects', 'rooms', 'agents', 'rooms/join-requests/mine'];
-    for (const list of lists) {
-      const [listed = []] = Object.values<{ id: string }[]>(await ask(`/${list}`));
-      for (const { id } of listed)
-        records.set(id, list.startsWith('rooms') ? [id, ...ROOM_LISTS] : [id]);
-    }
+  return async function atService(): Promise<Expected[]> {
+    const records: Expected[] = [];
+    const expectList = async (path: string, ...sources: string[]) => {
+      const answer = await ask(path);
+      for (const { id, machineId } of Object.values(answer).find(Array.isArray) ?? []) {
+        records.push({ name: id, sources: [id, ...sources], machineId });
+      }
+    };
+    for (const path of ['/machines', '/projects', '/sessions', '/agents']) await expectList(path);
+    for (const path of ROOM_LISTS) await expectList(path.slice('GET '.length), ...ROOM_LISTS);
+    for (const id of ROOMS) await expectList(`/rooms/${id}/messages`, id, ...ROOM_LISTS);
     for (const { id, machineId, localReady } of control.sessions(userId)) {
-      records.set(id, [id]);
-      if (!localReady) continue;
-      records.set(`listed ${id}`, [id, machineId]);
-      for (const message of control.messages(id)) records.set(message.id, [id, machineId]);
-    }
-    for (const roomId of ROOMS) {
-      const { messages } = await ask(`/rooms/${roomId}/messages`);
-      for (const { id } of messages) records.set(id, [id, roomId, ...ROOM_LISTS]);
+      const names = localReady ? [`listed ${id}`, ...control.messages(id).map(({ id }) => id)] : [];
+      for (const name of names) records.push({ name, sources: [id, machineId] });
     }
     return records;
   };
@@ -131,12 +133,13 @@ export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later 
     let held = new Set<string>();
     const expectAllBut = async (excused: ReadonlySet<unknown>, when: string) => {
       const here = await onPhone(world);
-      const missing = [...(await atService())]
-        .filter(([name, ids]) => {
-          if (here.has(name) || ids.some((id) => spoiler.misled.has(id))) return false;
-          return held.has(name) || !ids.some((id) => excused.has(id));
-        })
-        .map(([name]) => name);
+      const missing = (await atService())
+        .filter(({ name }) => !here.has(name))
+        .filter(
+          ({ sources, machineId }) => ![...sources, machineId].some((id) => spoiler.misled.has(id)),
+        )
+        .filter(({ name, sources }) => held.has(name) || !sources.some((id) => excused.has(id)))
+        .map(({ name }) => name);
       const thrown = phone.log.filter((line) => THROWN.test(line));
       const spoils = JSON.stringify([...spoiler.spoils].filter(([, spoil]) => spoil));
       expect({ missing, thrown }, `${when}, after ${spoils}`).toEqual({ missing: [], thrown: [] });

@@ -1,0 +1,94 @@
+import { expect, it, test, vi } from 'vitest';
+import { type Spoil, Spoiler } from '@/sync/testing/spoiler';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const { userId, machineId } = HOME;
+
+const spoiling = (name: string, path: string, value: Spoil['value']) =>
+  new Spoiler((kind) => (kind === name ? { path: path.split('.'), value } : undefined)).rewrite;
+
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control, addSession } = world;
+  control.addMachine(userId, { id: 'other' });
+  addSession('a');
+  addSession('b', { machineId: 'other' });
+  control.addRoom(userId, { id: 'r', name: 'Plans' });
+  control.addRoomMessage('r', 'Ben', 'Hello');
+  await phone.signIn();
+  await phone.idle();
+  const shown = () => ({
+    machines: phone.app.useMachinesStore.getState().machines.length,
+    projects: phone.app.useProjectsStore.getState().projects.length,
+    sessions: phone.listed.length,
+    rooms: phone.app.getRoomListSnapshot(userId)?.rooms.length,
+  });
+  return { ...world, shown };
+}
+
+test.each([
+  ['GET /machines', 'machines.1.os'],
+  ['GET /machines', 'machines.1.id'],
+  ['GET /projects', 'projects.0.machineName'],
+  ['GET /projects', 'projects.0'],
+  ['GET /sessions', 'sessions.1.userId'],
+  ['GET /rooms', 'rooms.0.id'],
+])('%s with null for %s brings what is new and removes nothing', async (name, path) => {
+  const { phone, control, addSession, shown } = await start();
+  phone.kill();
+  addSession('c', { workDir: 'new' });
+  control.changeSession('a', { lastActivityAt: '2100-01-01T00:00:00.000Z' });
+  control.addMachine(userId, { id: 'new' });
+  control.addRoom(userId, { name: 'New' });
+  control.addRoomMessage('r', 'Ben', 'First in the list');
+  phone.rewrite = spoiling(name, path, null);
+  await phone.launch();
+  await phone.idle();
+  expect(shown()).toEqual({ machines: 3, projects: 3, sessions: 3, rooms: 2 });
+});
+
+it('takes a page for full although one of its sessions was dropped', async () => {
+  const { phone, control } = await startWorld({ manualClock: true, replicas: false });
+  for (let index = 0; index < 120; index += 1) {
+    control.addSession({ ...HOME, workDir: 'project', id: `s${index}` });
+  }
+  phone.rewrite = spoiling('GET /sessions', 'sessions.60.id', null);
+  await phone.signIn();
+  await phone.idle();
+  expect(await phone.app.db.getSessionSyncTargets()).toHaveLength(119);
+  expect(phone.log).toContain('[read] dropped 1 of 100 sessions');
+});
+
+test.each([
+  `UPDATE machines SET agents = '[null]'`,
+  `UPDATE machines SET agentList = '"x"', sessionSyncCapabilities = '0'`,
+  `UPDATE sessions SET userState = '"x"', activity = '{', bodyRevision = 'x'`,
+  `UPDATE sessions SET indexRevision = 'x'; UPDATE personal_session_published_index SET indexRevision = 'x'`,
+  `UPDATE sessions SET bodyStorageMode = 'x'; DELETE FROM personal_session_body_state; DELETE FROM personal_session_published_index`,
+  `UPDATE room_summaries SET payload = json_set(payload, '$.historyFromSequence', 'x', '$.latestMessage.sequence', 'x')`,
+  `UPDATE room_sync_state SET payload = json_set(payload, '$.windowEndSequence', 'x')`,
+])('a database after %s syncs at the next start', async (sql) => {
+  const { phone, control, shown } = await start();
+  await (await phone.app.getDb()).exec(sql);
+  phone.kill();
+  control.addMessage('a', { id: 'new', ts: Date.now(), payload: 'News' });
+  control.addRoomMessage('r', 'Ben', 'News');
+  await phone.launch();
+  await phone.idle();
+  expect(shown()).toEqual({ machines: 2, projects: 2, sessions: 2, rooms: 1 });
+  expect(phone.listed.find(({ id }) => id === 'a')?.lastMessagePreview).toBe('News');
+  expect(phone.app.getRoomListSnapshot(userId)?.rooms[0]?.latestMessage?.text).toBe('News');
+  expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(2);
+});
+
+it('asks the service although no stored list can be read', async () => {
+  const { phone, addSession } = await startWorld({ manualClock: true });
+  addSession('a');
+  for (const list of ['getSessions', 'getMachines', 'getProjects'] as const) {
+    vi.spyOn(phone.app.db, list).mockRejectedValueOnce(new Error('malformed'));
+  }
+  await phone.signIn();
+  await phone.idle();
+  expect(phone.listed).toMatchObject([{ id: 'a', machineId }]);
+});
