@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Camera } from '@/platform/camera/types';
 import type { Scanner } from '@/scan/useScanner';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { fixedColors } from '@/ui/fixedColors';
-import { mobileTypography } from '@/ui/typography';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
 
 interface Props {
   scanner: Scanner;
@@ -26,17 +27,26 @@ export function CameraBody({ scanner, Viewfinder, children }: Props) {
         <View style={styles.above} />
         <View style={styles.frame} />
         <View style={styles.below}>
-          <Text style={styles.hint}>{t('scan_hint')}</Text>
-          {scanner.processing && (
-            <ActivityIndicator aria-label={t('loading')} size="large" color={fixedColors.onColor} />
-          )}
+          <Text step="secondary" tone="onColor" centred>
+            {t('scan_hint')}
+          </Text>
+          {scanner.processing && <Spinner size="large" tone="onColor" />}
           {scanner.error ? (
             <View style={styles.banner}>
-              <Text role="alert" aria-live="polite" style={styles.error} testID="scan-error">
+              <Text
+                role="alert"
+                aria-live="polite"
+                step="metadata"
+                tone="onColor"
+                style={styles.error}
+                testID="scan-error"
+              >
                 {scanner.error}
               </Text>
               <AccessibleButton onPress={scanner.clearError} style={styles.retry}>
-                <Text style={styles.retryLabel}>{t('retry')}</Text>
+                <Text step="compactAction" tone="onColor">
+                  {t('retry')}
+                </Text>
               </AccessibleButton>
             </View>
           ) : null}
@@ -47,8 +57,6 @@ export function CameraBody({ scanner, Viewfinder, children }: Props) {
   );
 }
 
-const { onColor } = fixedColors;
-
 const styles = StyleSheet.create({
   body: { flex: 1, overflow: 'hidden', backgroundColor: fixedColors.cameraBackground },
   shade: {
@@ -58,23 +66,21 @@ const styles = StyleSheet.create({
     backgroundColor: fixedColors.cameraShade,
   },
   above: { flexGrow: 1, flexShrink: 1, flexBasis: 96 },
-  frame: { width: 220, height: 220, borderWidth: 2.5, borderRadius: 24, borderColor: onColor },
+  frame: {
+    width: 220,
+    height: 220,
+    borderWidth: 2.5,
+    borderRadius: 24,
+    borderColor: fixedColors.onColor,
+  },
   // The basis is the room that the hint and a long error need on a small phone.
   below: { flexGrow: 1, flexBasis: 192, width: '100%', maxWidth: 360, paddingTop: 24, gap: 16 },
-  hint: { ...mobileTypography.secondary, color: onColor, textAlign: 'center' },
   banner: {
     flexDirection: 'row',
     alignItems: 'center',
     borderRadius: 14,
     backgroundColor: fixedColors.alarm,
   },
-  error: {
-    ...mobileTypography.metadata,
-    flex: 1,
-    paddingLeft: 16,
-    paddingVertical: 12,
-    color: onColor,
-  },
+  error: { flex: 1, paddingLeft: 16, paddingVertical: 12 },
   retry: { alignSelf: 'stretch', minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
-  retryLabel: { ...mobileTypography.compactAction, color: onColor },
 });

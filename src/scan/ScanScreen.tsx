@@ -1,6 +1,5 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
-import { SafeAreaView } from 'react-native-safe-area-context';
 import { camera } from '@/platform/camera';
 import { CameraBody } from '@/scan/CameraBody';
 import { useScanner } from '@/scan/useScanner';
@@ -8,12 +7,11 @@ import { AppPageHeader } from '@/ui/AppPageHeader';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Notice } from '@/ui/Notice';
-import { useTheme } from '@/ui/theme';
+import { Screen } from '@/ui/Screen';
 
 /** Reads a QR code with the camera or from a picture, and does what it asks for. */
 export function ScanScreen() {
   const { t } = useTranslation();
-  const { colors } = useTheme();
   const scanner = useScanner();
   const { access } = scanner;
 
@@ -33,12 +31,11 @@ export function ScanScreen() {
   );
 
   return (
-    <SafeAreaView
+    <Screen
+      header={<AppPageHeader title={t('scan_title')} onBack={scanner.goBack} />}
       edges={['top']}
-      style={[styles.screen, { backgroundColor: colors.bg }]}
       testID="scan-screen"
     >
-      <AppPageHeader title={t('scan_title')} onBack={scanner.goBack} />
       {camera && access === 'granted' ? (
         <CameraBody scanner={scanner} Viewfinder={camera.Viewfinder}>
           {pictureButton('paper')}
@@ -52,12 +49,11 @@ export function ScanScreen() {
           <ErrorLine centred text={scanner.error} style={styles.error} testID="scan-error" />
         </Notice>
       )}
-    </SafeAreaView>
+    </Screen>
   );
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1 },
   button: { marginTop: 16 },
   error: { marginTop: 8 },
 });

@@ -1,14 +1,13 @@
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text } from 'react-native';
 import { alert } from '@/platform/dialogs';
 import { signOut } from '@/settings/signOut';
 import { AccessibleButton } from '@/ui/AccessibleButton';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
 
 export function SignOutButton() {
   const { t } = useTranslation();
-  const { colors } = useTheme();
+  const styles = useStyles();
 
   const askFirst = () =>
     alert(t('logout'), undefined, [
@@ -20,20 +19,16 @@ export function SignOutButton() {
     <AccessibleButton
       onPress={askFirst}
       testID="logout"
-      style={({ pressed }) => [
-        styles.button,
-        { borderColor: colors.groupedSeparator },
-        pressed && { backgroundColor: colors.surfaceHover },
-      ]}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
-      <Text style={[mobileTypography.compactAction, { color: colors.errorText }]}>
+      <Text step="compactAction" tone="error">
         {t('logout')}
       </Text>
     </AccessibleButton>
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   button: {
     minHeight: 48,
     marginTop: 24,
@@ -41,5 +36,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderWidth: 1,
     borderRadius: 12,
+    borderColor: colors.groupedSeparator,
   },
-});
+  pressed: { backgroundColor: colors.surfaceHover },
+}));

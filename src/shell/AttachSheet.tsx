@@ -1,4 +1,3 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
@@ -6,8 +5,8 @@ import type { PickedFile } from '@/model/attachment';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { type PickerFile, pickDocuments, pickImages } from '@/platform/pickers';
 import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
-import type { IconName } from '@/ui/Icon';
-import { useTheme } from '@/ui/theme';
+import { Icon, type IconName } from '@/ui/Icon';
+import { themedStyles } from '@/ui/themedStyles';
 
 const documentFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
   uri,
@@ -25,6 +24,7 @@ const imageFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
 
 /** Picks files for whoever opened it through the sheets store. */
 export function AttachSheet() {
+  const styles = useStyles();
   const { t } = useTranslation();
   const isOpen = useSheetsStore((state) => state.attachOpen);
   const closeAttach = useSheetsStore((state) => state.closeAttach);
@@ -65,25 +65,21 @@ interface ChoiceProps {
 }
 
 function Choice({ icon, label, testID, onPress }: ChoiceProps) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <Pressable
       role="button"
       accessibilityLabel={label}
       testID={testID}
       onPress={onPress}
-      style={({ pressed }) => [
-        styles.choice,
-        { backgroundColor: pressed ? colors.surfaceHover : colors.surface },
-        { borderColor: colors.border },
-      ]}
+      style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
     >
-      <Ionicons name={icon} size={32} color={colors.text} />
+      <Icon name={icon} size={32} />
     </Pressable>
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   row: { flexDirection: 'row', gap: 12, paddingTop: 16 },
   choice: {
     flex: 1,
@@ -92,5 +88,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: 16,
     borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
   },
-});
+  pressed: { backgroundColor: colors.surfaceHover },
+}));

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 import { useAuthStore } from '@/service/authStore';
 import { ensureDetected } from '@/service/serverAddress';
 import { AttachSheet } from '@/shell/AttachSheet';
@@ -9,7 +9,7 @@ import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
 import { useSync } from '@/sync/useSync';
-import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
 
 /** The frame of everything that a signed-in person sees. */
 export function MainLayout() {
@@ -18,7 +18,7 @@ export function MainLayout() {
 }
 
 function SignedInFrame() {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const network = useNetworkStatus();
   useSync();
 
@@ -31,7 +31,7 @@ function SignedInFrame() {
   }, [network]);
 
   return (
-    <View style={[styles.frame, { backgroundColor: colors.bg }]}>
+    <View style={styles.frame}>
       <MainStack />
       <AttachSheet />
       <AppShortcuts />
@@ -39,4 +39,4 @@ function SignedInFrame() {
   );
 }
 
-const styles = StyleSheet.create({ frame: { flex: 1 } });
+const useStyles = themedStyles((colors) => ({ frame: { flex: 1, backgroundColor: colors.bg } }));

@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text, useWindowDimensions } from 'react-native';
+import { useWindowDimensions } from 'react-native';
 import { os } from '@/platform/os';
 import { surface } from '@/platform/surface';
 import { sanitizeAuthRedirect } from '@/service/authRedirect';
@@ -15,9 +15,8 @@ import { useAuthPublicConfig } from '@/sign-in/useAuthPublicConfig';
 import { usePhoneLogin } from '@/sign-in/usePhoneLogin';
 import { useQrLogin } from '@/sign-in/useQrLogin';
 import { SegmentedTabs } from '@/ui/SegmentedTabs';
+import { Text } from '@/ui/Text';
 import { TextLink } from '@/ui/TextLink';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
 
 export function LoginScreen({ defaultRedirect }: { defaultRedirect?: string }) {
   return <LoginScreenBody config={useAuthPublicConfig()} defaultRedirect={defaultRedirect} />;
@@ -71,9 +70,8 @@ export function LoginScreenBody({ config, defaultRedirect = '/' }: BodyProps) {
 
 function LegalLine() {
   const { t } = useTranslation();
-  const { colors } = useTheme();
   return (
-    <Text style={[styles.legal, { color: colors.textMuted }]}>
+    <Text step="metadata" tone="muted" centred>
       {t('login_legal_prefix')}
       <TextLink
         url={`${getPublicSiteUrl().replace(/\/+$/, '')}/privacy`}
@@ -83,7 +81,3 @@ function LegalLine() {
     </Text>
   );
 }
-
-const styles = StyleSheet.create({
-  legal: { ...mobileTypography.metadata, textAlign: 'center' },
-});

@@ -1,19 +1,17 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import type { NicknamePrompt } from '@/service/nicknameSetup';
 import { BottomSheet } from '@/ui/BottomSheet';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Field } from '@/ui/Field';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Text } from '@/ui/Text';
 
 type Failure = 'first_login_name_required' | 'nickname_save_failed';
 
 export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
   const { t } = useTranslation();
-  const { colors } = useTheme();
   const [name, setName] = useState(prompt.name);
   const [failure, setFailure] = useState<Failure | null>(null);
   const [saving, setSaving] = useState(false);
@@ -41,7 +39,7 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
   return (
     <BottomSheet isOpen onClose={prompt.finish} title={t('first_login_name_title')}>
       <View style={styles.body}>
-        <Text style={[mobileTypography.secondary, { color: colors.textSecondary }]}>
+        <Text step="secondary" tone="secondary">
           {t('first_login_name_body')}
         </Text>
         <View style={styles.group}>
@@ -60,7 +58,7 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
             editable={!saving}
             testID="nickname-input"
           />
-          <Text style={[mobileTypography.metadata, { color: colors.textMuted }]}>
+          <Text step="metadata" tone="muted">
             {t('nickname_skip_hint', { name: prompt.name })}
           </Text>
           <ErrorLine text={failure && t(failure)} testID="nickname-error" />

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ActivityIndicator, StyleSheet, Text, type TextInput, View } from 'react-native';
+import { StyleSheet, type TextInput, View } from 'react-native';
 import {
   COUNTRY_CODE,
   isPhoneLoginCodeComplete,
@@ -11,8 +11,8 @@ import {
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Button } from '@/ui/Button';
 import { Field } from '@/ui/Field';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
 
 interface Props {
   /** The national number's digits, without the country code. */
@@ -32,7 +32,6 @@ interface Props {
 export function PhoneLoginPanel(props: Props) {
   const { phone, setPhone, code, setCode, countdown, sendingCode, loading } = props;
   const { t } = useTranslation();
-  const { colors } = useTheme();
   const codeInput = useRef<TextInput>(null);
 
   const numberComplete = isPhoneLoginNumberComplete(phone);
@@ -78,10 +77,12 @@ export function PhoneLoginPanel(props: Props) {
             testID="send-code-btn"
           >
             {sendingCode ? (
-              <ActivityIndicator aria-hidden size="small" color={colors.brand} />
+              <Spinner aria-hidden />
             ) : (
               <Text
-                style={[styles.sendLabel, { color: canSend ? colors.brand : colors.textTertiary }]}
+                step="compactAction"
+                tone={canSend ? 'brand' : 'tertiary'}
+                style={styles.sendLabel}
               >
                 {sendLabel}
               </Text>
@@ -104,6 +105,6 @@ export function PhoneLoginPanel(props: Props) {
 const styles = StyleSheet.create({
   form: { gap: 20 },
   send: { alignSelf: 'stretch', justifyContent: 'center', paddingHorizontal: 16, borderRadius: 13 },
-  sendLabel: { ...mobileTypography.compactAction, fontVariant: ['tabular-nums'] },
+  sendLabel: { fontVariant: ['tabular-nums'] },
   submit: { marginTop: 8 },
 });

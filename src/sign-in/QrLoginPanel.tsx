@@ -1,11 +1,10 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import type { QrLoginStatus } from '@/service/qrLogin';
 import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/Icon';
 import { QrCode } from '@/ui/QrCode';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Text } from '@/ui/Text';
 
 interface Props {
   /** Empty while the code is being made. */
@@ -18,22 +17,23 @@ interface Props {
 
 export function QrLoginPanel({ qrText, qrStatus, error, onRefresh, compact }: Props) {
   const { t } = useTranslation();
-  const { colors } = useTheme();
-  const hint = [styles.hint, { color: colors.textSecondary }];
 
   if (error || qrStatus === 'expired') {
     return (
       <View role="alert" style={styles.panel} testID="qr-login-panel">
-        <Ionicons
-          aria-hidden
+        <Icon
           name={error ? 'warning-outline' : 'time-outline'}
           size={40}
-          color={error ? colors.error : colors.textTertiary}
+          tone={error ? 'error' : 'tertiary'}
         />
-        <Text style={[styles.title, { color: colors.text }]}>
+        <Text step="sectionTitle" centred>
           {t(error ? 'qr_login_error_title' : 'qr_expired')}
         </Text>
-        {error ? <Text style={hint}>{error}</Text> : null}
+        {error ? (
+          <Text step="secondary" tone="secondary" centred>
+            {error}
+          </Text>
+        ) : null}
         <Button pill label={t('qr_regenerate')} onPress={onRefresh} testID="qr-retry-button" />
       </View>
     );
@@ -44,7 +44,7 @@ export function QrLoginPanel({ qrText, qrStatus, error, onRefresh, compact }: Pr
   return (
     <View style={styles.panel} testID="qr-login-panel">
       <QrCode text={qrText} size={compact ? 134 : 164} label={t('qr_login')} />
-      <Text aria-live="polite" style={hint}>
+      <Text aria-live="polite" step="secondary" tone="secondary" centred>
         {t(qrText ? progress : 'qr_generating')}
       </Text>
     </View>
@@ -53,6 +53,4 @@ export function QrLoginPanel({ qrText, qrStatus, error, onRefresh, compact }: Pr
 
 const styles = StyleSheet.create({
   panel: { minHeight: 248, alignItems: 'center', justifyContent: 'center', gap: 14 },
-  title: { ...mobileTypography.sectionTitle, textAlign: 'center' },
-  hint: { ...mobileTypography.secondary, textAlign: 'center' },
 });

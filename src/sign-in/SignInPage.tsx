@@ -1,17 +1,11 @@
 import { type ReactNode, useId } from 'react';
-import {
-  KeyboardAvoidingView,
-  ScrollView,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  View,
-} from 'react-native';
-import { SafeAreaView } from 'react-native-safe-area-context';
+import { useWindowDimensions, View } from 'react-native';
 import Svg, { Defs, RadialGradient, Rect, Stop } from 'react-native-svg';
 import { Brand } from '@/sign-in/Brand';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { themedStyles } from '@/ui/themedStyles';
 
 /** In a window up to this height the page needs all of it. */
 const SHORT_WINDOW = 620;
@@ -27,48 +21,40 @@ interface Props {
 
 /** The page of everything that a person sees outside the app's tabs: one column under a glow. */
 export function SignInPage({ title, titleTestID, subtitle, children, footer }: Props) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const { height } = useWindowDimensions();
   return (
-    <View style={[styles.fill, { backgroundColor: colors.bg }]}>
+    <View style={styles.page}>
       <Glow />
-      <SafeAreaView style={styles.fill}>
-        <KeyboardAvoidingView behavior="padding" style={styles.fill}>
-          <ScrollView
-            contentContainerStyle={styles.column}
-            keyboardShouldPersistTaps="handled"
-            keyboardDismissMode="on-drag"
-          >
-            {/* Room above, not centring: the form stays put when an error comes and goes. */}
-            <View style={{ height: Math.max(0, height - SHORT_WINDOW) / 4 }} />
-            <Brand />
-            <View style={styles.titles}>
-              <Text
-                role="heading"
-                style={[mobileTypography.largeTitle, { color: colors.text }]}
-                testID={titleTestID}
-              >
-                {title}
-              </Text>
-              {subtitle ? (
-                <Text style={[mobileTypography.secondary, { color: colors.textSecondary }]}>
-                  {subtitle}
-                </Text>
-              ) : null}
-            </View>
-            <View role="main" style={styles.body}>
-              {children}
-            </View>
-            {footer}
-          </ScrollView>
-        </KeyboardAvoidingView>
-      </SafeAreaView>
+      <Screen
+        scrolls
+        scrollProps={{ keyboardDismissMode: 'on-drag' }}
+        style={styles.clear}
+        contentStyle={styles.column}
+      >
+        {/* Room above, not centring: the form stays put when an error comes and goes. */}
+        <View style={{ height: Math.max(0, height - SHORT_WINDOW) / 4 }} />
+        <Brand />
+        <View style={styles.titles}>
+          <Text role="heading" step="largeTitle" testID={titleTestID}>
+            {title}
+          </Text>
+          {subtitle ? (
+            <Text step="secondary" tone="secondary">
+              {subtitle}
+            </Text>
+          ) : null}
+        </View>
+        <View style={styles.body}>{children}</View>
+        {footer}
+      </Screen>
     </View>
   );
 }
 
 function Glow() {
   const { colors } = useTheme();
+  const styles = useStyles();
   // Two such pages can be mounted at once, and a browser has one space of ids for both.
   const id = useId().replace(/\W/g, '');
   return (
@@ -88,11 +74,11 @@ function Glow() {
   );
 }
 
-const styles = StyleSheet.create({
-  fill: { flex: 1 },
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  clear: { backgroundColor: 'transparent' },
   glow: { position: 'absolute', top: 0, left: 0, right: 0, height: 400, pointerEvents: 'none' },
   column: {
-    flexGrow: 1,
     width: '100%',
     maxWidth: 440,
     alignSelf: 'center',
@@ -101,4 +87,4 @@ const styles = StyleSheet.create({
   },
   titles: { gap: 8, marginTop: 28, marginBottom: 32 },
   body: { flexGrow: 1, gap: 24, paddingBottom: 24 },
-});
+}));

@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Modal, Pressable, View } from 'react-native';
 import { WebFrame } from '@/platform/webFrame';
 import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/captchaPage';
 import { fixedColors } from '@/ui/fixedColors';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
 
 interface Props {
   visible: boolean;
@@ -21,7 +21,7 @@ export function TencentCaptchaModal({ visible, ...sheet }: Props) {
 
 function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
   const { t } = useTranslation();
-  const { colors } = useTheme();
+  const styles = useStyles();
   const page = useMemo(() => buildCaptchaPage(appId), [appId]);
 
   const receive = (text: string) => {
@@ -34,17 +34,14 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
   return (
     <Modal visible transparent animationType="slide" onRequestClose={onClose}>
       <View style={styles.overlay}>
-        <View
-          style={[styles.sheet, { backgroundColor: colors.groupedSurface }]}
-          testID="captcha-sheet"
-        >
+        <View style={styles.sheet} testID="captcha-sheet">
           <Pressable
             accessibilityRole="button"
             onPress={onClose}
             style={styles.close}
             testID="captcha-close"
           >
-            <Text style={[mobileTypography.secondary, { color: colors.textTertiary }]}>
+            <Text step="secondary" tone="tertiary">
               {t('close')}
             </Text>
           </Pressable>
@@ -61,13 +58,14 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   overlay: { flex: 1, justifyContent: 'flex-end', backgroundColor: fixedColors.scrim },
   sheet: {
     height: '72%',
     borderTopLeftRadius: 16,
     borderTopRightRadius: 16,
     overflow: 'hidden',
+    backgroundColor: colors.groupedSurface,
   },
   close: { alignSelf: 'flex-end', minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
-});
+}));

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { HeaderBackButton } from './HeaderBackButton';
-import { useTheme } from './theme';
-import { mobileTypography } from './typography';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
 
 export interface AppPageHeaderProps {
   title: string;
@@ -26,16 +26,18 @@ export function AppPageHeader({
   showsConnectivityStatus = false,
   connectivityStatus,
 }: AppPageHeaderProps) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const { t } = useTranslation();
   const disconnected = showsConnectivityStatus && connectivityStatus === 'disconnected';
   return (
-    <View style={[styles.bar, { backgroundColor: colors.bg, borderBottomColor: colors.border }]}>
+    <View style={styles.bar}>
       <View style={styles.slot}>{onBack ? <HeaderBackButton onPress={onBack} /> : leading}</View>
       <Text
         role="heading"
         numberOfLines={1}
-        style={[compact ? styles.compactTitle : styles.title, { color: colors.text }]}
+        step="navigationTitle"
+        centred
+        style={[styles.title, compact && styles.compactTitle]}
       >
         {disconnected ? t('app_header_disconnected', { title }) : title}
       </Text>
@@ -44,14 +46,16 @@ export function AppPageHeader({
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   bar: {
     height: 48,
     flexDirection: 'row',
     alignItems: 'center',
     borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.bg,
   },
   slot: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
-  title: { ...mobileTypography.navigationTitle, flex: 1, textAlign: 'center' },
-  compactTitle: { fontSize: 14, lineHeight: 19, fontWeight: '600', flex: 1, textAlign: 'center' },
-});
+  title: { flex: 1 },
+  compactTitle: { fontSize: 14, lineHeight: 19 },
+}));

@@ -8,14 +8,7 @@ import {
   useImperativeHandle,
   useRef,
 } from 'react';
-import {
-  KeyboardAvoidingView,
-  Modal,
-  ScrollView,
-  StyleSheet,
-  useWindowDimensions,
-  View,
-} from 'react-native';
+import { KeyboardAvoidingView, Modal, ScrollView, useWindowDimensions, View } from 'react-native';
 import {
   SafeAreaProvider,
   SafeAreaView,
@@ -27,7 +20,7 @@ import { focusForScreenReader } from '@/platform/screenReader';
 import { surface } from '@/platform/surface';
 import { DesktopDialog } from './desktop/DesktopDialog';
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
-import { useTheme } from './theme';
+import { themedStyles } from './themedStyles';
 import { useRequestClose } from './useModalFocus';
 import { usePresence } from './usePresence';
 
@@ -135,9 +128,9 @@ function DrawnSheetPage({
   bodyBackgroundColor,
   ...header
 }: SheetPageProps) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
-    <SafeAreaView style={[styles.page, { backgroundColor: colors.bg }]}>
+    <SafeAreaView style={styles.page}>
       <View accessibilityViewIsModal style={styles.page}>
         <SheetHeader {...header} />
         <KeyboardAvoidingView
@@ -146,7 +139,7 @@ function DrawnSheetPage({
           style={styles.page}
         >
           <ScrollView
-            style={{ backgroundColor: bodyBackgroundColor ?? colors.bg }}
+            style={{ backgroundColor: bodyBackgroundColor }}
             contentContainerStyle={styles.body}
             keyboardShouldPersistTaps="handled"
             automaticallyAdjustKeyboardInsets={avoidKeyboard}
@@ -174,7 +167,7 @@ function useScreenReaderFocus(
   }, [isOpen, closeButtonRef, returnFocusRef]);
 }
 
-const styles = StyleSheet.create({
-  page: { flex: 1 },
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
   body: { paddingHorizontal: 16, paddingBottom: 16 },
-});
+}));

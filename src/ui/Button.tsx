@@ -1,18 +1,18 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
-import { ActivityIndicator, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import { AccessibleButton } from './AccessibleButton';
 import { fixedColors } from './fixedColors';
-import type { IconName } from './Icon';
+import { Icon, type IconName } from './Icon';
+import { Spinner } from './Spinner';
+import { Text } from './Text';
 import { type ThemeColors, useTheme } from './theme';
-import { mobileTypography } from './typography';
 
-type Tone = 'brand' | 'tinted' | 'plain' | 'paper';
+type ButtonTone = 'brand' | 'tinted' | 'plain' | 'destructive' | 'paper';
 
 export interface ButtonProps {
   label: string;
   onPress: () => void;
   /** "brand" for the one thing to do here, "paper" on top of a picture. */
-  tone?: Tone;
+  tone?: ButtonTone;
   /** As wide as its label and round, instead of as wide as its place. */
   pill?: boolean;
   icon?: IconName;
@@ -31,6 +31,7 @@ export function Button(props: ButtonProps) {
   const { colors } = useTheme();
   const isWaiting = disabled && !busy;
   const look = looks(colors)[isWaiting && tone === 'brand' ? 'tinted' : tone];
+  const ink = { color: look.label };
 
   return (
     <AccessibleButton
@@ -47,10 +48,12 @@ export function Button(props: ButtonProps) {
         props.style,
       ]}
     >
-      {busy && <ActivityIndicator aria-hidden color={look.label} />}
-      {icon && !busy && <Ionicons aria-hidden name={icon} size={20} color={look.label} />}
+      {busy && <Spinner aria-hidden color={look.label} />}
+      {icon && !busy && <Icon name={icon} size={20} style={ink} />}
       {(icon || busyLabel || !busy) && (
-        <Text style={[pill ? styles.pillLabel : styles.label, { color: look.label }]}>{label}</Text>
+        <Text step={pill ? 'compactAction' : 'sectionTitle'} centred style={[styles.label, ink]}>
+          {label}
+        </Text>
       )}
     </AccessibleButton>
   );
@@ -61,8 +64,9 @@ const looks = (colors: ThemeColors) =>
     brand: { rest: colors.brand, pressed: colors.brandDark, label: fixedColors.onColor },
     tinted: { rest: colors.brandLight, pressed: colors.brandLight, label: colors.brand },
     plain: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.textSecondary },
+    destructive: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.errorText },
     paper: { rest: fixedColors.paper, pressed: fixedColors.paper, label: fixedColors.ink },
-  }) satisfies Record<Tone, object>;
+  }) satisfies Record<ButtonTone, object>;
 
 const styles = StyleSheet.create({
   button: {
@@ -76,6 +80,5 @@ const styles = StyleSheet.create({
   },
   pill: { minHeight: 44, alignSelf: 'center', borderRadius: 22 },
   dimmed: { opacity: 0.6 },
-  label: { ...mobileTypography.sectionTitle, flexShrink: 1, textAlign: 'center' },
-  pillLabel: { ...mobileTypography.compactAction, flexShrink: 1, textAlign: 'center' },
+  label: { flexShrink: 1 },
 });

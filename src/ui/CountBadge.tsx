@@ -1,21 +1,22 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { View } from 'react-native';
 import { countBadgeText } from './countBadgeText';
-import { useTheme } from './theme';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
 
 export function UnreadCountBadge({ count }: { count: number }) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const text = countBadgeText(count);
   if (!text) return null;
   return (
-    <View style={[styles.badge, { backgroundColor: colors.error }]}>
-      <Text style={styles.text} maxFontSizeMultiplier={1}>
+    <View style={styles.badge}>
+      <Text tone="onColor" style={styles.text} maxFontSizeMultiplier={1}>
         {text}
       </Text>
     </View>
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   badge: {
     minWidth: 18,
     height: 18,
@@ -24,12 +25,12 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     flexShrink: 0,
+    backgroundColor: colors.error,
   },
   text: {
-    color: '#ffffff',
     fontSize: 11,
     lineHeight: 14,
     fontWeight: '700',
     fontVariant: ['tabular-nums'],
   },
-});
+}));

@@ -6,7 +6,6 @@ import {
   ScrollView,
   type StyleProp,
   StyleSheet,
-  Text,
   View,
   type ViewStyle,
 } from 'react-native';
@@ -21,12 +20,14 @@ import {
 } from '@/platform/dialogs/drawnDialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import { focusForScreenReader } from '@/platform/screenReader';
-import { type ThemeColors, useTheme } from './theme';
-import { mobileTypography } from './typography';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
+import type { Tone } from './tones';
 import { useRequestClose } from './useModalFocus';
 
 /** Draws the alerts and action sheets that the system leaves to the app. One stands at the root. */
 export function DialogHost() {
+  const styles = useStyles();
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
   const requestClose = useRequestClose(!!dialog, () => {
     if (dialog) dismissDialog(dialog);
@@ -58,7 +59,7 @@ export function DialogHost() {
 const isCancel = (button: DialogButton): boolean => button.style === 'cancel';
 
 function Alert({ dialog }: { dialog: DrawnDialog }) {
-  const { colors, isDark } = useTheme();
+  const styles = useStyles();
   const { t } = useTranslation();
   const buttons = dialog.buttons.length > 0 ? dialog.buttons : [{ text: t('ok') }];
   const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text));
@@ -70,13 +71,7 @@ function Alert({ dialog }: { dialog: DrawnDialog }) {
   );
   return (
     <View style={styles.alertLayer}>
-      <Animated.View
-        style={[
-          styles.alert,
-          { backgroundColor: isDark ? colors.groupedSurface : colors.bg },
-          growIn,
-        ]}
-      >
+      <Animated.View style={[styles.alert, growIn]}>
         <DialogText dialog={dialog} />
         <View style={[styles.alertButtons, sideBySide && styles.sideBySide]}>
           {inOrder.map((button, index) => (
@@ -85,8 +80,7 @@ function Alert({ dialog }: { dialog: DrawnDialog }) {
               dialog={dialog}
               button={button}
               style={[styles.alertButton, sideBySide && styles.half]}
-              rest={isDark ? colors.surfaceHover : colors.groupedBackground}
-              pressed={isDark ? colors.groupedSeparator : colors.avatarGroupBg}
+              pressedStyle={styles.alertButtonPressed}
             />
           ))}
         </View>
@@ -96,19 +90,18 @@ function Alert({ dialog }: { dialog: DrawnDialog }) {
 }
 
 function ActionSheet({ dialog }: { dialog: DrawnDialog }) {
-  const { colors, isDark } = useTheme();
+  const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const surface = isDark ? colors.groupedSurface : colors.bg;
-  const row = { dialog, rest: surface, pressed: colors.surfaceHover, style: styles.sheetButton };
+  const row = { dialog, style: styles.sheetButton, pressedStyle: styles.sheetButtonPressed };
   return (
     <View style={[styles.sheetLayer, { paddingBottom: Math.max(bottom, 8) }]}>
       <Animated.View style={[styles.sheet, slideIn]}>
-        <View style={[styles.sheetGroup, { backgroundColor: surface }]}>
+        <View style={styles.sheetGroup}>
           {dialog.title || dialog.message ? <DialogText dialog={dialog} quiet /> : null}
           {dialog.buttons
             .filter((button) => !isCancel(button))
             .map((button, index) => (
-              <View key={index} style={[styles.sheetRow, { borderTopColor: colors.border }]}>
+              <View key={index} style={styles.sheetRow}>
                 <Choice {...row} button={button} />
               </View>
             ))}
@@ -124,7 +117,7 @@ function ActionSheet({ dialog }: { dialog: DrawnDialog }) {
 }
 
 function DialogText({ dialog, quiet = false }: { dialog: DrawnDialog; quiet?: boolean }) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <ScrollView
       style={styles.text}
@@ -133,16 +126,16 @@ function DialogText({ dialog, quiet = false }: { dialog: DrawnDialog; quiet?: bo
       {dialog.title ? (
         <Text
           role="heading"
-          style={[
-            quiet ? styles.quietTitle : styles.title,
-            { color: quiet ? colors.textMuted : colors.text },
-          ]}
+          step={quiet ? 'metadata' : 'navigationTitle'}
+          tone={quiet ? 'muted' : 'primary'}
+          centred
+          style={styles.title}
         >
           {dialog.title}
         </Text>
       ) : null}
       {dialog.message ? (
-        <Text style={[quiet ? styles.quiet : styles.message, { color: colors.textSecondary }]}>
+        <Text step={quiet ? 'metadata' : 'secondary'} tone="secondary" centred>
           {dialog.message}
         </Text>
       ) : null}
@@ -153,13 +146,12 @@ function DialogText({ dialog, quiet = false }: { dialog: DrawnDialog; quiet?: bo
 interface ChoiceProps {
   dialog: DrawnDialog;
   button: DialogButton;
-  rest: string;
-  pressed: string;
   style: StyleProp<ViewStyle>;
+  pressedStyle: StyleProp<ViewStyle>;
 }
 
-function Choice({ dialog, button, rest, pressed: pressedColor, style }: ChoiceProps) {
-  const { colors } = useTheme();
+function Choice({ dialog, button, style, pressedStyle }: ChoiceProps) {
+  const styles = useStyles();
   const view = useRef<View>(null);
   const isSafest = button === (dialog.buttons.find(isCancel) ?? dialog.buttons[0] ?? button);
   useEffect(() => {
@@ -170,20 +162,18 @@ function Choice({ dialog, button, rest, pressed: pressedColor, style }: ChoicePr
       ref={view}
       role="button"
       onPress={() => chooseButton(dialog, button)}
-      style={({ pressed }) => [
-        styles.choice,
-        { backgroundColor: pressed ? pressedColor : rest },
-        style,
-      ]}
+      style={({ pressed }) => [styles.choice, style, pressed && pressedStyle]}
     >
-      <Text style={[styles.choiceText, { color: choiceColor(button, colors) }]}>{button.text}</Text>
+      <Text tone={choiceTone(button)} centred style={styles.choiceText}>
+        {button.text}
+      </Text>
     </Pressable>
   );
 }
 
-function choiceColor({ style }: DialogButton, colors: ThemeColors): string {
-  if (style === 'destructive') return colors.errorText;
-  return style === 'cancel' ? colors.text : colors.brand;
+function choiceTone({ style }: DialogButton): Tone {
+  if (style === 'destructive') return 'error';
+  return style === 'cancel' ? 'primary' : 'brand';
 }
 
 /** Whether a label fits on one line in half an alert; Chinese characters are twice as wide. */
@@ -211,7 +201,7 @@ const slideIn: CSSAnimationProperties = {
   animationTimingFunction: 'ease-out',
 };
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors, isDark) => ({
   backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },
   alertLayer: {
     flex: 1,
@@ -227,21 +217,25 @@ const styles = StyleSheet.create({
     borderRadius: 20,
     padding: 16,
     gap: 20,
+    backgroundColor: colors.groupedSurface,
     boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
   },
   text: { flexGrow: 0, flexShrink: 1 },
   textContent: { paddingTop: 8, paddingHorizontal: 8, gap: 6 },
   quietContent: { paddingVertical: 14, paddingHorizontal: 16, gap: 4 },
-  title: { ...mobileTypography.navigationTitle, textAlign: 'center' },
-  message: { ...mobileTypography.secondary, textAlign: 'center' },
-  quietTitle: { ...mobileTypography.metadata, fontWeight: '600', textAlign: 'center' },
-  quiet: { ...mobileTypography.metadata, textAlign: 'center' },
+  title: { fontWeight: '600' },
   alertButtons: { gap: 8, flexShrink: 0 },
   sideBySide: { flexDirection: 'row' },
   half: { flex: 1 },
   choice: { alignItems: 'center', justifyContent: 'center', paddingHorizontal: 12 },
-  choiceText: { ...mobileTypography.body, fontWeight: '500', textAlign: 'center' },
-  alertButton: { minHeight: 44, paddingVertical: 8, borderRadius: 12 },
+  choiceText: { fontWeight: '500' },
+  alertButton: {
+    minHeight: 44,
+    paddingVertical: 8,
+    borderRadius: 12,
+    backgroundColor: isDark ? colors.surfaceHover : colors.groupedBackground,
+  },
+  alertButtonPressed: { backgroundColor: isDark ? colors.groupedSeparator : colors.avatarGroupBg },
   sheetLayer: {
     flex: 1,
     alignItems: 'center',
@@ -251,7 +245,13 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
   },
   sheet: { width: '100%', maxWidth: 480, maxHeight: '100%', gap: 8 },
-  sheetGroup: { borderRadius: 16, overflow: 'hidden', flexShrink: 1 },
-  sheetRow: { borderTopWidth: StyleSheet.hairlineWidth },
+  sheetGroup: {
+    borderRadius: 16,
+    overflow: 'hidden',
+    flexShrink: 1,
+    backgroundColor: colors.groupedSurface,
+  },
+  sheetRow: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
   sheetButton: { minHeight: 56, paddingVertical: 12 },
-});
+  sheetButtonPressed: { backgroundColor: colors.surfaceHover },
+}));

@@ -1,6 +1,5 @@
-import { type StyleProp, Text, type TextStyle } from 'react-native';
-import { useTheme } from './theme';
-import { mobileTypography } from './typography';
+import type { StyleProp, TextStyle } from 'react-native';
+import { Text } from './Text';
 
 interface Props {
   /** Nothing is drawn while it is empty. */
@@ -12,17 +11,15 @@ interface Props {
 
 /** Says what went wrong, to screen readers too. */
 export function ErrorLine({ text, centred, style, testID }: Props) {
-  const { colors } = useTheme();
   if (!text) return null;
   return (
     <Text
       role="alert"
       accessibilityLiveRegion="polite"
-      style={[
-        mobileTypography.secondary,
-        { color: colors.errorText, textAlign: centred ? 'center' : 'left' },
-        style,
-      ]}
+      step="secondary"
+      tone="error"
+      centred={centred}
+      style={style}
       testID={testID}
     >
       {text}

@@ -1,6 +1,6 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useTheme } from './theme';
-import { mobileTypography } from './typography';
+import { Pressable, View } from 'react-native';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
 
 interface Props<Id extends string> {
   tabs: readonly { id: Id; label: string; testID?: string }[];
@@ -10,22 +10,19 @@ interface Props<Id extends string> {
 
 /** A few ways to do one thing, side by side; the chosen one is raised. */
 export function SegmentedTabs<Id extends string>({ tabs, selected, onSelect }: Props<Id>) {
-  const { colors, isDark } = useTheme();
-  const raised = { backgroundColor: isDark ? colors.groupedSeparator : colors.bg };
+  const styles = useStyles();
   return (
-    <View role="tablist" style={[styles.track, { backgroundColor: colors.surfaceHover }]}>
+    <View role="tablist" style={styles.track}>
       {tabs.map(({ id, label, testID }) => (
         <Pressable
           key={id}
           role="tab"
           aria-selected={id === selected}
           onPress={() => onSelect(id)}
-          style={[styles.tab, id === selected && [styles.raised, raised]]}
+          style={[styles.tab, id === selected && styles.raised]}
           testID={testID}
         >
-          <Text
-            style={[styles.label, { color: id === selected ? colors.text : colors.textSecondary }]}
-          >
+          <Text step="compactAction" tone={id === selected ? 'primary' : 'secondary'} centred>
             {label}
           </Text>
         </Pressable>
@@ -34,9 +31,16 @@ export function SegmentedTabs<Id extends string>({ tabs, selected, onSelect }: P
   );
 }
 
-const styles = StyleSheet.create({
-  track: { flexDirection: 'row', padding: 3, borderRadius: 14 },
+const useStyles = themedStyles((colors, isDark) => ({
+  track: {
+    flexDirection: 'row',
+    padding: 3,
+    borderRadius: 14,
+    backgroundColor: colors.surfaceHover,
+  },
   tab: { flex: 1, minHeight: 40, justifyContent: 'center', paddingHorizontal: 8, borderRadius: 11 },
-  raised: { boxShadow: '0px 1px 3px rgba(0, 0, 0, 0.12)' },
-  label: { ...mobileTypography.compactAction, textAlign: 'center' },
-});
+  raised: {
+    backgroundColor: isDark ? colors.groupedSeparator : colors.bg,
+    boxShadow: '0px 1px 3px rgba(0, 0, 0, 0.12)',
+  },
+}));

@@ -1,9 +1,9 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { type ReactNode, type Ref, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type LayoutChangeEvent, Pressable, StyleSheet, Text, View } from 'react-native';
-import { useTheme } from './theme';
-import { mobileTypography } from './typography';
+import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
+import { Icon } from './Icon';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
 
 export interface SheetHeaderProps {
   title?: string;
@@ -29,7 +29,7 @@ export function SheetHeader({
   onClose,
   closeButtonRef,
 }: Props) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const { t } = useTranslation();
 
   // Both sides get the width that the wider one needs, which keeps the title in the middle.
@@ -38,7 +38,7 @@ export function SheetHeader({
     setSideWidth((width) => Math.max(width, nativeEvent.layout.width));
 
   const titleView = headerTitle ?? (
-    <Text role="heading" numberOfLines={1} style={[styles.title, { color: colors.text }]}>
+    <Text role="heading" numberOfLines={1} step="navigationTitle" centred>
       {title}
     </Text>
   );
@@ -50,19 +50,19 @@ export function SheetHeader({
         role="button"
         accessibilityLabel={t('close')}
         onPress={onClose}
-        style={({ pressed }) => [styles.close, pressed && { backgroundColor: colors.surfaceHover }]}
+        style={({ pressed }) => [styles.close, pressed && styles.pressed]}
       >
         {closeButtonStyle === 'icon' ? (
-          <Ionicons name="close" size={24} color={colors.textSecondary} />
+          <Icon name="close" size={24} tone="secondary" />
         ) : (
-          <Text style={[mobileTypography.body, { color: colors.brand }]}>{t('close')}</Text>
+          <Text tone="brand">{t('close')}</Text>
         )}
       </Pressable>
     </View>
   );
 
   return (
-    <View style={[styles.header, { borderBottomColor: colors.border }]}>
+    <View style={styles.header}>
       {headerLeft ? (
         <>
           <View style={[styles.side, { minWidth: sideWidth }]}>
@@ -81,7 +81,7 @@ export function SheetHeader({
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   header: {
     minHeight: 52,
     flexDirection: 'row',
@@ -89,8 +89,8 @@ const styles = StyleSheet.create({
     justifyContent: 'flex-end',
     paddingHorizontal: 8,
     borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
   },
-  title: { ...mobileTypography.navigationTitle, textAlign: 'center' },
   centredTitle: {
     position: 'absolute',
     left: 96,
@@ -111,6 +111,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'flex-end',
   },
+  pressed: { backgroundColor: colors.surfaceHover },
   close: {
     minWidth: 48,
     minHeight: 48,
@@ -119,4 +120,4 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-});
+}));

@@ -1,5 +1,5 @@
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { useTheme } from './theme';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { themedStyles } from './themedStyles';
 
 interface Props {
   /** What the dot says to somebody who cannot see it. */
@@ -11,16 +11,11 @@ interface Props {
 
 /** Says that something waits for the user. */
 export function StatusDot({ label, size, style, testID }: Props) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const shape = { width: size, height: size, borderRadius: size / 2 };
-  return (
-    <View
-      role="img"
-      aria-label={label}
-      testID={testID}
-      style={[styles.dot, shape, { backgroundColor: colors.error }, style]}
-    />
-  );
+  return <View role="img" aria-label={label} testID={testID} style={[styles.dot, shape, style]} />;
 }
 
-const styles = StyleSheet.create({ dot: { pointerEvents: 'none' } });
+const useStyles = themedStyles((colors) => ({
+  dot: { pointerEvents: 'none', backgroundColor: colors.error },
+}));

@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { ScrollView, StyleSheet, Text } from 'react-native';
+import { ScrollView, StyleSheet } from 'react-native';
 import { openDatabase } from '@/platform/database';
 import { portChecks } from '@/platform/database/portChecks';
 import { db } from '@/storage/db';
 import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 import { mobileTypography } from '@/ui/typography';
 import { timeMessages, timePlainReload, timeReload } from '@/workbench/databaseTimings';
@@ -63,7 +64,7 @@ export function DatabaseWorkbench() {
         </AccessibleButton>
       ))}
       {outcome && (
-        <Text testID="outcome" style={[mobileTypography.metadata, { color: colors.text }]}>
+        <Text testID="outcome" step="metadata">
           {JSON.stringify(outcome, null, 2)}
         </Text>
       )}

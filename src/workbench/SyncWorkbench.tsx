@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
-import { ScrollView, StyleSheet, Text } from 'react-native';
+import { ScrollView, StyleSheet } from 'react-native';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useSync } from '@/sync/useSync';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Text } from '@/ui/Text';
 
 export interface SyncTimings {
   listed: number;
@@ -34,12 +33,11 @@ function useSyncTimings(): SyncTimings {
 
 /** Runs the sync of whoever is signed in, and shows how long it takes. */
 export function SyncWorkbench() {
-  const { colors } = useTheme();
   const timings = useSyncTimings();
   useSync();
   return (
     <ScrollView contentContainerStyle={styles.content}>
-      <Text testID="timings" style={[mobileTypography.metadata, { color: colors.text }]}>
+      <Text testID="timings" step="metadata">
         {JSON.stringify(timings, null, 2)}
       </Text>
     </ScrollView>

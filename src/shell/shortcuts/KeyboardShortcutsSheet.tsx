@@ -1,8 +1,9 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { View } from 'react-native';
 import { shortcutTexts } from '@/shell/shortcuts/shortcutTexts';
 import { BottomSheet } from '@/ui/BottomSheet';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Card } from '@/ui/list/Card';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
 
 export function KeyboardShortcutsSheet({
   visible,
@@ -11,29 +12,25 @@ export function KeyboardShortcutsSheet({
   visible: boolean;
   onClose: () => void;
 }) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <BottomSheet isOpen={visible} onClose={onClose} title={shortcutTexts.title} preferDialogOnWeb>
       <View role="list" style={styles.list}>
         {shortcutTexts.rows.map(({ keys, description }) => (
-          <View
-            key={keys}
-            role="listitem"
-            style={[styles.card, { backgroundColor: colors.surface, borderColor: colors.border }]}
-          >
-            <Text style={[styles.keys, { color: colors.text }]}>{keys}</Text>
-            <Text style={[mobileTypography.metadata, { color: colors.textSecondary }]}>
+          <Card key={keys} role="listitem" style={styles.card}>
+            <Text style={styles.keys}>{keys}</Text>
+            <Text step="metadata" tone="secondary">
               {description}
             </Text>
-          </View>
+          </Card>
         ))}
       </View>
     </BottomSheet>
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   list: { gap: 8, paddingTop: 16 },
-  card: { gap: 4, padding: 12, borderRadius: 12, borderWidth: StyleSheet.hairlineWidth },
+  card: { gap: 4, padding: 12, borderRadius: 12, backgroundColor: colors.surface },
   keys: { fontSize: 14, lineHeight: 19, fontWeight: '700' },
-});
+}));

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { type Ref, useMemo, useRef, useState } from 'react';
-import { Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import { Pressable, type TextInput, View } from 'react-native';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -11,7 +11,9 @@ import {
 } from '@/shell/shortcuts/quickSwitcherItems';
 import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 import { BottomSheet } from '@/ui/BottomSheet';
-import { useTheme } from '@/ui/theme';
+import { Field } from '@/ui/Field';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
 import { mobileTypography } from '@/ui/typography';
 
 export function QuickSwitcherSheet({
@@ -57,7 +59,7 @@ interface SearchProps {
 
 /** Exists only in the open sheet: a closed one follows no store and has forgotten its text. */
 function Search({ fieldRef, onOpen }: SearchProps) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const sessions = useSessionsStore((state) => state.sessions);
   const projects = useProjectsStore((state) => state.projects);
   const machines = useMachinesStore((state) => state.machines);
@@ -69,46 +71,48 @@ function Search({ fieldRef, onOpen }: SearchProps) {
 
   return (
     <>
-      <TextInput
+      <Field
         ref={fieldRef}
         role="searchbox"
-        aria-label={texts.placeholder}
+        label={texts.placeholder}
+        hidesLabel
         placeholder={texts.placeholder}
-        placeholderTextColor={colors.textTertiary}
         value={search}
         onChangeText={setSearch}
         autoFocus
         autoCapitalize="none"
         autoCorrect={false}
-        style={[
-          styles.field,
-          { color: colors.text, backgroundColor: colors.surface, borderColor: colors.border },
-        ]}
+        style={styles.field}
+        inputStyle={styles.input}
       />
       {items.map((item, index) => (
         <Row key={index} item={item} onPress={() => onOpen(item)} />
       ))}
       {items.length === 0 && (
-        <Text style={[styles.noMatch, { color: colors.textSecondary }]}>{texts.noMatch}</Text>
+        <Text step="secondary" tone="secondary" centred style={styles.noMatch}>
+          {texts.noMatch}
+        </Text>
       )}
     </>
   );
 }
 
 function Row({ item, onPress }: { item: QuickSwitcherItem; onPress: () => void }) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <Pressable
       role="button"
       onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && { backgroundColor: colors.surfaceHover }]}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
-      <Text style={[styles.kind, { color: colors.brand }]}>{item.kind}</Text>
+      <Text tone="brand" style={styles.kind}>
+        {item.kind}
+      </Text>
       <View style={styles.lines}>
-        <Text numberOfLines={1} style={[styles.title, { color: colors.text }]}>
+        <Text numberOfLines={1} style={styles.title}>
           {item.title}
         </Text>
-        <Text numberOfLines={1} style={[styles.subtitle, { color: colors.textSecondary }]}>
+        <Text numberOfLines={1} tone="secondary" style={styles.subtitle}>
           {item.subtitle}
         </Text>
       </View>
@@ -116,20 +120,14 @@ function Row({ item, onPress }: { item: QuickSwitcherItem; onPress: () => void }
   );
 }
 
-const styles = StyleSheet.create({
-  field: {
-    ...mobileTypography.secondary,
-    minHeight: 44,
-    marginTop: 16,
-    marginBottom: 8,
-    paddingHorizontal: 12,
-    borderRadius: 12,
-    borderWidth: 1,
-  },
+const useStyles = themedStyles((colors) => ({
+  field: { minHeight: 44, marginTop: 16, borderRadius: 12 },
+  input: { ...mobileTypography.secondary, paddingHorizontal: 12, paddingVertical: 8 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 8, borderRadius: 12 },
+  pressed: { backgroundColor: colors.surfaceHover },
   kind: { width: 54, fontSize: 11, fontWeight: '800', textTransform: 'uppercase' },
   lines: { flex: 1, gap: 2 },
   title: { fontSize: 14, lineHeight: 19, fontWeight: '700' },
   subtitle: { fontSize: 12, lineHeight: 16 },
-  noMatch: { ...mobileTypography.secondary, paddingVertical: 32, textAlign: 'center' },
-});
+  noMatch: { paddingVertical: 32 },
+}));

@@ -1,6 +1,5 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { useTranslation } from 'react-i18next';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { RoomApprovalDot } from '@/rooms/RoomApprovalDot';
 import { useUpgradeIsDue } from '@/settings/useUpgradeIsDue';
@@ -8,8 +7,10 @@ import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
 import { useUnreadNavigation } from '@/shell/tabs/unreadNavigation';
 import { useRootTabs } from '@/shell/tabs/useRootTabs';
 import { UnreadCountBadge } from '@/ui/CountBadge';
+import { Icon } from '@/ui/Icon';
 import { StatusDot } from '@/ui/StatusDot';
-import { useTheme } from '@/ui/theme';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
 
 const looks = {
   projects: { label: 'workspace_agents', icon: 'folder' },
@@ -23,7 +24,7 @@ const ICON_SIZE = 23;
 /** Drawn at the bottom of each root screen, with that screen's own tab as `active`. */
 export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
   const { t } = useTranslation();
-  const { colors } = useTheme();
+  const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { press, activeTabRef } = useRootTabs(active);
   const unread = useUnreadNavigation().tabs;
@@ -32,19 +33,12 @@ export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
     <View
       role="tablist"
       testID="root-tab-bar"
-      style={[
-        styles.bar,
-        {
-          paddingBottom: Math.max(bottom, 6),
-          backgroundColor: colors.surface,
-          borderTopColor: colors.border,
-        },
-      ]}
+      style={[styles.bar, { paddingBottom: Math.max(bottom, 6) }]}
     >
       {mobileRootTabs.map((tab) => {
         const { label, icon } = looks[tab];
         const selected = tab === active;
-        const color = selected ? colors.navigationSelected : colors.textSecondary;
+        const tint = selected && styles.selected;
         return (
           <Pressable
             key={tab}
@@ -56,15 +50,20 @@ export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
             style={styles.tab}
           >
             {/* The label comes first, so that it is read out before the marks on the icon. */}
-            <Text numberOfLines={1} maxFontSizeMultiplier={1.3} style={[styles.label, { color }]}>
+            <Text
+              numberOfLines={1}
+              maxFontSizeMultiplier={1.3}
+              tone="secondary"
+              style={[styles.label, tint]}
+            >
               {t(label)}
             </Text>
             <View style={styles.icon}>
-              <Ionicons
-                aria-hidden
+              <Icon
                 name={selected ? icon : `${icon}-outline`}
                 size={ICON_SIZE}
-                color={color}
+                tone="secondary"
+                style={tint}
               />
               {tab === 'settings' ? <UpgradeMark /> : <UnreadMark count={unread[tab]} />}
               {tab === 'rooms' && (
@@ -81,6 +80,7 @@ export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
 }
 
 function UnreadMark({ count }: { count: number }) {
+  const styles = useStyles();
   const { t } = useTranslation();
   if (count === 0) return null;
   return (
@@ -91,17 +91,20 @@ function UnreadMark({ count }: { count: number }) {
 }
 
 function UpgradeMark() {
+  const styles = useStyles();
   const { t } = useTranslation();
   if (!useUpgradeIsDue()) return null;
   return <StatusDot size={7} label={t('app_update_available')} style={styles.upgrade} />;
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   bar: {
     minHeight: 52,
     flexDirection: 'row',
     paddingTop: 4,
     borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+    backgroundColor: colors.surface,
   },
   tab: {
     flex: 1,
@@ -111,10 +114,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 2,
   },
-  label: { fontSize: 10.5, lineHeight: 14, fontWeight: '400' },
+  label: { fontSize: 10.5, lineHeight: 14 },
+  selected: { color: colors.navigationSelected },
   // A size of its own, so that nothing moves when the icons' font arrives.
   icon: { width: 26, height: 26, alignItems: 'center', justifyContent: 'center' },
   unread: { position: 'absolute', top: -4, left: 17, width: 40, alignItems: 'flex-start' },
   upgrade: { position: 'absolute', top: -1, right: -3 },
   approvals: { position: 'absolute', top: -1, left: -8 },
-});
+}));

@@ -1,7 +1,7 @@
 import { Redirect } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useStore } from 'zustand';
 import type { ProfileDevice } from '@/model/profileDevice';
 import { confirm } from '@/platform/dialogs';
@@ -14,8 +14,9 @@ import {
 import { SignInPage } from '@/sign-in/SignInPage';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
 
 interface Props {
   accountClient: DevicesClient;
@@ -31,7 +32,6 @@ export function AccountSecurityPage({ accountClient }: Props) {
 
 function Devices({ accountClient, accountName }: Props & { accountName: string }) {
   const { t, i18n } = useTranslation();
-  const { colors } = useTheme();
   const ask = (title: string, message?: string) =>
     confirm({
       title,
@@ -69,10 +69,10 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
           />
         ))}
       </View>
-      {loading && <ActivityIndicator aria-label={t('loading')} color={colors.brand} />}
+      {loading && <Spinner />}
       <ErrorLine text={error && t(error)} />
       {notice && (
-        <Text role="status" style={[mobileTypography.secondary, { color: colors.successText }]}>
+        <Text role="status" step="secondary" tone="success">
           {t(notice)}
         </Text>
       )}
@@ -83,19 +83,17 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
 function DeviceRow(props: { device: ProfileDevice; revokingId: string | null; onRevoke(): void }) {
   const { device, revokingId } = props;
   const { t, i18n } = useTranslation();
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
-    <View role="listitem" style={[styles.row, { borderColor: colors.border }]}>
+    <View role="listitem" style={styles.row}>
       <View style={styles.names}>
-        <Text numberOfLines={1} style={[mobileTypography.body, { color: colors.text }]}>
-          {device.name}
-        </Text>
-        <Text style={[mobileTypography.metadata, { color: colors.textMuted }]}>
+        <Text numberOfLines={1}>{device.name}</Text>
+        <Text step="metadata" tone="muted">
           {new Date(device.lastActiveAt).toLocaleString(i18n.language)}
         </Text>
       </View>
       {device.current ? (
-        <Text style={[mobileTypography.compactAction, { color: colors.successText }]}>
+        <Text step="compactAction" tone="success">
           {t('device_current')}
         </Text>
       ) : (
@@ -112,7 +110,14 @@ function DeviceRow(props: { device: ProfileDevice; revokingId: string | null; on
   );
 }
 
-const styles = StyleSheet.create({
-  row: { minHeight: 72, flexDirection: 'row', alignItems: 'center', gap: 12, borderBottomWidth: 1 },
+const useStyles = themedStyles((colors) => ({
+  row: {
+    minHeight: 72,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    borderBottomWidth: 1,
+    borderColor: colors.border,
+  },
   names: { flex: 1, gap: 2 },
-});
+}));

@@ -1,8 +1,7 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { declarePrivatePage } from '@/platform/pageHead';
 import { getServerUrl } from '@/service/serverAddress';
@@ -14,9 +13,12 @@ import { SignInPage } from '@/sign-in/SignInPage';
 import { useAuthPublicConfig } from '@/sign-in/useAuthPublicConfig';
 import { usePhoneLogin } from '@/sign-in/usePhoneLogin';
 import { ErrorLine } from '@/ui/ErrorLine';
-import type { IconName } from '@/ui/Icon';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
 import { TextLink } from '@/ui/TextLink';
-import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import type { Tone } from '@/ui/tones';
 import { mobileTypography } from '@/ui/typography';
 
 /** Where a person approves the sign-in of a computer. It signs nobody in on this device. */
@@ -39,7 +41,7 @@ export function DeviceAuthorizationScreen() {
 
 function Request({ intentId }: { intentId: string | undefined }) {
   const { t } = useTranslation();
-  const { colors } = useTheme();
+  const styles = useStyles();
   const [request] = useState(() => createAuthorizationRequest(intentId));
   useEffect(() => void request.load(), [request]);
   const state = useStore(request.store);
@@ -50,29 +52,27 @@ function Request({ intentId }: { intentId: string | undefined }) {
 
   switch (state.phase) {
     case 'loading':
-      return (
-        <ActivityIndicator aria-label={t('loading')} color={colors.brand} style={styles.block} />
-      );
+      return <Spinner style={styles.block} />;
     case 'failed':
       return (
-        <Outcome icon="cloud-offline-outline" color={colors.textTertiary}>
+        <Outcome icon="cloud-offline-outline" tone="tertiary">
           <RetryableError text={t(state.reason)} onRetry={request.load} />
         </Outcome>
       );
     case 'expired':
       return (
-        <Outcome icon="time-outline" color={colors.error}>
+        <Outcome icon="time-outline" tone="error">
           <ErrorLine centred text={t('device_auth_expired')} />
         </Outcome>
       );
     case 'approved':
       return (
-        <Outcome icon="checkmark-circle" color={colors.success}>
+        <Outcome icon="checkmark-circle" tone="success">
           <View role="alert" aria-live="polite" style={styles.result}>
-            <Text style={[styles.resultTitle, { color: colors.text }]}>
+            <Text step="sectionTitle" centred>
               {t('device_auth_approved')}
             </Text>
-            <Text style={[styles.resultText, { color: colors.textSecondary }]}>
+            <Text step="secondary" tone="secondary" centred>
               {t('device_auth_close')}
             </Text>
           </View>
@@ -89,11 +89,11 @@ function Request({ intentId }: { intentId: string | undefined }) {
   }
 }
 
-function Outcome(props: { icon: IconName; color: string; children: ReactNode }) {
-  const { colors } = useTheme();
+function Outcome(props: { icon: IconName; tone: Tone; children: ReactNode }) {
+  const styles = useStyles();
   return (
-    <View style={[styles.outcome, { backgroundColor: colors.surface, borderColor: colors.border }]}>
-      <Ionicons aria-hidden name={props.icon} size={48} color={props.color} />
+    <View style={styles.outcome}>
+      <Icon name={props.icon} size={48} tone={props.tone} />
       {props.children}
     </View>
   );
@@ -101,10 +101,10 @@ function Outcome(props: { icon: IconName; color: string; children: ReactNode }) 
 
 function Downloads() {
   const { t } = useTranslation();
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <View style={styles.downloads}>
-      <Text style={[mobileTypography.metadata, { color: colors.textMuted }]}>
+      <Text step="metadata" tone="muted">
         {t('device_auth_download_app')}
       </Text>
       <TextLink
@@ -123,7 +123,7 @@ function Downloads() {
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   block: { paddingVertical: 64 },
   outcome: {
     alignItems: 'center',
@@ -132,10 +132,10 @@ const styles = StyleSheet.create({
     paddingVertical: 36,
     borderWidth: 1,
     borderRadius: 20,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
   },
   result: { gap: 6 },
-  resultTitle: { ...mobileTypography.sectionTitle, textAlign: 'center' },
-  resultText: { ...mobileTypography.secondary, textAlign: 'center' },
   downloads: {
     flexDirection: 'row',
     flexWrap: 'wrap',
@@ -149,4 +149,4 @@ const styles = StyleSheet.create({
     paddingHorizontal: 8,
     paddingVertical: 13,
   },
-});
+}));

@@ -1,17 +1,15 @@
 import { useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { watchPairingQr } from '@/sign-in/authorization/pairingQr';
 import { RetryableError } from '@/sign-in/authorization/RetryableError';
 import { QrCode } from '@/ui/QrCode';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Text } from '@/ui/Text';
 
 export function PairingQrPanel(props: { intentId: string; onApproved: () => void }) {
   const { intentId, onApproved } = props;
   const { t } = useTranslation();
-  const { colors } = useTheme();
   const qr = useMemo(() => watchPairingQr(intentId, onApproved), [intentId, onApproved]);
   useEffect(() => {
     void qr.start();
@@ -21,7 +19,7 @@ export function PairingQrPanel(props: { intentId: string; onApproved: () => void
 
   return (
     <View style={styles.panel}>
-      <Text style={[styles.hint, { color: colors.textSecondary }]}>
+      <Text step="secondary" tone="secondary" centred>
         {t('device_auth_scan_hint')}
       </Text>
       {failure ? (
@@ -41,5 +39,4 @@ export function PairingQrPanel(props: { intentId: string; onApproved: () => void
 
 const styles = StyleSheet.create({
   panel: { gap: 16 },
-  hint: { ...mobileTypography.secondary, textAlign: 'center' },
 });

@@ -1,10 +1,11 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useTheme } from '@/ui/theme';
+import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
 import { useEscapeKey, useWebModalFocus } from '@/ui/useModalFocus';
-import { desktopControlMetrics, desktopTypography } from './desktopTokens';
+import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopDialogProps {
   title: string;
@@ -30,7 +31,7 @@ export function DesktopDialog({
   busy = false,
   suspended = false,
 }: DesktopDialogProps) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const { t } = useTranslation();
   const card = useRef<View>(null);
   const closeButton = useRef<View>(null);
@@ -56,22 +57,13 @@ export function DesktopDialog({
           onStartShouldSetResponder={() => true}
           onResponderRelease={requestClose}
         />
-        <View
-          ref={card}
-          role="dialog"
-          aria-modal
-          aria-label={title}
-          style={[styles.card, { backgroundColor: colors.bg, borderColor: colors.border }]}
-        >
+        <View ref={card} role="dialog" aria-modal aria-label={title} style={styles.card}>
           <View style={styles.header}>
-            <Text role="heading" style={[styles.title, { color: colors.text }]}>
+            <Text role="heading" step="desktop.dialogTitle" style={styles.title}>
               {title}
             </Text>
             {busy ? (
-              <Text
-                aria-live="polite"
-                style={[desktopTypography.metadata, { color: colors.textSecondary }]}
-              >
+              <Text aria-live="polite" step="desktop.metadata" tone="secondary">
                 {t('desktop_dialog_busy')}
               </Text>
             ) : null}
@@ -84,11 +76,11 @@ export function DesktopDialog({
               onPress={requestClose}
               style={({ pressed }) => [
                 styles.close,
-                pressed && { backgroundColor: colors.surfaceHover },
+                pressed && styles.pressed,
                 busy && styles.busy,
               ]}
             >
-              <Ionicons name="close" size={18} color={colors.textSecondary} />
+              <Icon name="close" size={18} tone="secondary" />
             </Pressable>
           </View>
           <ScrollView
@@ -104,7 +96,7 @@ export function DesktopDialog({
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   layer: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.18)' },
   card: {
@@ -113,6 +105,8 @@ const styles = StyleSheet.create({
     maxHeight: '100%',
     borderWidth: StyleSheet.hairlineWidth,
     borderRadius: 12,
+    borderColor: colors.border,
+    backgroundColor: colors.bg,
     overflow: 'hidden',
     boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.16)',
   },
@@ -125,7 +119,7 @@ const styles = StyleSheet.create({
     paddingRight: 8,
     paddingVertical: 8,
   },
-  title: { ...desktopTypography.dialogTitle, flex: 1 },
+  title: { flex: 1 },
   close: {
     width: 32,
     height: 32,
@@ -134,7 +128,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: desktopControlMetrics.radiusSmall,
   },
+  pressed: { backgroundColor: colors.surfaceHover },
   busy: { opacity: 0.4 },
   scroll: { flexGrow: 0, flexShrink: 1 },
   body: { padding: 16, paddingTop: 8 },
-});
+}));

@@ -1,11 +1,13 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, View } from 'react-native';
 import type { ListItemActionsProps } from '@/ui/listItemActionsProps';
+import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
 import { restoreWebModalFocus } from '@/ui/webModalFocus';
 import { DesktopDialog } from './DesktopDialog';
 import { DesktopMenu } from './DesktopMenu';
-import { desktopControlMetrics, desktopTypography } from './desktopTokens';
+import { desktopControlMetrics } from './desktopTokens';
 import { focusRing } from './focusRing';
 import { desktopListMenuPosition } from './menuRules';
 
@@ -23,7 +25,7 @@ export function DesktopListItemActions({ visible, ...props }: ListItemActionsPro
 
 function OpenActions(props: Omit<ListItemActionsProps, 'visible'>) {
   const { mode, title, pinLabel, deleteLabel, anchorRef, onClose, onTogglePin } = props;
-  const { colors } = useTheme();
+  const styles = useStyles();
   const [confirming, setConfirming] = useState(mode === 'delete');
   if (confirming) return <Confirmation {...props} />;
 
@@ -43,7 +45,7 @@ function OpenActions(props: Omit<ListItemActionsProps, 'visible'>) {
     <DesktopMenu
       label={title}
       heading={
-        <Text numberOfLines={2} style={[styles.heading, { color: colors.textSecondary }]}>
+        <Text numberOfLines={2} step="desktop.metadata" tone="secondary" style={styles.heading}>
           {title}
         </Text>
       }
@@ -74,7 +76,7 @@ function Confirmation({
   onClose,
   onDelete,
 }: Omit<ListItemActionsProps, 'visible'>) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const cancelButton = useRef<View>(null);
   return (
     <DesktopDialog
@@ -83,7 +85,7 @@ function Confirmation({
       initialFocusRef={cancelButton}
       returnFocusRef={anchorRef}
     >
-      <Text style={[desktopTypography.body, { color: colors.text }]}>{deleteMessage}</Text>
+      <Text step="desktop.body">{deleteMessage}</Text>
       <View style={styles.buttons}>
         <DialogButton ref={cancelButton} label={cancelLabel} onPress={onClose} />
         <DialogButton
@@ -108,20 +110,15 @@ interface DialogButtonProps {
 
 function DialogButton({ ref, label, destructive = false, onPress }: DialogButtonProps) {
   const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <Pressable
       ref={ref}
       role="button"
       onPress={onPress}
-      style={(state) => [
-        styles.button,
-        { backgroundColor: colors.surfaceHover },
-        focusRing(state, colors.brand),
-      ]}
+      style={(state) => [styles.button, focusRing(state, colors.brand)]}
     >
-      <Text
-        style={[desktopTypography.control, { color: destructive ? colors.errorText : colors.text }]}
-      >
+      <Text step="desktop.control" tone={destructive ? 'error' : 'primary'}>
         {label}
       </Text>
     </Pressable>
@@ -130,14 +127,15 @@ function DialogButton({ ref, label, destructive = false, onPress }: DialogButton
 
 const menuWidth = 240;
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   menu: { width: menuWidth },
-  heading: { ...desktopTypography.metadata, paddingHorizontal: 10, paddingVertical: 6 },
+  heading: { paddingHorizontal: 10, paddingVertical: 6 },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8, marginTop: 20 },
   button: {
     minHeight: desktopControlMetrics.standardControlHeight,
     justifyContent: 'center',
     paddingHorizontal: 14,
     borderRadius: desktopControlMetrics.radiusControl,
+    backgroundColor: colors.surfaceHover,
   },
-});
+}));

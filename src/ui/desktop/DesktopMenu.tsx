@@ -1,16 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import {
-  Modal,
-  Pressable,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { Modal, Pressable, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import { useLatest } from '@/ui/useLatest';
 import { useEscapeKey } from '@/ui/useModalFocus';
-import { desktopControlMetrics, desktopTypography } from './desktopTokens';
+import { desktopControlMetrics } from './desktopTokens';
 import { focusRing, isLit } from './focusRing';
 import { nextMenuIndex } from './menuRules';
 
@@ -61,11 +56,11 @@ export function DesktopMenu({
   onClose,
 }: DesktopMenuProps) {
   const { colors } = useTheme();
+  const styles = useStyles();
   const viewport = useWindowDimensions();
   const card = useRef<View>(null);
   const [size, setSize] = useState<Size | null>(null);
-  const latestClose = useRef(onClose);
-  latestClose.current = onClose;
+  const latestClose = useLatest(onClose);
   useEscapeKey(true, onClose, { includeEditable: true });
 
   useEffect(() => {
@@ -75,7 +70,7 @@ export function DesktopMenu({
     const moveFocus = (event: KeyboardEvent) => {
       if (closesOnTab && event.key === 'Tab') {
         event.preventDefault();
-        latestClose.current();
+        latestClose()();
         return;
       }
       const choices = enabledItems(card.current);
@@ -92,7 +87,7 @@ export function DesktopMenu({
         card.current.contains(event.target);
       // The system's own menu stays away from ours.
       if (event.type === 'contextmenu') event.preventDefault();
-      if (!isInside) latestClose.current();
+      if (!isInside) latestClose()();
     };
     document.addEventListener('keydown', moveFocus);
     document.addEventListener('pointerdown', leave);
@@ -103,7 +98,7 @@ export function DesktopMenu({
       document.removeEventListener('pointerdown', leave);
       document.removeEventListener('contextmenu', leave);
     };
-  }, [closesOnTab]);
+  }, [closesOnTab, latestClose]);
 
   return (
     <Modal transparent animationType="none">
@@ -114,7 +109,6 @@ export function DesktopMenu({
         onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}
         style={[
           styles.card,
-          { backgroundColor: colors.bg, borderColor: colors.border },
           { maxWidth: viewport.width - 16 },
           place(viewport, size ?? estimatedSize),
           style,
@@ -136,7 +130,7 @@ function Item({
   disabled,
   ringColor,
 }: DesktopMenuItem & { ringColor: string }) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <Pressable
       role="menuitem"
@@ -144,25 +138,25 @@ function Item({
       onPress={onSelect}
       style={(state) => [
         styles.item,
-        isLit(state) && { backgroundColor: colors.surfaceHover },
+        isLit(state) && styles.lit,
         focusRing(state, ringColor),
         disabled && styles.disabled,
       ]}
     >
-      <Text
-        style={[desktopTypography.control, { color: destructive ? colors.errorText : colors.text }]}
-      >
+      <Text step="desktop.control" tone={destructive ? 'error' : 'primary'}>
         {label}
       </Text>
     </Pressable>
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   card: {
     position: 'absolute',
     padding: 4,
     borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.bg,
     borderRadius: desktopControlMetrics.radiusContainer,
     boxShadow: '0px 8px 28px rgba(0, 0, 0, 0.16)',
   },
@@ -172,5 +166,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: 10,
     borderRadius: desktopControlMetrics.radiusSmall,
   },
+  lit: { backgroundColor: colors.surfaceHover },
   disabled: { opacity: 0.5 },
-});
+}));
