@@ -28,7 +28,8 @@ function visitWith(device: Partial<ScanHost> = {}) {
     ...host,
     ...device,
   });
-  return { ...visit, ...host, leave: visit.mount(), state: visit.store.getState };
+  visit.start();
+  return { ...visit, ...host, leave: visit.stop, state: visit.getState };
 }
 
 beforeEach(async () => {

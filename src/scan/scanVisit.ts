@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { readable } from '@/model/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { apiPath } from '@/service/apiRequests';
@@ -113,7 +114,7 @@ export function createScanVisit(host: ScanHost) {
     }
   }
 
-  async function start(payload: ScanPayload): Promise<void> {
+  async function follow(payload: ScanPayload): Promise<void> {
     if (hasLeft) return;
     store.setState({ processing: true, error: '' });
     if (payload.kind === 'room') {
@@ -144,14 +145,15 @@ export function createScanVisit(host: ScanHost) {
   }
 
   return {
-    store,
+    ...readable(store),
 
-    /** After the returned function nothing is asked, announced or opened over another screen. */
-    mount(): () => void {
+    start() {
       hasLeft = false;
-      return () => {
-        hasLeft = true;
-      };
+    },
+
+    /** From now on nothing is asked, announced or opened over another screen. */
+    stop() {
+      hasLeft = true;
     },
 
     /** The camera reports a code with every frame that shows it. */
@@ -159,7 +161,7 @@ export function createScanVisit(host: ScanHost) {
       if (!isScannerEnabled(store.getState()) || isStillHeldUp(text)) return;
       const payload = parseScanPayload(text);
       if (!payload) return;
-      await start(payload);
+      await follow(payload);
       held.texts.add(text);
       held.seenAt = Date.now();
     },
@@ -169,7 +171,7 @@ export function createScanVisit(host: ScanHost) {
       store.setState({ processing: true, error: '' });
       const found = await readPicture().catch(() => t('scan_image_failed'));
       if (typeof found === 'string') store.setState({ processing: false, error: found });
-      else await start(found);
+      else await follow(found);
     },
 
     /** A code that is still in view is then tried again. */

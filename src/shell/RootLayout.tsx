@@ -11,7 +11,7 @@ import { NotificationNavigator } from '@/shell/push/NotificationNavigator';
 import { usePushNotifications } from '@/shell/push/usePushNotifications';
 import { useStackOptions } from '@/shell/useStackOptions';
 import { useStartUp } from '@/shell/useStartUp';
-import { NicknameSetupPrompt } from '@/sign-in/NicknameSetupPrompt';
+import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';
 import { watchAccountChanges } from '@/sync/lifecycle/localData';
 import { DialogHost } from '@/ui/DialogHost';
 import { ErrorBoundary } from '@/ui/ErrorBoundary';

@@ -43,6 +43,7 @@ const workbenchRoutes: RouteTable =
         'workbench/chat': () => require('@/routes/workbench/chat'),
         'workbench/controls': () => require('@/routes/workbench/controls'),
         'workbench/database': () => require('@/routes/workbench/database'),
+        'workbench/settings': () => require('@/routes/workbench/settings'),
         '(main)/workbench/shortcuts': () => require('@/routes/(main)/workbench/shortcuts'),
         'workbench/sync': () => require('@/routes/workbench/sync'),
       }

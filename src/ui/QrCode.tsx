@@ -1,9 +1,11 @@
 import { useMemo } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 import { fixedColors } from './fixedColors';
 import { qrOutline } from './qrOutline';
-import { lightColors, useTheme } from './theme';
+import { Spinner } from './Spinner';
+import { lightColors } from './theme';
+import { themedStyles } from './themedStyles';
 
 export interface QrCodeProps {
   /** While it is empty a spinner holds the code's place. */
@@ -19,11 +21,11 @@ export interface QrCodeProps {
 
 /** A text for another device's camera, on a white card in either theme. */
 export function QrCode({ text, size, margin = 1, label, testID }: QrCodeProps) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   const outline = useMemo(() => (text ? qrOutline(text, margin) : null), [text, margin]);
   const square = { width: size, height: size };
   return (
-    <View style={[styles.card, { borderColor: colors.border }]}>
+    <View style={styles.card}>
       {outline ? (
         <View accessible role="img" aria-label={label} testID={testID}>
           <Svg {...square} viewBox={`0 0 ${outline.side} ${outline.side}`}>
@@ -31,18 +33,19 @@ export function QrCode({ text, size, margin = 1, label, testID }: QrCodeProps) {
           </Svg>
         </View>
       ) : (
-        <ActivityIndicator aria-label={label} color={lightColors.brand} style={square} />
+        <Spinner aria-label={label} color={lightColors.brand} style={square} />
       )}
     </View>
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   card: {
     alignSelf: 'center',
     padding: 10,
     borderWidth: 1,
     borderRadius: 16,
+    borderColor: colors.border,
     backgroundColor: fixedColors.paper,
   },
-});
+}));

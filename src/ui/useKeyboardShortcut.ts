@@ -1,5 +1,6 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { hasKeyboard, isEditable } from './keyboard';
+import { useLatest } from './useLatest';
 
 export interface KeyboardShortcut {
   /** As the browser names it, in any letter case: "k", "/", "arrowdown". */
@@ -35,13 +36,12 @@ export function useKeyboardShortcut(
   enabled: boolean,
   handler: () => void,
 ): void {
-  const latest = useRef({ shortcut, handler });
-  latest.current = { shortcut, handler };
+  const latest = useLatest({ shortcut, handler });
 
   useEffect(() => {
     if (!hasKeyboard || !enabled) return;
     function answer(event: KeyboardEvent): void {
-      const { shortcut, handler } = latest.current;
+      const { shortcut, handler } = latest();
       if (event.defaultPrevented || event.isComposing || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
       if (shortcut.ignoreWidgets && isInWidget(event.target)) return;
@@ -51,5 +51,5 @@ export function useKeyboardShortcut(
     // On the way down, because text fields keep their key presses to themselves.
     document.addEventListener('keydown', answer, true);
     return () => document.removeEventListener('keydown', answer, true);
-  }, [enabled]);
+  }, [enabled, latest]);
 }

@@ -1,5 +1,6 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect } from 'react';
 import { hasKeyboard, isEditable } from './keyboard';
+import { useLatest } from './useLatest';
 import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
 interface EscapeBinding {
@@ -31,18 +32,17 @@ export function useEscapeKey(
   handler: () => void,
   { includeEditable = false }: { includeEditable?: boolean } = {},
 ): void {
-  const latest = useRef(handler);
-  latest.current = handler;
+  const latest = useLatest(handler);
 
   useEffect(() => {
     if (!hasKeyboard || !active) return;
-    const binding = { handler: () => latest.current(), includeEditable };
+    const binding = { handler: () => latest()(), includeEditable };
     if (escapeBindings.push(binding) === 1) document.addEventListener('keydown', answerEscape);
     return () => {
       escapeBindings.splice(escapeBindings.indexOf(binding), 1);
       if (!escapeBindings.length) document.removeEventListener('keydown', answerEscape);
     };
-  }, [active, includeEditable]);
+  }, [active, includeEditable, latest]);
 }
 
 /** What a modal's `onRequestClose` gets: the system's back on the phone, elsewhere Escape does it. */

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { os } from '@/platform/os';
+import { useLatest } from './useLatest';
 
 /** iOS and browsers say when a modal has left; Android doesn't, and there this is its animation. */
 const longestExit = os === 'ios' ? 1000 : 320;
@@ -12,14 +13,13 @@ export function usePresence(isOpen: boolean, onGone?: () => void) {
   const [isPresent, setIsPresent] = useState(isOpen);
   if (isOpen && !isPresent) setIsPresent(true);
 
-  const latest = useRef({ isOpen, onGone });
-  latest.current = { isOpen, onGone };
+  const latest = useLatest({ isOpen, onGone });
 
   const onDismiss = useCallback(() => {
-    if (latest.current.isOpen) return;
+    if (latest().isOpen) return;
     setIsPresent(false);
-    latest.current.onGone?.();
-  }, []);
+    latest().onGone?.();
+  }, [latest]);
 
   const isLeaving = isPresent && !isOpen;
   useEffect(() => {

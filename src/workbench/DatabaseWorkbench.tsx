@@ -5,8 +5,6 @@ import { portChecks } from '@/platform/database/portChecks';
 import { db } from '@/storage/db';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
 import { timeMessages, timePlainReload, timeReload } from '@/workbench/databaseTimings';
 
 async function runPortChecks(): Promise<Record<string, string>> {
@@ -36,7 +34,6 @@ export type DatabaseTasks = typeof tasks;
 
 /** Runs checks and measurements on the SQLite of this device, and shows what they give as JSON. */
 export function DatabaseWorkbench() {
-  const { colors } = useTheme();
   const [running, setRunning] = useState(false);
   const [outcome, setOutcome] = useState<object | null>(null);
 
@@ -56,11 +53,7 @@ export function DatabaseWorkbench() {
     <ScrollView contentContainerStyle={styles.content}>
       {Object.entries(tasks).map(([name, task]) => (
         <AccessibleButton key={name} testID={name} busy={running} onPress={() => start(task)}>
-          <Text
-            style={[mobileTypography.body, { color: running ? colors.textMuted : colors.brand }]}
-          >
-            {name}
-          </Text>
+          <Text tone={running ? 'muted' : 'brand'}>{name}</Text>
         </AccessibleButton>
       ))}
       {outcome && (

@@ -1,1 +1,1 @@
-export { ControlsGallery as default } from '@/workbench/ControlsGallery';
+export { ControlsGallery as default } from '@/workbench/controls/ControlsGallery';

@@ -1,8 +1,7 @@
 import { Redirect } from 'expo-router';
-import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { useStore } from 'zustand';
+import { i18n } from '@/i18n/setup';
 import type { ProfileDevice } from '@/model/profileDevice';
 import { confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
@@ -17,6 +16,7 @@ import { ErrorLine } from '@/ui/ErrorLine';
 import { Spinner } from '@/ui/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
 
 interface Props {
   accountClient: DevicesClient;
@@ -30,24 +30,24 @@ export function AccountSecurityPage({ accountClient }: Props) {
   return <Devices key={user.id} accountClient={accountClient} accountName={user.name} />;
 }
 
+const ask = (title: string, message?: string) =>
+  confirm({
+    title,
+    message,
+    confirmLabel: i18n.t('device_revoke'),
+    cancelLabel: i18n.t('cancel'),
+    destructive: true,
+  });
+
 function Devices({ accountClient, accountName }: Props & { accountName: string }) {
-  const { t, i18n } = useTranslation();
-  const ask = (title: string, message?: string) =>
-    confirm({
-      title,
-      message,
-      confirmLabel: t('device_revoke'),
-      cancelLabel: t('cancel'),
-      destructive: true,
-    });
-  const [list] = useState(() =>
-    createSignedInDevices(accountClient, () =>
-      ask(t('device_revoke_confirm'), t('device_revoke_confirm_desc')),
-    ),
+  const { t } = useTranslation();
+  const [{ devices, loading, revokingId, error, notice }, list] = useModel(
+    () =>
+      createSignedInDevices(accountClient, () =>
+        ask(t('device_revoke_confirm'), t('device_revoke_confirm_desc')),
+      ),
+    [accountClient, t],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies(i18n.language): a new language loads anew
-  useEffect(() => void list.load(), [list, i18n.language]);
-  const { devices, loading, revokingId, error, notice } = useStore(list.store);
 
   const signOut = async () => {
     if (await ask(t('account_security_logout_confirm'))) await useAuthStore.getState().logout();
@@ -82,7 +82,7 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
 
 function DeviceRow(props: { device: ProfileDevice; revokingId: string | null; onRevoke(): void }) {
   const { device, revokingId } = props;
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
   const styles = useStyles();
   return (
     <View role="listitem" style={styles.row}>

@@ -18,7 +18,7 @@ async function loaded() {
   const confirm = vi.fn(async () => true);
   const list = createSignedInDevices(client, confirm);
   await list.load();
-  return { ...list, client, confirm, state: list.store.getState };
+  return { ...list, client, confirm, state: list.getState };
 }
 
 test('one other device is signed out at a time, and only after a yes', async () => {

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { ProfileDevice } from '@/model/profileDevice';
+import { readable } from '@/model/screenModel';
 
 export interface DevicesClient {
   listDevices(): Promise<ProfileDevice[]>;
@@ -30,18 +31,21 @@ export function createSignedInDevices(
   const { getState, setState } = store;
   const loads = currentOnly();
 
-  return {
-    store,
+  async function load(): Promise<void> {
+    const isCurrent = loads.begin();
+    setState({ loading: true, error: null });
+    const outcome = await client.listDevices().then(
+      (devices) => ({ devices }),
+      () => ({ error: 'account_security_load_failed' as const }),
+    );
+    if (isCurrent()) setState({ ...outcome, loading: false });
+  }
 
-    async load(): Promise<void> {
-      const isCurrent = loads.begin();
-      setState({ loading: true, error: null });
-      const outcome = await client.listDevices().then(
-        (devices) => ({ devices }),
-        () => ({ error: 'account_security_load_failed' as const }),
-      );
-      if (isCurrent()) setState({ ...outcome, loading: false });
-    },
+  return {
+    ...readable(store),
+    start: load,
+    stop: loads.cancel,
+    load,
 
     async revoke({ id, current }: ProfileDevice): Promise<void> {
       if (current || getState().revokingId) return;

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { PairingQrPanel } from '@/sign-in/authorization/PairingQrPanel';
-import { PhoneLoginSection } from '@/sign-in/PhoneLoginSection';
-import type { PhoneLogin } from '@/sign-in/usePhoneLogin';
+import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
+import type { PhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { SegmentedTabs } from '@/ui/SegmentedTabs';
 
 interface Props {

@@ -1,17 +1,16 @@
 import { useLocalSearchParams } from 'expo-router';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { useStore } from 'zustand';
 import { declarePrivatePage } from '@/platform/pageHead';
 import { getServerUrl } from '@/service/serverAddress';
 import { APP_STORE_URL } from '@/service/settings';
 import { ApprovalMethods } from '@/sign-in/authorization/ApprovalMethods';
 import { createAuthorizationRequest } from '@/sign-in/authorization/authorizationRequest';
 import { RetryableError } from '@/sign-in/authorization/RetryableError';
+import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
+import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { SignInPage } from '@/sign-in/SignInPage';
-import { useAuthPublicConfig } from '@/sign-in/useAuthPublicConfig';
-import { usePhoneLogin } from '@/sign-in/usePhoneLogin';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/Spinner';
@@ -20,6 +19,7 @@ import { TextLink } from '@/ui/TextLink';
 import { themedStyles } from '@/ui/themedStyles';
 import type { Tone } from '@/ui/tones';
 import { mobileTypography } from '@/ui/typography';
+import { useModel } from '@/ui/useModel';
 
 /** Where a person approves the sign-in of a computer. It signs nobody in on this device. */
 export function DeviceAuthorizationScreen() {
@@ -42,9 +42,7 @@ export function DeviceAuthorizationScreen() {
 function Request({ intentId }: { intentId: string | undefined }) {
   const { t } = useTranslation();
   const styles = useStyles();
-  const [request] = useState(() => createAuthorizationRequest(intentId));
-  useEffect(() => void request.load(), [request]);
-  const state = useStore(request.store);
+  const [state, request] = useModel(() => createAuthorizationRequest(intentId), [intentId]);
   const login = usePhoneLogin({
     captchaAppId: useAuthPublicConfig().tencentCaptchaAppId ?? '',
     verifyIdentity: request.approveByPhone,

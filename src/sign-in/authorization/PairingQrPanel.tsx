@@ -1,21 +1,18 @@
-import { useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { useStore } from 'zustand';
 import { watchPairingQr } from '@/sign-in/authorization/pairingQr';
 import { RetryableError } from '@/sign-in/authorization/RetryableError';
 import { QrCode } from '@/ui/QrCode';
 import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
 
 export function PairingQrPanel(props: { intentId: string; onApproved: () => void }) {
   const { intentId, onApproved } = props;
   const { t } = useTranslation();
-  const qr = useMemo(() => watchPairingQr(intentId, onApproved), [intentId, onApproved]);
-  useEffect(() => {
-    void qr.start();
-    return qr.stop;
-  }, [qr]);
-  const { text, failure } = useStore(qr.store);
+  const [{ text, failure }, qr] = useModel(
+    () => watchPairingQr(intentId, onApproved),
+    [intentId, onApproved],
+  );
 
   return (
     <View style={styles.panel}>

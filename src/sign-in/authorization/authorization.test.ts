@@ -20,7 +20,7 @@ test.each([
   service.answer(`GET ${intent}/public`, body, status);
   const request = createAuthorizationRequest(intentId);
   await request.load();
-  expect(request.store.getState()).toEqual(state);
+  expect(request.getState()).toEqual(state);
 });
 
 test("a phone code approves the computer before the nickname is asked, with nothing of this device's sign-in", async () => {
@@ -28,12 +28,12 @@ test("a phone code approves the computer before the nickname is asked, with noth
   const request = createAuthorizationRequest('i1');
   service.answerOnce(`POST ${intent}/verify-phone`, {}, 401);
   await expect(request.approveByPhone('+8613800138000', '1111')).rejects.toThrow();
-  expect(request.store.getState().phase).not.toBe('approved');
+  expect(request.getState().phase).not.toBe('approved');
 
   service.answer(`POST ${intent}/verify-phone`, { nicknameSetup: { name: 'Guest', token: 'n' } });
   void request.approveByPhone('+8613800138000', '1234');
   await vi.waitFor(() => expect(useNicknamePrompt.getState().prompt?.name).toBe('Guest'));
-  expect(request.store.getState().phase).toBe('approved');
+  expect(request.getState().phase).toBe('approved');
 
   expect(service.calls().at(-1)?.[1]).toEqual({ phone: '+8613800138000', code: '1234' });
   expect(service.requests[1]?.request.credentials).toBe('omit');
@@ -46,7 +46,7 @@ function watched() {
   const qr = watchPairingQr('i1', onApproved);
   service.answerOnce(CREATE, { token: 't1' });
   void qr.start();
-  return { ...qr, onApproved, state: qr.store.getState };
+  return { ...qr, onApproved, state: qr.getState };
 }
 
 test('the first poll goes at once, the next 2 seconds after its answer', async () => {

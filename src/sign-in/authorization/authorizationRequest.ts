@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { readable } from '@/model/screenModel';
 import { approveIntentByPhone, lookUpIntent } from '@/service/deviceAuthorization';
 import { offerScopedNicknameSetup } from '@/service/nicknameSetup';
 
@@ -20,19 +21,22 @@ export function createAuthorizationRequest(intentId: string | undefined) {
   const lookUps = currentOnly();
   const markApproved = () => become({ phase: 'approved' });
 
-  return {
-    store,
-    markApproved,
+  async function load(): Promise<void> {
+    if (!intentId) return become({ phase: 'failed', reason: 'device_auth_invalid' });
+    const isCurrent = lookUps.begin();
+    become({ phase: 'loading' });
+    const intent = await lookUpIntent(intentId).catch(() => null);
+    if (!isCurrent()) return;
+    if (!intent) become({ phase: 'failed', reason: 'device_auth_unavailable' });
+    else become(intent.expired ? { phase: 'expired' } : { phase: 'open', intentId: intent.id });
+  }
 
-    async load(): Promise<void> {
-      if (!intentId) return become({ phase: 'failed', reason: 'device_auth_invalid' });
-      const isCurrent = lookUps.begin();
-      become({ phase: 'loading' });
-      const intent = await lookUpIntent(intentId).catch(() => null);
-      if (!isCurrent()) return;
-      if (!intent) become({ phase: 'failed', reason: 'device_auth_unavailable' });
-      else become(intent.expired ? { phase: 'expired' } : { phase: 'open', intentId: intent.id });
-    },
+  return {
+    ...readable(store),
+    start: load,
+    stop: lookUps.cancel,
+    load,
+    markApproved,
 
     /** Fails as the service does; the phone form puts that into words. */
     async approveByPhone(phone: string, code: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { readable } from '@/model/screenModel';
 import { createPairingQr, pollPairingQr } from '@/service/deviceAuthorization';
 
 /** Neither a text nor a failure: the code is being made. */
@@ -43,5 +44,5 @@ export function watchPairingQr(intentId: string, onApproved: () => void) {
     await poll(created.token, isCurrent);
   }
 
-  return { store, start, stop };
+  return { ...readable(store), start, stop };
 }

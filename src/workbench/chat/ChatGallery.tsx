@@ -1,14 +1,15 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, View } from 'react-native';
 import { ChatWebView } from '@/chat-page/ChatWebView';
 import { chatFontSizes, normalizeChatFontSize } from '@/chat-page/chatFont';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
 import { type Recording, recordings } from '@/chat-page/recorded/recordings';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
 import { i18n } from '@/i18n/setup';
+import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { themedStyles } from '@/ui/themedStyles';
 import type { ChatRemoteControl } from '@/workbench/chat/remoteControl';
 import { usePlayback } from '@/workbench/chat/usePlayback';
 
@@ -28,7 +29,8 @@ export function ChatGallery() {
   const streaming = switches.stream
     ? switches.stream === '1'
     : recording.runPhase === 'streaming_text';
-  const { colors, isDark, setTheme } = useTheme();
+  const { isDark, setTheme } = useTheme();
+  const styles = useStyles();
   const { size, setSize } = useChatFontSize();
   const [lastCall, setLastCall] = useState('');
 
@@ -40,9 +42,9 @@ export function ChatGallery() {
 
   const language = lang ?? i18n.language;
   return (
-    <View style={[styles.page, { backgroundColor: colors.bg }]}>
+    <View style={styles.page}>
       {!bare && (
-        <View style={[styles.bar, { borderColor: colors.border }]}>
+        <View style={styles.bar}>
           <ScrollView
             horizontal
             showsHorizontalScrollIndicator={false}
@@ -79,14 +81,7 @@ export function ChatGallery() {
         onCall={setLastCall}
       />
       {!bare && (
-        <Text
-          numberOfLines={1}
-          style={[
-            mobileTypography.metadata,
-            styles.log,
-            { color: colors.textMuted, borderColor: colors.border },
-          ]}
-        >
+        <Text numberOfLines={1} step="metadata" tone="muted" style={styles.log}>
           {lastCall || 'What the page asks of the screen is shown here.'}
         </Text>
       )}
@@ -154,27 +149,31 @@ async function recordedPreview({ messages }: Recording, path: string): Promise<s
 }
 
 function Switch({ label, on, sets }: { label: string; on: boolean; sets: Switches }) {
-  const { colors } = useTheme();
+  const styles = useStyles();
   return (
     <Pressable
       role="switch"
       aria-checked={on}
       onPress={() => router.setParams(sets)}
-      style={[styles.switch, { backgroundColor: on ? colors.brandLight : colors.surfaceHover }]}
+      style={[styles.switch, on && styles.on]}
     >
-      <Text
-        style={[mobileTypography.metadata, { color: on ? colors.brand : colors.textSecondary }]}
-      >
+      <Text step="metadata" tone={on ? 'brand' : 'secondary'}>
         {label}
       </Text>
     </Pressable>
   );
 }
 
-const styles = StyleSheet.create({
-  page: { flex: 1 },
-  bar: { gap: 6, paddingVertical: 8, borderBottomWidth: 1 },
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  bar: { gap: 6, paddingVertical: 8, borderBottomWidth: 1, borderColor: colors.border },
   row: { flexDirection: 'row', gap: 6, paddingHorizontal: 12 },
-  switch: { paddingHorizontal: 10, paddingVertical: 6, borderRadius: 15 },
-  log: { paddingHorizontal: 12, paddingVertical: 8, borderTopWidth: 1 },
-});
+  switch: {
+    paddingHorizontal: 10,
+    paddingVertical: 6,
+    borderRadius: 15,
+    backgroundColor: colors.surfaceHover,
+  },
+  on: { backgroundColor: colors.brandLight },
+  log: { paddingHorizontal: 12, paddingVertical: 8, borderTopWidth: 1, borderColor: colors.border },
+}));

@@ -1,13 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { i18n } from '@/i18n/setup';
 import type { PickedFile } from '@/model/attachment';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { actionSheet, alert, confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
 import { AttachSheet } from '@/shell/AttachSheet';
-import { AccessibleButton } from '@/ui/AccessibleButton';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { BottomSheet } from '@/ui/BottomSheet';
@@ -19,45 +18,49 @@ import { ErrorBoundary } from '@/ui/ErrorBoundary';
 import { HeaderBackButton } from '@/ui/HeaderBackButton';
 import { HeaderIconButton } from '@/ui/HeaderIconButton';
 import { ListItemActionsModal } from '@/ui/ListItemActions';
+import { Screen } from '@/ui/Screen';
 import { ChatSkeleton, SessionSkeleton } from '@/ui/Skeleton';
+import { Text } from '@/ui/Text';
 import { Toast, type ToastType, useToast } from '@/ui/Toast';
 import { useTheme } from '@/ui/theme';
-import { mobileTypography } from '@/ui/typography';
+import { Action, Exhibit, longTitle, nothing, Shelf } from '@/workbench/controls/Exhibit';
+import { KitExhibits } from '@/workbench/controls/KitExhibits';
 
-const longTitle = 'A title that is far too long for the space between the two slots';
-const nothing = () => {};
 const names = (files: PickedFile[]) =>
   files.map(({ name, mimeType }) => `${name} (${mimeType})`).join(', ');
 
 /** Every shared control in its states, for those who work on them. */
 export function ControlsGallery() {
-  const { colors, isDark, setTheme } = useTheme();
+  const { isDark, setTheme } = useTheme();
   const { t } = useTranslation();
   const { toast, showToast, hideToast } = useToast();
 
+  const header = (
+    <AppPageHeader
+      title="Gallery"
+      trailing={
+        <HeaderIconButton
+          icon={isDark ? 'sunny-outline' : 'moon-outline'}
+          label="Theme"
+          onPress={() => setTheme(isDark ? 'light' : 'dark')}
+        />
+      }
+      leading={
+        <HeaderIconButton
+          icon="language-outline"
+          label="Language"
+          onPress={() => i18n.changeLanguage(i18n.language === 'zh' ? 'en' : 'zh')}
+        />
+      }
+    />
+  );
   return (
-    <View style={[styles.page, { backgroundColor: colors.bg }]}>
-      <AppPageHeader
-        title="Gallery"
-        trailing={
-          <HeaderIconButton
-            icon={isDark ? 'sunny-outline' : 'moon-outline'}
-            label="Theme"
-            onPress={() => setTheme(isDark ? 'light' : 'dark')}
-          />
-        }
-        leading={
-          <HeaderIconButton
-            icon="language-outline"
-            label="Language"
-            onPress={() => i18n.changeLanguage(i18n.language === 'zh' ? 'en' : 'zh')}
-          />
-        }
-      />
-      <ScrollView contentContainerStyle={styles.content}>
+    <>
+      <Screen scrolls header={header} contentStyle={styles.content}>
+        <KitExhibits />
         <Headers />
-        <Section title="Avatars and badges">
-          <View style={styles.row}>
+        <Exhibit title="Avatars and badges">
+          <Shelf>
             <RoomIdentityAvatar name="A" />
             <RoomIdentityAvatar name="小明" size={44} />
             <RoomIdentityAvatar name="abc" size={56} />
@@ -67,52 +70,42 @@ export function ControlsGallery() {
             {[1, 42, 100].map((count) => (
               <UnreadCountBadge key={count} count={count} />
             ))}
-          </View>
-        </Section>
-        <Section title="Toasts">
-          <View style={styles.row}>
+          </Shelf>
+        </Exhibit>
+        <Exhibit title="Toasts">
+          <Shelf>
             {(['error', 'success', 'info'] satisfies ToastType[]).map((type) => (
               <Action key={type} label={type} onPress={() => showToast(t('attach_file'), type)} />
             ))}
-          </View>
-        </Section>
+          </Shelf>
+        </Exhibit>
         <Dialogs />
         <Sheets />
         {surface === 'desktop' && <ContextMenu />}
-        <Section title="Buttons">
-          <View style={styles.row}>
-            <AccessibleButton onPress={() => showToast('Pressed', 'info')}>
-              <Text style={[mobileTypography.body, { color: colors.brand }]}>Ready</Text>
-            </AccessibleButton>
-            <AccessibleButton busy>
-              <Text style={[mobileTypography.body, { color: colors.textTertiary }]}>Busy</Text>
-            </AccessibleButton>
-          </View>
-        </Section>
-        <Section title="Loading">
+        <Exhibit title="Loading">
           <SessionSkeleton />
           <ChatSkeleton />
-        </Section>
-        <Section title="Empty">
+        </Exhibit>
+        <Exhibit title="Empty">
           <View style={styles.frame}>
             <EmptyState />
           </View>
-        </Section>
+        </Exhibit>
         <Failure />
-      </ScrollView>
+      </Screen>
       <Toast
         message={toast?.message ?? ''}
         visible={toast !== null}
         type={toast?.type}
         onHide={hideToast}
       />
-    </View>
+    </>
   );
 }
 
 function Headers() {
   return (
-    <Section title="Headers">
+    <Exhibit title="Headers">
       <AppPageHeader
         title={longTitle}
         onBack={nothing}
@@ -136,7 +129,7 @@ function Headers() {
         connectivityStatus="disconnected"
         trailing={<HeaderIconButton icon="trash-outline" label="Delete" destructive />}
       />
-    </Section>
+    </Exhibit>
   );
 }
 
@@ -151,8 +144,8 @@ function Dialogs() {
     { text: t('cancel'), style: 'cancel' as const, onPress: answers('Cancel') },
   ];
   return (
-    <Section title={`Dialogs ${answer}`}>
-      <View style={styles.row}>
+    <Exhibit title={`Dialogs ${answer}`}>
+      <Shelf>
         <Action label="Notice" onPress={() => alert('Saved', 'The file is on your computer.')} />
         <Action label="Three choices" onPress={() => alert('Notes', undefined, choices)} />
         <Action
@@ -173,7 +166,7 @@ function Dialogs() {
           onPress={() => actionSheet({ title: 'Notes', buttons: choices })}
         />
         <Action label="Row actions" onPress={() => setListActions(true)} />
-      </View>
+      </Shelf>
       <ListItemActionsModal
         visible={listActions}
         mode="actions"
@@ -186,23 +179,22 @@ function Dialogs() {
         onTogglePin={answers('Pinned')}
         onDelete={answers('Deleted')}
       />
-    </Section>
+    </Exhibit>
   );
 }
 
 function Sheets() {
-  const { colors } = useTheme();
   const [open, setOpen] = useState<'plain' | 'full' | null>(null);
   const openAttach = useSheetsStore((state) => state.openAttach);
   const close = () => setOpen(null);
-  const paragraph = <Text style={[styles.paragraph, { color: colors.text }]}>{longTitle}</Text>;
+  const paragraph = <Text style={styles.paragraph}>{longTitle}</Text>;
   return (
-    <Section title="Sheets">
-      <View style={styles.row}>
+    <Exhibit title="Sheets">
+      <Shelf>
         <Action label="Sheet" onPress={() => setOpen('plain')} />
         <Action label="Sheet with controls" onPress={() => setOpen('full')} />
         <Action label="Attach" onPress={() => openAttach(null, (files) => alert(names(files)))} />
-      </View>
+      </Shelf>
       <AttachSheet />
       <BottomSheet isOpen={open === 'plain'} onClose={close} title="A sheet">
         {paragraph}
@@ -218,18 +210,19 @@ function Sheets() {
       >
         {paragraph}
       </BottomSheet>
-    </Section>
+    </Exhibit>
   );
 }
 
 function ContextMenu() {
-  const { colors } = useTheme();
   const menu = useDesktopContextMenu();
   return (
-    <Section title="Context menu">
-      <Pressable role="button" style={styles.row} {...menu.bindings}>
-        <Text style={[mobileTypography.secondary, { color: colors.text }]}>Right-click here</Text>
-      </Pressable>
+    <Exhibit title="Context menu">
+      <Shelf>
+        <Pressable role="button" {...menu.bindings}>
+          <Text step="secondary">Right-click here</Text>
+        </Pressable>
+      </Shelf>
       <DesktopContextMenu
         menu={menu}
         actions={[
@@ -238,20 +231,26 @@ function ContextMenu() {
           { label: 'Delete', destructive: true, onSelect: () => alert('Deleted') },
         ]}
       />
-    </Section>
+    </Exhibit>
   );
 }
 
 function Failure() {
   const [fails, setFails] = useState(false);
   return (
-    <Section title="Failure">
-      <View style={fails ? styles.crash : styles.row}>
+    <Exhibit title="Failure">
+      <View style={fails && styles.crash}>
         <ErrorBoundary>
-          {fails ? <Failing /> : <Action label="Fail" onPress={() => setFails(true)} />}
+          {fails ? (
+            <Failing />
+          ) : (
+            <Shelf>
+              <Action label="Fail" onPress={() => setFails(true)} />
+            </Shelf>
+          )}
         </ErrorBoundary>
       </View>
-    </Section>
+    </Exhibit>
   );
 }
 
@@ -259,53 +258,9 @@ function Failing(): ReactNode {
   throw new TypeError('This control fails whenever it is drawn');
 }
 
-function Section({ title, children }: { title: string; children: ReactNode }) {
-  const { colors } = useTheme();
-  return (
-    <View style={styles.section}>
-      <Text style={[styles.heading, { color: colors.textMuted }]}>{title}</Text>
-      {children}
-    </View>
-  );
-}
-
-function Action({ label, onPress }: { label: string; onPress: () => void }) {
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      role="button"
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.action,
-        { backgroundColor: pressed ? colors.surfaceHover : colors.surface },
-        { borderColor: colors.border },
-      ]}
-    >
-      <Text style={[mobileTypography.secondary, { color: colors.text }]}>{label}</Text>
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
-  page: { flex: 1 },
   content: { paddingVertical: 16, gap: 28 },
-  section: { gap: 8 },
-  heading: { ...mobileTypography.metadata, paddingHorizontal: 16 },
-  row: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'center',
-    gap: 12,
-    paddingHorizontal: 16,
-  },
-  action: {
-    minHeight: 44,
-    justifyContent: 'center',
-    paddingHorizontal: 14,
-    borderRadius: 12,
-    borderWidth: StyleSheet.hairlineWidth,
-  },
-  paragraph: { ...mobileTypography.body, paddingVertical: 16 },
+  paragraph: { paddingVertical: 16 },
   frame: { height: 320 },
   crash: { height: 640 },
 });

@@ -3,8 +3,8 @@ import { useAuthStore } from '@/service/authStore';
 import { useNicknamePrompt } from '@/service/nicknameSetup';
 import { qrLoginFailureCode } from '@/service/qrLogin';
 import { scriptedService } from '@/service/testing/scriptedService';
-import { canShowQrLogin } from '@/sign-in/canShowQrLogin';
-import { createQrLoginSession } from '@/sign-in/qrLoginSession';
+import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
+import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
 
 const service = scriptedService();
 const CREATE = 'POST /auth/qr/create';
@@ -18,7 +18,7 @@ async function shown() {
   const session = createQrLoginSession(onSignedIn);
   service.answerOnce(CREATE, { qrId: 'q1' });
   await session.createQr();
-  return { ...session, onSignedIn, state: session.store.getState };
+  return { ...session, onSignedIn, state: session.getState };
 }
 
 test('the code is watched every 3 seconds until a confirmation brings tokens', async () => {
@@ -71,7 +71,7 @@ test('a code that cannot be made says so and is not watched', async () => {
   service.answer(CREATE, {}, 503);
   await session.createQr();
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(session.store.getState().failure).toEqual({ key: 'error_create_qr' });
+  expect(session.getState().failure).toEqual({ key: 'error_create_qr' });
   expect(service.names()).toEqual([CREATE]);
 });
 

@@ -1,40 +1,17 @@
-import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { NicknamePrompt } from '@/service/nicknameSetup';
+import { createNicknameForm } from '@/sign-in/nickname/nicknameForm';
 import { BottomSheet } from '@/ui/BottomSheet';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Field } from '@/ui/Field';
 import { Text } from '@/ui/Text';
-
-type Failure = 'first_login_name_required' | 'nickname_save_failed';
+import { useModel } from '@/ui/useModel';
 
 export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
   const { t } = useTranslation();
-  const [name, setName] = useState(prompt.name);
-  const [failure, setFailure] = useState<Failure | null>(null);
-  const [saving, setSaving] = useState(false);
-  // Two quick presses come before the first one's state is drawn.
-  const running = useRef(false);
-
-  const save = async () => {
-    if (running.current) return;
-    const chosen = name.replace(/\s+/g, ' ').trim();
-    if (!chosen) return setFailure('first_login_name_required');
-    running.current = true;
-    setSaving(true);
-    setFailure(null);
-    try {
-      await prompt.save(chosen);
-      prompt.finish();
-    } catch {
-      setFailure('nickname_save_failed');
-    } finally {
-      running.current = false;
-      setSaving(false);
-    }
-  };
+  const [{ name, saving, failure }, form] = useModel(() => createNicknameForm(prompt), [prompt]);
 
   return (
     <BottomSheet isOpen onClose={prompt.finish} title={t('first_login_name_title')}>
@@ -46,15 +23,12 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
           <Field
             label={t('profile_nickname')}
             value={name}
-            onChangeText={(text) => {
-              setName(text);
-              setFailure(null);
-            }}
+            onChangeText={form.setName}
             invalid={failure === 'first_login_name_required'}
             maxLength={40}
             selectTextOnFocus
             returnKeyType="done"
-            onSubmitEditing={save}
+            onSubmitEditing={form.save}
             editable={!saving}
             testID="nickname-input"
           />
@@ -68,7 +42,7 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
             label={t('first_login_name_continue')}
             busy={saving}
             busyLabel={t('nickname_saving')}
-            onPress={save}
+            onPress={form.save}
             testID="nickname-save"
           />
           <Button

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useAuthStore } from '@/service/authStore';
 import { useNicknamePrompt } from '@/service/nicknameSetup';
-import { NicknameEditor } from '@/sign-in/NicknameEditor';
+import { NicknameEditor } from '@/sign-in/nickname/NicknameEditor';
 
 /** Shows the open nickname prompt above whatever screen is there. */
 export function NicknameSetupPrompt() {

@@ -1,4 +1,5 @@
-import { createStore, type StoreApi } from 'zustand/vanilla';
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screenModel';
 import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
 import { offerAccountNicknameSetup, offerScopedNicknameSetup } from '@/service/nicknameSetup';
 import {
@@ -45,15 +46,6 @@ type ErrorKey = ReturnType<
   typeof getSendCodeErrorTranslationKey | typeof getVerifyCodeErrorTranslationKey
 >;
 
-export interface PhoneLoginForm {
-  store: StoreApi<PhoneLoginState>;
-  /** Lets the countdown run until the returned function is called. */
-  mount(): () => void;
-  handleSendCode(): Promise<void>;
-  handleCaptchaVerified(ticket: string, randstr: string): Promise<void>;
-  handleLogin(): Promise<void>;
-}
-
 export interface PhoneLoginFormHost {
   /** Read anew for every action. */
   options(): PhoneLoginOptions;
@@ -64,7 +56,7 @@ export interface PhoneLoginFormHost {
 const RESEND_AFTER_SECONDS = 60;
 
 /** What happens behind every form that asks for a phone number and the code sent to it. */
-export function createPhoneLoginForm(host: PhoneLoginFormHost): PhoneLoginForm {
+export function createPhoneLoginForm(host: PhoneLoginFormHost) {
   const store = createStore<PhoneLoginState>()(() => ({
     phone: '',
     code: '',
@@ -122,15 +114,23 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost): PhoneLoginForm {
   }
 
   return {
-    store,
+    ...readable(store),
 
-    mount() {
+    start() {
       mounted = true;
-      return () => {
-        mounted = false;
-        clearInterval(ticking);
-      };
     },
+
+    stop() {
+      mounted = false;
+      clearInterval(ticking);
+    },
+
+    setPhone: (phone: string) => setState({ phone }),
+    setCode: (code: string) => setState({ code }),
+    setLoading: (loading: boolean) => setState({ loading }),
+    setError: (error: string) => setState({ error }),
+    clearError: () => setState({ error: '' }),
+    setCaptchaVisible: (captchaVisible: boolean) => setState({ captchaVisible }),
 
     async handleSendCode() {
       const { countdown, phone, sendingCode } = getState();
@@ -139,7 +139,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost): PhoneLoginForm {
       else await sendCode();
     },
 
-    handleCaptchaVerified: (ticket, randstr) => sendCode({ ticket, randstr }),
+    handleCaptchaVerified: (ticket: string, randstr: string) => sendCode({ ticket, randstr }),
 
     async handleLogin() {
       const { phone, code, loading } = getState();

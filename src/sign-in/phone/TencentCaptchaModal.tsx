@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Modal, Pressable, View } from 'react-native';
 import { WebFrame } from '@/platform/webFrame';
-import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/captchaPage';
+import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/phone/captchaPage';
 import { fixedColors } from '@/ui/fixedColors';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';

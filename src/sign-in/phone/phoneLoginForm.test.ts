@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/service/authStore';
 import { useNicknamePrompt } from '@/service/nicknameSetup';
 import { scriptedService } from '@/service/testing/scriptedService';
-import { createPhoneLoginForm, type PhoneLoginOptions } from '@/sign-in/phoneLoginForm';
+import { createPhoneLoginForm, type PhoneLoginOptions } from '@/sign-in/phone/phoneLoginForm';
 
 const service = scriptedService();
 const replaceRoute = vi.fn<(path: string) => void>();
@@ -18,8 +18,10 @@ function filledForm(options: PhoneLoginOptions = {}, code = '1234') {
     translate: (key) => key,
     replaceRoute,
   });
-  unmount = form.mount();
-  form.store.setState({ phone: '13800138000', code });
+  form.start();
+  unmount = form.stop;
+  form.setPhone('13800138000');
+  form.setCode(code);
   return form;
 }
 
@@ -33,12 +35,12 @@ test('a sent code blocks the next one for a minute', async () => {
   await Promise.all([form.handleSendCode(), form.handleSendCode()]);
   await form.handleSendCode();
   expect(service.calls()).toEqual([[SEND, { phone: '+8613800138000' }]]);
-  expect(form.store.getState()).toMatchObject({ countdown: 60, sendingCode: false, error: '' });
+  expect(form.getState()).toMatchObject({ countdown: 60, sendingCode: false, error: '' });
 
   await vi.advanceTimersByTimeAsync(59_000);
-  expect(form.store.getState().countdown).toBe(1);
+  expect(form.getState().countdown).toBe(1);
   await vi.advanceTimersByTimeAsync(5_000);
-  expect(form.store.getState().countdown).toBe(0);
+  expect(form.getState().countdown).toBe(0);
 });
 
 test('a code request is given up after 8 seconds', async () => {
@@ -46,10 +48,10 @@ test('a code request is given up after 8 seconds', async () => {
   service.answer(SEND, {}, 200, 60_000);
   const sending = form.handleSendCode();
   await vi.advanceTimersByTimeAsync(7_999);
-  expect(form.store.getState()).toMatchObject({ sendingCode: true, error: '' });
+  expect(form.getState()).toMatchObject({ sendingCode: true, error: '' });
   await vi.advanceTimersByTimeAsync(1);
   await sending;
-  expect(form.store.getState()).toMatchObject({
+  expect(form.getState()).toMatchObject({
     sendingCode: false,
     error: 'error_send_code_timeout',
     countdown: 0,
@@ -59,7 +61,7 @@ test('a code request is given up after 8 seconds', async () => {
 test('with a captcha nothing is requested before it is solved', async () => {
   const form = filledForm({ captchaAppId: 'c1' });
   await form.handleSendCode();
-  expect(form.store.getState().captchaVisible).toBe(true);
+  expect(form.getState().captchaVisible).toBe(true);
   expect(service.calls()).toEqual([]);
 
   await form.handleCaptchaVerified('t1', 'x1');
@@ -98,7 +100,7 @@ test.each([
   const form = filledForm();
   service.answer(VERIFY, body, status);
   await form.handleLogin();
-  expect(form.store.getState()).toMatchObject({ error, loading: false, code: '1234' });
+  expect(form.getState()).toMatchObject({ error, loading: false, code: '1234' });
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
   expect(replaceRoute).not.toHaveBeenCalled();
 });
@@ -113,7 +115,7 @@ test('proving an identity empties the code and leads nowhere', async () => {
   const form = filledForm({ verifyIdentity });
   await form.handleLogin();
   expect(verifyIdentity).toHaveBeenCalledWith('+8613800138000', '1234');
-  expect(form.store.getState().code).toBe('');
+  expect(form.getState().code).toBe('');
   expect(replaceRoute).not.toHaveBeenCalled();
 });
 

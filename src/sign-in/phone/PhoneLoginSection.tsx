@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { PhoneLoginPanel } from '@/sign-in/PhoneLoginPanel';
-import { TencentCaptchaModal } from '@/sign-in/TencentCaptchaModal';
-import type { PhoneLogin } from '@/sign-in/usePhoneLogin';
+import { PhoneLoginPanel } from '@/sign-in/phone/PhoneLoginPanel';
+import { TencentCaptchaModal } from '@/sign-in/phone/TencentCaptchaModal';
+import type { PhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { ErrorLine } from '@/ui/ErrorLine';
 
 /** The whole of one `usePhoneLogin`: its form, its captcha and what went wrong. */

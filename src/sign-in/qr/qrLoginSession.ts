@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
+import { readable } from '@/model/screenModel';
 import { useAuthStore } from '@/service/authStore';
 import { offerAccountNicknameSetup } from '@/service/nicknameSetup';
 import {
@@ -73,5 +74,5 @@ export function createQrLoginSession(onSignedIn: () => void) {
     );
   }
 
-  return { store, createQr, stop };
+  return { ...readable(store), createQr, stop };
 }

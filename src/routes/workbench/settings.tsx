@@ -1,0 +1,1 @@
+export { SettingsExample as default } from '@/workbench/controls/SettingsExample';

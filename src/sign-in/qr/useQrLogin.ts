@@ -1,0 +1,21 @@
+import { router } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
+import { qrLoginDeepLink } from '@/service/qrLogin';
+import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
+import { useModel } from '@/ui/useModel';
+
+/** A sign-in by QR code that runs while `enabled`, with a fresh code each time. */
+export function useQrLogin(enabled: boolean, redirect = DEFAULT_AUTH_REDIRECT) {
+  const { t } = useTranslation();
+  const [{ qrId, qrStatus, failure }, { createQr }] = useModel(() => {
+    const session = createQrLoginSession(() => router.replace(redirect));
+    return { ...session, start: enabled ? session.createQr : undefined };
+  }, [enabled, redirect]);
+
+  const error =
+    failure?.key === 'qr_login_failed'
+      ? t(failure.key, { code: failure.code })
+      : failure && t(failure.key);
+  return { qrText: qrId && qrLoginDeepLink(qrId), qrStatus, error: error ?? '', createQr };
+}

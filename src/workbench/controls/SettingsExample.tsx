@@ -1,0 +1,32 @@
+import { useTranslation } from 'react-i18next';
+import { alert } from '@/platform/dialogs';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { SwitchRow } from '@/ui/list/SwitchRow';
+import { Screen } from '@/ui/Screen';
+import { useTheme } from '@/ui/theme';
+import { useGoBack } from '@/ui/useGoBack';
+
+/** A whole screen from the kit, to start another one from. */
+export function SettingsExample() {
+  const { t, i18n } = useTranslation();
+  const { isDark, setTheme } = useTheme();
+  const goBack = useGoBack('/workbench/controls');
+  const isChinese = i18n.language === 'zh';
+  const language = t(isChinese ? 'lang_zh' : 'lang_en');
+  const switchLanguage = () => i18n.changeLanguage(isChinese ? 'en' : 'zh');
+  const setDark = (dark: boolean) => setTheme(dark ? 'dark' : 'light');
+
+  return (
+    <Screen grouped header={<AppPageHeader title={t('settings')} onBack={goBack} />}>
+      <Section title={t('settings_general')}>
+        <Row icon="globe-outline" title={t('language')} value={language} onPress={switchLanguage} />
+        <SwitchRow icon="moon-outline" title={t('theme_dark')} on={isDark} onChange={setDark} />
+      </Section>
+      <Section note={t('account_delete_warning')}>
+        <Row destructive title={t('account_delete')} onPress={() => alert('Only an example')} />
+      </Section>
+    </Screen>
+  );
+}
