@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
 import Animated, {
   useAnimatedStyle,
@@ -7,6 +7,7 @@ import Animated, {
   withSequence,
   withTiming,
 } from 'react-native-reanimated';
+import { useLatest } from './useLatest';
 
 export type ToastType = 'error' | 'success' | 'info';
 export type ToastState = { message: string; type: ToastType } | null;
@@ -46,7 +47,7 @@ export function Toast({
 }: ToastProps) {
   const opacity = useSharedValue(0);
   const fading = useAnimatedStyle(() => ({ opacity: opacity.value }), [opacity]);
-  const hide = useEffectEvent(() => onHide?.());
+  const latestOnHide = useLatest(onHide);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message starts over
   useEffect(() => {
@@ -58,9 +59,9 @@ export function Toast({
       withTiming(1, { duration: fadeIn }),
       withDelay(duration, withTiming(0, { duration: fadeOut })),
     );
-    const end = setTimeout(hide, fadeIn + duration + fadeOut);
+    const end = setTimeout(() => latestOnHide()?.(), fadeIn + duration + fadeOut);
     return () => clearTimeout(end);
-  }, [visible, message, duration, opacity]);
+  }, [visible, message, duration, opacity, latestOnHide]);
 
   if (!visible) return null;
   const { text, ...pill } = schemes[type];
