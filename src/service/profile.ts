@@ -1,5 +1,7 @@
 import type { AuthUser } from '@/model/authUser';
 import type { ProfileDevice } from '@/model/profileDevice';
+import { readList } from '@/model/read/answers';
+import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { authApi } from '@/service/httpClient';
 
 /** What signing in itself asks about the account; `profileAccountClient` offers these and the rest. */
@@ -13,6 +15,6 @@ export async function updateProfile(name: string): Promise<AuthUser> {
   return (await authApi<{ user: AuthUser }>('/auth/me', request)).user;
 }
 
-export function listDevices(): Promise<ProfileDevice[]> {
-  return authApi('/auth/devices');
+export async function listDevices(): Promise<ProfileDevice[]> {
+  return readList({ devices: await authApi('/auth/devices') }, 'devices', readProfileDevice);
 }

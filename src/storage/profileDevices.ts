@@ -1,5 +1,7 @@
 import { create } from 'zustand';
 import type { ProfileDevice } from '@/model/profileDevice';
+import { listOf } from '@/model/read/fields';
+import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { getItem, removeItem, setItem } from '@/platform/keyValue';
 
 export interface ProfileDevicesState {
@@ -54,7 +56,7 @@ export async function clearProfileDevices(userId: string | null | undefined): Pr
 async function readCache(userId: string): Promise<ProfileDevice[] | null> {
   try {
     const cached: unknown = JSON.parse((await getItem(storageKey(userId))) ?? 'null');
-    return Array.isArray(cached) ? cached : null;
+    return listOf(readProfileDevice)(cached) ?? null;
   } catch {
     return null;
   }

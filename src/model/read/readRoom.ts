@@ -3,6 +3,7 @@ import { readAvatar } from '@/model/read/readAvatar';
 import type {
   Room,
   RoomAgentParticipation,
+  RoomBrowserSession,
   RoomJoinApplication,
   RoomJoinRequest,
   RoomLimits,
@@ -152,6 +153,15 @@ export const readJoinApplication = read.record<RoomJoinApplication>({
   }),
   createdAt: read.timeOrEmpty,
   message: read.orNull(read.text),
+});
+
+export const readBrowserSession = read.record<RoomBrowserSession>({
+  id: read.id,
+  status: read.textOrEmpty,
+  clientLabel: read.textOrEmpty,
+  createdAt: read.timeOrEmpty,
+  lastSeenAt: read.timeOrEmpty,
+  expiresAt: read.timeOrEmpty,
 });
 
 /** A window without its ends is none, and the room is fetched from its beginning. */

@@ -4,6 +4,7 @@ import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/m
 import type { Project } from '@/model/project';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
+import { readMachineGrant } from '@/model/read/readMachineGrant';
 import { readProject } from '@/model/read/readProject';
 import type { Session } from '@/model/session';
 import type { SessionLaunchPayload } from '@/model/sessionLaunch';
@@ -39,7 +40,7 @@ export const machineAccountClient = {
 
   async listGrants(machineId: string): Promise<MachineGrant[]> {
     const path = apiPath`/machines/${machineId}/grants`;
-    return (await authApi<{ grants: MachineGrant[] }>(path)).grants;
+    return readList(await authApi(path), 'grants', readMachineGrant);
   },
 
   /** Without `expiresAt` the grant lasts until it is revoked. */

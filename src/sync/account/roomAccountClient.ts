@@ -2,6 +2,7 @@ import { isRefusal } from '@/model/apiErrorStatus';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
 import { orNull, text } from '@/model/read/fields';
 import {
+  readBrowserSession,
   readJoinApplication,
   readJoinRequest,
   readPageEnds,
@@ -172,7 +173,7 @@ export const roomAccountClient = {
 
   async listBrowserSessions(roomId: string): Promise<RoomBrowserSession[]> {
     const path = apiPath`/rooms/${roomId}/browser-sessions`;
-    return (await authApi<{ sessions: RoomBrowserSession[] }>(path)).sessions;
+    return readList(await authApi(path), 'sessions', readBrowserSession);
   },
 
   /** Gives the browser session's new status. */

@@ -1,4 +1,5 @@
 import { echoes } from '@/model/echoes';
+import * as read from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relayFrame';
 import type { PersonalSyncIdentity } from '@/model/sessionSync';
 import type { PersonalBodyDelta } from '@/storage/bodyRevision';
@@ -117,15 +118,12 @@ export function stepBodyStream(
   }
 }
 
-function isHighWatermark(value: unknown): value is HighWatermark {
-  const { sessionId, bodyRevision } = (value ?? {}) as HighWatermark;
-  return (
-    typeof sessionId === 'string' &&
-    sessionId !== '' &&
-    Number.isSafeInteger(bodyRevision) &&
-    bodyRevision >= 0
-  );
-}
+const readMark = read.record<HighWatermark>({
+  sessionId: read.id,
+  bodyRevision: read.needed(read.count),
+});
+
+const isHighWatermark = (value: unknown): value is HighWatermark => !!readMark(value);
 
 /** Only what names the batch is looked at here; its content is the store's to accept or refuse. */
 function toApply(address: BodyStreamAddress, batch: unknown): BodyStreamEffect[] {

@@ -1,0 +1,20 @@
+import type { MachineGrant } from '@/model/machineGrant';
+import * as read from '@/model/read/fields';
+
+export const readMachineGrant = read.record<MachineGrant>({
+  id: read.id,
+  granteeId: read.orNull(read.text),
+  granteeName: read.orNull(read.text),
+  granteeAvatar: read.nullable(
+    read.record<NonNullable<MachineGrant['granteeAvatar']>>({
+      version: read.textOrEmpty,
+      thumbUrl: read.needed(read.text),
+      originalUrl: read.needed(read.text),
+    }),
+  ),
+  permission: read.orElse(read.oneOf('view', 'use', 'full', 'admin'), 'use'),
+  expiresAt: read.orNull(read.time),
+  revokedAt: read.orNull(read.time),
+  createdAt: read.timeOrEmpty,
+  redeemed: read.orElse(read.flag, false),
+});
