@@ -76,6 +76,8 @@ export async function openStage(surface: Surface, executablePath: string) {
 
     const page = await context.newPage();
     page.setDefaultTimeout(10_000);
+    // Reading the whole app takes a busy machine longer than any step inside it.
+    page.setDefaultNavigationTimeout(40_000);
     await opening.arrange?.(service.control, page);
     await page.goto(server.url + path);
     return { page, service, control: service.control, url: server.url };

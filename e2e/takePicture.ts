@@ -38,6 +38,7 @@ export async function takePicture(stage: Stage, { presses = [], type = 'png', ..
     demo: true,
     ...opening,
     async arrange(control, page) {
+      page.setDefaultTimeout(PATIENCE_MS);
       page.on('pageerror', (error) => notes.add(`The page threw: ${error.message}`));
       page.on('request', (request) => unanswered.add(request));
       page.on('requestfinished', (request) => unanswered.delete(request));

@@ -13,6 +13,7 @@ export default defineConfig({
     include: ['**/*.journey.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    maxWorkers: 3,
+    // A journey keeps about two cores busy: the page, its database and the service.
+    maxWorkers: '50%',
   },
 });

@@ -3,6 +3,13 @@ import { fingerprint } from './lib/fingerprint.mjs';
 import { bin, main, quietEnv, root, run } from './lib/run.mjs';
 import { surfaceNamed } from './lib/surfaces.mjs';
 
+/** Without a number of workers the bundler takes nearly every core. */
+const exportApp = (args, workers, env) =>
+  run(bin('expo'), ['export', ...args, ...(workers ? ['--max-workers', `${workers}`] : [])], {
+    env,
+    quiet: true,
+  });
+
 const webEnv = (surface) => ({
   ...quietEnv,
   EXPO_PUBLIC_SURFACE: surface,
@@ -34,17 +41,14 @@ export function isBundleFresh(surface) {
 }
 
 /** The app of one surface as a folder of files, with the workbench that the journeys use. */
-export async function bundleWeb(surface) {
+export async function bundleWeb(surface, workers) {
   // Taken first: an edit during the build leaves the bundle stale.
   const sources = sourcesOf(surface);
   const folder = `${root}dist/${surface}`;
   // Another command may be serving the folder, or building it too.
   const draft = `${folder}.${process.pid}`;
   try {
-    await run(bin('expo'), ['export', '--platform', 'web', '--output-dir', draft], {
-      env: webEnv(surface),
-      quiet: true,
-    });
+    await exportApp(['--platform', 'web', '--output-dir', draft], workers, webEnv(surface));
     writeFileSync(`${draft}/.sources`, sources);
     rmSync(folder, { recursive: true, force: true });
     renameSync(draft, folder);
@@ -54,11 +58,7 @@ export async function bundleWeb(surface) {
 }
 
 /** Proves that the phone's own modules resolve; the app itself is built by the phone's tools. */
-export const bundleNative = (platform) =>
-  run(
-    bin('expo'),
-    ['export', '--platform', platform, '--no-bytecode', '--output-dir', `dist/${platform}`],
-    { quiet: true },
-  );
+export const bundleNative = (platform, workers) =>
+  exportApp(['--platform', platform, '--no-bytecode', '--output-dir', `dist/${platform}`], workers);
 
 if (process.argv[1]?.endsWith('bundle.mjs')) main(() => bundleWeb(surfaceNamed(process.argv[2])));

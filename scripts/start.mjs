@@ -44,6 +44,8 @@ await main(async () => {
   const serviceUrl = `http://localhost:${servicePort}`;
   const appUrl = `http://localhost:${appPort}`;
 
+  // Here that is the usual end, and no failure.
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => endAll(0));
   keep(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort)], {
     stdio: ['ignore', 'ignore', 'inherit'],
   });

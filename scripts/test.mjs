@@ -1,39 +1,59 @@
+import { availableParallelism } from 'node:os';
 import { stripVTControlCharacters } from 'node:util';
 import { bundleNative, bundleWeb } from './bundle.mjs';
 import { check } from './check.mjs';
 import { ensureChromium } from './lib/chromium.mjs';
 import { ensurePackages } from './lib/install.mjs';
-import { bin, quietEnv, run } from './lib/run.mjs';
+import { bin, isEnding, main, quietEnv, run } from './lib/run.mjs';
+import { surfaces } from './lib/surfaces.mjs';
+
+const cores = availableParallelism();
+/** On fewer cores a bundler beside them would starve the tests that wait for timers. */
+const sideBySide = cores >= 4;
+const workers = sideBySide ? Math.floor(cores / 2) : cores;
+
+const secondsSince = (start) => `${((Date.now() - start) / 1000).toFixed(0)} s`;
 
 async function step(name, work) {
   const start = Date.now();
   try {
     await work();
-    console.log(`✓ ${name} (${((Date.now() - start) / 1000).toFixed(0)} s)`);
+    console.log(`✓ ${name} (${secondsSince(start)})`);
   } catch (error) {
-    console.error(`✗ ${name}`);
+    if (!isEnding()) console.error(`✗ ${name}`);
     throw error;
   }
 }
 
 let passed = 0;
 
-async function vitest(config, env = quietEnv) {
-  const output = await run(bin('vitest'), ['run', '--config', config], { env, quiet: true });
+async function vitest(args, env) {
+  const output = await run(bin('vitest'), ['run', ...args], { env, quiet: true });
   passed += Number(/Tests\s+(\d+) passed/.exec(stripVTControlCharacters(output))?.[1] ?? 0);
 }
 
-try {
-  await ensurePackages();
+async function inNode() {
   await step('types and lint', check);
-  await step('unit and client tests', () => vitest('vitest.config.mts'));
-  for (const surface of ['phone']) await step(`web bundle: ${surface}`, () => bundleWeb(surface));
-  await step('Android bundle', () => bundleNative('android'));
-
-  const env = { ...quietEnv, CHROMIUM_PATH: await ensureChromium() };
-  await step('browser journeys', () => vitest('e2e/vitest.config.mts', env));
-  console.log(`${passed} passed, 0 failed`);
-} catch (error) {
-  console.error(error.message);
-  process.exitCode = 1;
+  await step('unit and client tests', () => vitest([`--maxWorkers=${workers}`]));
+  await step('Android bundle', () => bundleNative('android', workers));
+  await step('iOS bundle', () => bundleNative('ios', workers));
 }
+
+async function inChromium(path) {
+  for (const surface of surfaces) {
+    await step(`web bundle: ${surface}`, () => bundleWeb(surface, workers));
+  }
+  const env = { ...quietEnv, CHROMIUM_PATH: path };
+  await step('browser journeys', () => vitest(['--config', 'e2e/vitest.config.mts'], env));
+}
+
+await main(async () => {
+  // Before any step: one that fails ends the others, and an installation must not be cut short.
+  await ensurePackages();
+  const chromium = await ensureChromium();
+
+  const start = Date.now();
+  if (sideBySide) await Promise.all([inNode(), inChromium(chromium)]);
+  else await inNode().then(() => inChromium(chromium));
+  console.log(`Done in ${secondsSince(start)}.\n${passed} passed, 0 failed`);
+});

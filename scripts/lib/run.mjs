@@ -46,6 +46,11 @@ export function endAll(exitCode) {
   }
 }
 
+// Also when the script itself crashes.
+process.on('exit', () => {
+  for (const child of running) signalGroup(child, 'SIGTERM');
+});
+
 const interrupt = (signal) => endAll(128 + constants.signals[signal]);
 
 /** Starts a command in a group of its own, so that whatever it starts in turn ends with it. */
