@@ -81,6 +81,10 @@ export class PersonalBodyRevisionError extends Error {
   }
 }
 
+/** A message came with the sequence of another. The drivers have only SQLite's words in common. */
+export const isSequenceClash = (error: unknown): boolean =>
+  /UNIQUE constraint failed/.test(String(error));
+
 const invalid = (message: string) => new PersonalBodyRevisionError('invalid_payload', message);
 const gap = (message: string) => new PersonalBodyRevisionError('revision_gap', message);
 

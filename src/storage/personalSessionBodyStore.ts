@@ -263,6 +263,14 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
       });
     },
 
+    /** The messages stay, and take the machine's values as the conversation is fetched again. */
+    async rewind(accountId: string, sessionId: string): Promise<void> {
+      await change(async (statements) => {
+        const state = await requireWritableState(statements, accountId, sessionId);
+        if (state) await writeState(statements, { ...state, cachedBodyRevision: 0 });
+      });
+    },
+
     /** Empties a deleted conversation so that it can be fetched again from its beginning. */
     async restoreSession(
       accountId: string,

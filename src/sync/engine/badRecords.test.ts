@@ -66,6 +66,7 @@ test.each([
   `UPDATE sessions SET userState = '"x"', activity = '{', bodyRevision = 'x'`,
   `UPDATE sessions SET indexRevision = 'x'; UPDATE personal_session_published_index SET indexRevision = 'x'`,
   `UPDATE sessions SET bodyStorageMode = 'x'; DELETE FROM personal_session_body_state; DELETE FROM personal_session_published_index`,
+  `UPDATE personal_session_messages SET sequence = sequence + 1`,
   `UPDATE room_summaries SET payload = json_set(payload, '$.historyFromSequence', 'x', '$.latestMessage.sequence', 'x')`,
   `UPDATE room_sync_state SET payload = json_set(payload, '$.windowEndSequence', 'x')`,
 ])('a database after %s syncs at the next start', async (sql) => {
@@ -78,6 +79,9 @@ test.each([
   await phone.idle();
   expect(shown()).toEqual({ machines: 2, projects: 2, sessions: 2, rooms: 1 });
   expect(phone.listed.find(({ id }) => id === 'a')?.lastMessagePreview).toBe('News');
+  expect(await phone.app.personalSessionBodyStore.getMessages(userId, 'a')).toMatchObject(
+    control.messages('a'),
+  );
   expect(phone.app.getRoomListSnapshot(userId)?.rooms[0]?.latestMessage?.text).toBe('News');
   expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(2);
 });

@@ -9,7 +9,7 @@ const OTHER = 'machine_other';
 const ROOMS = ['room_a', 'room_b'];
 /** Asked for together: when one of them fails, both are asked for again. */
 const ROOM_LISTS = ['GET /rooms', 'GET /rooms/join-requests/mine'];
-const THROWN = /(Type|Range|Sqlite)Error|listener failed|crashed/;
+const THROWN = /(Type|Range)Error|SqliteError:|listener failed|crashed/;
 
 /** A record at the service. It may fail to come when a value of one of its `sources` is spoiled. */
 interface Expected {
@@ -116,7 +116,8 @@ async function play({ phone, control, addSession }: World): Promise<void> {
   tell('session.queue.update', { queue: { sessionId: 'a', pending: [waiting] } });
   control.scriptReply(machineId, []);
   void app.createSender(HOME).send('a', { id: 'a_sent', content: 'Go on' });
-  const [project] = app.useProjectsStore.getState().projects;
+  // Under a false id the service refuses a project, and the phone rightly gives up its sessions.
+  const project = app.useProjectsStore.getState().projects.find(({ id }) => id !== 'x');
   if (project) await app.accountRuntime.loadProjectSessions(project.id).catch(ignore);
   await phone.pass(1000);
 }

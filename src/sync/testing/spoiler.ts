@@ -80,6 +80,6 @@ export class Spoiler {
 
 function isPlausible(key: string, truth: unknown, value: unknown): boolean {
   if (Array.isArray(truth)) return Array.isArray(value) && value.length === 0;
-  if (typeof truth === 'number') return value === 0 || value === 7;
+  if (typeof truth === 'number') return key !== 'sequence' && (value === 0 || value === 7);
   return typeof truth === 'string' && /(^id|Id|workDir)$/.test(key) && value === 'x';
 }

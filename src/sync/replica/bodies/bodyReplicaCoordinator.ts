@@ -10,7 +10,11 @@ import { isManagerWorkerSession } from '@/model/sessionList';
 import { personalSyncIdentity, SESSION_HISTORY_LIMITS } from '@/model/sessionSync';
 import { toMs } from '@/model/time';
 import { generateTraceId } from '@/model/traceId';
-import { type PersonalBodyDelta, PersonalBodyRevisionError } from '@/storage/bodyRevision';
+import {
+  isSequenceClash,
+  type PersonalBodyDelta,
+  PersonalBodyRevisionError,
+} from '@/storage/bodyRevision';
 import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 import type { RelayManager } from '@/sync/relay/relayManager';
 import { RelayTimeoutError } from '@/sync/relay/relayRequests';
@@ -29,7 +33,10 @@ import { reportPersonalBodyReplicaFailure } from './reportFailure';
 export interface PersonalBodyReplicaOptions {
   accountId: string;
   appInstallationId: string;
-  store: Pick<PersonalSessionBodyStore, 'getState' | 'getStates' | 'applyDelta' | 'restoreSession'>;
+  store: Pick<
+    PersonalSessionBodyStore,
+    'getState' | 'getStates' | 'applyDelta' | 'rewind' | 'restoreSession'
+  >;
   getRelayManager(): RelayManager | null;
   /** A session of the index, listed or not. */
   getSession(sessionId: string): Promise<Session | undefined>;
@@ -60,6 +67,7 @@ export class PersonalBodyReplicaSyncCoordinator {
   private readonly streams = new Map<string, OpenBodyStream>();
   /** Looking at a session's revision and writing on top of it is one step, for pages and streams. */
   private readonly sessionTurns = keyedQueue();
+  private readonly rewound = new Set<string>();
   /** When the machine last wrote to each session, to measure how long the replica takes. */
   private targetCommittedAt = new Map<string, number>();
   private readonly loop = replicaLoop({
@@ -179,9 +187,24 @@ export class PersonalBodyReplicaSyncCoordinator {
       target = page.targetRevision;
       revision = await this.withRevision(session.id, async (cached) => {
         if (judgeSyncPage(page, { asked, cached }) === 'skip') return cached;
-        await this.commit({ ...page, subscriptionId: page.syncId }, 'pages');
-        return page.toRevision;
+        return this.commitPage(page);
       });
+    }
+  }
+
+  /**
+   * Gives the revision from which to go on. A held message with a false sequence would keep out the
+   * true one and all after it, so the conversation is gone through again, once.
+   */
+  private async commitPage(page: HistorySyncPage): Promise<number> {
+    try {
+      await this.commit({ ...page, subscriptionId: page.syncId }, 'pages');
+      return page.toRevision;
+    } catch (error) {
+      if (!isSequenceClash(error) || this.rewound.has(page.sessionId)) throw error;
+      this.rewound.add(page.sessionId);
+      await this.options.store.rewind(this.options.accountId, page.sessionId);
+      return 0;
     }
   }
 
