@@ -39,7 +39,7 @@ export function splitAutolinkPathTrailingPunctuation(path: string): {
   path: string;
   trailing: string;
 } {
-  let end = path.replace(/[.,!?;，。！？；、]+$/, '').length;
+  let end = path.replace(/(?<![.,!?;，。！？；、])[.,!?;，。！？；、]+$/, '').length;
   while (path[end - 1] === ':' && !/:\d+(?::\d+)?:$/.test(path.slice(0, end))) end -= 1;
   return { path: path.slice(0, end), trailing: path.slice(end) };
 }

@@ -6,7 +6,7 @@ export interface FenceOpening {
   info: string;
 }
 
-const OPENING = /^((?:[ \t>]|(?:[-*+]|\d{1,9}[.)])[ \t])*)(`{3,}(?!.*`)|~{3,})(.*)/;
+const OPENING = /^((?:[ \t>]|(?:[-*+]|\d{1,9}[.)])[ \t])*)(`{3,}(?![^`]*`)|~{3,})(.*)/;
 
 export function parseFenceOpening(line: string): FenceOpening | null {
   const [, prefix = '', marks, info = ''] = OPENING.exec(line) ?? [];

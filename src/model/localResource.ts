@@ -108,7 +108,7 @@ export function appendLocalResourceLineLabel(
 }
 
 export function withoutTrailingSeparators(path: string): string {
-  return path.replace(/[/\\]+$/, '');
+  return path.replace(/(?<![/\\])[/\\]+$/, '');
 }
 
 function cutAt(text: string, separator: RegExp): string {

@@ -1,10 +1,15 @@
 import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/codeFence';
+import { FULL_WIDTH_PUNCTUATION } from '@/model/fullWidthPunctuation';
 
+/** A search gives up where the next of its kind begins, or a text of openings would be read once for each. */
 const INLINE_MARKUP = {
-  code: /(?<!`)(`+)(?!`).+?(?<!`)\1(?!`)/g,
-  links: /!?\[(?:\\.|[^\]\\\n])*\]\((?:<[^>\n]+>|[^)\n]+)\)/g,
-  tags: /<[^>\n]+>/g,
-  urls: /\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()]+/gi,
+  code: /(?<!`)(`{1,8})(?!`).+?(?<!`)\1(?!`)/g,
+  links: /!?(?<!\\)\[(?:\\.|[^[\]\\\n])*\]\((?:<[^<>\n]+>|(?:(?!\]\()[^)\n])+)\)/g,
+  tags: /<[^<>\n]+>/g,
+  urls: new RegExp(
+    String.raw`\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()${FULL_WIDTH_PUNCTUATION}]+`,
+    'gi',
+  ),
 };
 
 type InlineMarkup = keyof typeof INLINE_MARKUP;

@@ -117,6 +117,9 @@ function stripLinePrefixes(text: string): string {
   return text.replace(/^[ \t]{0,3}(?:#{1,6}\s+|>[ \t]*|[-+*]\s+)/gm, '');
 }
 
+/** Enough to fill a preview. The patterns below are too slow for a whole message. */
+const PREVIEW_SOURCE_LENGTH = 1000;
+
 const TARGET = String.raw`(?:[^()\n]|\([^()\n]*\))*`;
 const LINK = new RegExp(String.raw`!?\[(${LABEL}*)\]\((?:<[^>\n]*>|${TARGET})\)`, 'g');
 const OPEN_LINK = new RegExp(
@@ -130,7 +133,8 @@ function toLabel(_link: string, label: string): string {
 
 /** Takes the markdown decoration off a preview, also where the cut has left it half open. */
 export function cleanPreviewDisplayText(text: string): string {
-  return stripLinePrefixes(text.replace(LINK, toLabel).replace(OPEN_LINK, toLabel))
+  const start = text.slice(0, PREVIEW_SOURCE_LENGTH);
+  return stripLinePrefixes(start.replace(LINK, toLabel).replace(OPEN_LINK, toLabel))
     .replace(/\*\*(.+?)\*\*/g, '$1')
     .replace(/__(.+?)__/g, '$1')
     .replace(/~~(.+?)~~/g, '$1')

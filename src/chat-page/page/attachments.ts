@@ -8,7 +8,7 @@ import {
 import { getPathBasename } from '@/model/localResource';
 import { maskMarkup } from '@/model/maskMarkup';
 
-const IMAGE_REFERENCE = /!\[([^\]]*)\]\((?:<([^>]+)>|([^)\s]+))\)/g;
+const IMAGE_REFERENCE = /!\[((?:(?!!\[)[^\]])*)\]\((?:<([^<>]+)>|((?:(?!\]\()[^)\s])+))\)/g;
 const PREVIEW_URL = /^(?:data|file|content|blob|https?):/i;
 const DEFAULT_TYPE = 'image/png';
 const ICON = '<span class="placeholder-icon" aria-hidden="true">🖼</span>';

@@ -15,6 +15,10 @@ const LONGER_NAMES = (
 
 const GLUED_FENCE = /(?<![`~])(```|~~~)([a-z][^`~]*)(?:$|\1)/i;
 const LANGUAGE_WORD = /^[a-z][\w+#.-]*$/i;
+/** As in `shell-session`, `ts:src/app.ts`, `js{1,3}` and `ts title="app.ts"`. */
+const REST_OF_LABEL = /^(?:[-+,:][\w./](?!.*\{$)|\s*\{[\d\s,-]+\}|\w*\s+[a-z_]+=["{])/;
+/** As in `shellsession` and `sh copy`, but also in `bashls` and `bash npm ci`. */
+const LABEL_OR_CODE = /^(?:\s|(?:[\w.]+|\{[^"{}]+\}|\[[^"[\]]+\])\s*$)/;
 const MARKDOWN_BOUNDARY =
   /^(?:(?:#{1,6}|[-*+>]|\d+[.)])\s+\S|([-*_])\1{2,}$|\*\*[^*]|[\u4e00-\u9fff][^`]*[。；：，、])/;
 
@@ -54,8 +58,9 @@ function repairJoinedCodeFence(lines: string[], index: number): void {
   if (!match) return;
   const [whole, marks = '', info = ''] = match;
   const before = line.slice(0, match.index);
-  const glued = splitGluedInfo(info);
   const closedAtOnce = whole !== marks + info;
+  const endsSoon = closedAtOnce || !!lines[index + 1]?.trimEnd().endsWith(marks);
+  const glued = splitGluedInfo(info, endsSoon);
 
   if (before) {
     const isInPlace = !closedAtOnce && parseFenceOpening(line);
@@ -75,11 +80,21 @@ function repairJoinedCodeFence(lines: string[], index: number): void {
   lines.splice(last, 1, ...parts.filter(Boolean));
 }
 
-function splitGluedInfo(info: string): { language: string; code: string } | null {
-  const lower = info.toLowerCase().trimEnd();
-  if (FENCE_LANGUAGES.includes(lower) || LONGER_NAMES.includes(lower)) return null;
-  const length = FENCE_LANGUAGES.find((name) => lower.startsWith(name))?.length;
-  return length ? { language: info.slice(0, length), code: info.slice(length).trimStart() } : null;
+/** `endsSoon`: the block has no line of code of its own, so what may be a label is rather its code. */
+function splitGluedInfo(
+  info: string,
+  endsSoon: boolean,
+): { language: string; code: string } | null {
+  const lower = info.toLowerCase();
+  const word = /^\w*/.exec(lower)?.[0] ?? '';
+  const name = LONGER_NAMES.includes(word)
+    ? word
+    : FENCE_LANGUAGES.find((language) => lower.startsWith(language));
+  if (!name) return null;
+  const rest = info.slice(name.length);
+  if (!rest.trim() || REST_OF_LABEL.test(rest) || (!endsSoon && LABEL_OR_CODE.test(rest)))
+    return null;
+  return { language: info.slice(0, name.length), code: rest.trimStart() };
 }
 
 /** A block whose next fence names a language was left open: the closing fence after that is not its own. */

@@ -28,10 +28,34 @@ it('tells prices, maths, code, paths and typed HTML apart in one message', () =>
   );
 });
 
+describe('Chinese', () => {
+  it.each([
+    ['预计 3~5 天，需要 10~20 台', '预计 3~5 天，需要 10~20 台'],
+    ['这是~~（旧的 3~5 天）~~方案', '这是<del>（旧的 3~5 天）</del>方案'],
+    ['**注意：**这个', '<strong>注意：</strong>这个'],
+    ['用**`ls`**看*“重点”*吧', '用<strong><code>ls</code></strong>看<em>“重点”</em>吧'],
+    ['删除*.log和*.tmp', '删除*.log和*.tmp'],
+    ['*注一\n*注二', '*注一<br>*注二'],
+    ['姓名：__________，**必填**', '姓名：__________，<strong>必填</strong>'],
+    ['https://example.com/docs，看完再告诉我。', '[https://example.com/docs]，看完再告诉我。'],
+    [
+      '（https://a.example）和“https://b.example/中文?q=值”',
+      '（[https://a.example]）和“[https://b.example/中文?q=值]”',
+    ],
+    ['https://a.example，$x$，src/a.py', '[https://a.example]，‹x›，[src/a.py]'],
+    ['<https://a.example/甲，乙>', '[https://a.example/甲，乙]'],
+  ])('%j', (markdown, html) => {
+    const drawn = outline(markdown).replace(/<a href="([^"]*)"[^>]*>\1<\/a>/g, '[$1]');
+    expect(drawn).toBe(`<p>${html}</p>`);
+  });
+});
+
 describe('maths', () => {
   it.each([
     [tex`\(a*b\) and $c*d$`, '<p>‹a∗b› and ‹c∗d›</p>'],
     ['$a < b$ and $c > d$', '<p>‹a&lt;b› and ‹c&gt;d›</p>'],
+    ['the $n$th of $A$和$B$', '<p>the ‹n›th of ‹A›和‹B›</p>'],
+    [tex`$$\begin{alignat}{1}a&=b\\&=\deg c\end{alignat}$$`, '«a=b=degc»'],
     ['costs $5, or $n$', '<p>costs $5, or ‹n›</p>'],
     ['\\[\na\n=\nb\n\\]', '«a=b»'],
     ['so\n$$x$$\nholds', '<p>so «x» holds</p>'],
@@ -43,10 +67,18 @@ describe('maths', () => {
     ],
   ])('%j', (markdown, html) => expect(outline(markdown)).toBe(html));
 
-  it.each(['$5-$10', '价格$5和$10', '$3.50$', '$ x$ and $y $', 'VTMATHINLINETOKEN7END'])(
-    'is not found in %j',
-    (text) => expect(outline(text)).toBe(`<p>${text}</p>`),
-  );
+  it.each([
+    '$5-$10',
+    '价格$5和$10',
+    '$3.50$',
+    '$ x$ and $y $',
+    '5$，10$',
+    'PATH=$HOME/bin:$PATH',
+    '$A-$B',
+    `\${A}-\${B}`,
+    '$dir/$file',
+    'VTMATHINLINETOKEN7END',
+  ])('is not found in %j', (text) => expect(outline(text)).toBe(`<p>${text}</p>`));
 });
 
 describe('code is shown as it was written', () => {
@@ -65,6 +97,8 @@ describe('code fences', () => {
     ['glued to a sentence', "Run:'''bash\nls\n'''", "Run:\n\n'''bash\nls\n'''"],
     ['glued to their code', "'''Pythonprint(1)\nprint(2)'''", "'''Python\nprint(1)\nprint(2)\n'''"],
     ['all on one line', "Try '''bash ls''' now", "Try \n\n'''bash\nls\n'''\n now"],
+    ['with all their code in the label', "'''bash npm ci\n'''", "'''bash\nnpm ci\n'''"],
+    ['glued to an object', "'''json{\n}\n'''", "'''json\n{\n}\n'''"],
     ['never closed', "'''js\na\n\nb\n\n", "'''js\na\n\nb\n'''\n\n"],
     ['left open before a heading', "'''js\na\n\n## Next", "'''js\na\n'''\n\n## Next"],
     [
@@ -82,6 +116,23 @@ describe('code fences', () => {
     "- step\n  '''bash\n  ls\n  '''",
     "'''`md\nsay:'''bash\nls\n'''\n'''`",
   ])('%j is left alone', (text) => expect(normalizeMalformedCodeFences(md(text))).toBe(md(text)));
+
+  it.each([
+    'ts title="app.ts"',
+    'pycon linenums="1"',
+    'sh copy',
+    'shell-session',
+    'shellsession',
+    'python3.11',
+    'js{1,3}',
+    'python{cmd=true}',
+    'ts:src/app.ts',
+    'rust,ignore',
+    'c++',
+  ])('keep the label %j out of their code', (label) => {
+    expect(outline(`'''${label}\nx\n'''`)).toBe('<pre>x</pre>');
+    expect(outline(`'''${label}\nx`, true)).toBe('<pre>x</pre>');
+  });
 
   it('stay open while the answer grows', () => {
     expect(outline("'''sh\nls\n\n# next", true)).toBe('<pre>ls\n\n# next</pre>');
@@ -133,13 +184,65 @@ describe("GitHub's extensions", () => {
   ])('%j', (markdown, html) => expect(outline(markdown)).toBe(html));
 });
 
+describe('what would hold up the page is shown as it was written', () => {
+  it.each([
+    tex`\def\a{b}\a`,
+    tex`\gdef\a{b}\a`,
+    tex`\let\a b\a`,
+    tex`\newcommand{\a}{b}\a`,
+    tex`\begin{alignat}{99999}a\end{alignat}`,
+    tex`\begin{align at}{99999}a\end{align at}`,
+    tex`\begin{matrix}${'&'.repeat(30)}${tex`a\\`.repeat(30)}\end{matrix}`,
+    tex`\begin{matrix}${tex`&\substack{\\}`.repeat(150)}\end{matrix}`,
+  ])('the formula %j', (source) => {
+    expect(outline(`$$${source}$$`)).toContain(`fallback">${source.replaceAll('&', '&amp;')}<`);
+  });
+
+  it.each([
+    ['long', `**a** $x$ &amp;\n${'b'.repeat(8000)}`],
+    ['full of open brackets', `**a** ${'[b'.repeat(20)}`],
+    ['full of open emphasis', `**a** ${'*b '.repeat(20)}*c*`],
+    ['deeply nested', `${'*a '.repeat(9)}${'b'.repeat(900)}${' a*'.repeat(9)}`],
+  ])('a paragraph that is %s, and no other', (_, text) => {
+    expect(outline(`${text}\n\n**c**`)).toBe(
+      `<p><span class="md-source">${text.replace('&', '&amp;')}</span></p><p><strong>c</strong></p>`,
+    );
+  });
+
+  it('a table of mostly missing cells', () => {
+    const table = `${'a|'.repeat(20)}\n${'-|'.repeat(20)}${'\nb'.repeat(20)}`;
+    expect(outline(`${table}\n\nc`)).toBe(`<p class="md-source">${table}</p><p>c</p>`);
+  });
+
+  it.each([
+    ['a long list', '- **a** [b](c)\n'.repeat(1000), '<strong>', 1000],
+    ['a long table', `a|b|c\n-|-|-\n${'**a**||\nb\n'.repeat(1000)}`, '<strong>', 1000],
+    ['a small table of short rows', `|a|b|c|\n|-|-|-|\n${'|1|\n'.repeat(5)}`, '<td>', 15],
+    ['a paragraph of many spans', '**甲**、[乙](c)、a_b_c * '.repeat(300), '<strong>', 300],
+    ['a paragraph of many formulas', '$x$ '.repeat(500), '‹', 500],
+    [
+      'a sentence with stray marks',
+      'In *.ts, *.js and _x, a[i][j] of [0, 1) is **b**',
+      '<strong>',
+      1,
+    ],
+  ])('but not %s', (_, text, mark, count) => {
+    expect(outline(text).split(mark)).toHaveLength(count + 1);
+  });
+});
+
 describe('a growing answer', () => {
   const answers = recordings
     .filter(({ id }) => id !== 'long')
     .flatMap(({ messages }) => messages.map(({ content }) => content));
 
   it('looks the same block by block as whole, and leaves little to draw again', () => {
-    for (const text of [...answers, '1. a\n\n2. b\n\n   c\n\n10 more', '$$\na\n\nb\n$$\n\nc']) {
+    for (const text of [
+      ...answers,
+      '1. a\n\n2. b\n\n   c\n\n10 more',
+      '$$\na\n\nb\n$$\n\nc',
+      `${'*a '.repeat(20)}\n\n**注意：**3~5\n\n*b*`,
+    ]) {
       let settled = 0;
       let html = '';
       for (let length = 1; length <= text.length; length++) {

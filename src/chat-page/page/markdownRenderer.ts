@@ -22,7 +22,8 @@ export class MarkdownRenderer extends Renderer {
 
   override html(token: Tokens.HTML | Tokens.Tag): string {
     const text = escapeHtml(this.maths.asWritten(token.text));
-    return token.block ? `<p class="md-source">${text.trimEnd()}</p>\n` : text;
+    if (token.block) return `<p class="md-source">${text.trimEnd()}</p>\n`;
+    return 'pre' in token ? `<span class="md-source">${text}</span>` : text;
   }
 
   /** After a tag such as <pre> the converter takes the text for HTML too, and calls it escaped. */

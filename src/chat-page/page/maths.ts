@@ -23,9 +23,21 @@ const DELIMITED: [pattern: RegExp, display: boolean][] = [
   [/(?<!\\)\\\[((?:[^\\]|\\[^[])+?)\\\]/g, true],
   [/\$\$([\s\S]+?)\$\$/g, true],
   [/(?<!\\)\\\(((?:[^\\]|\\[^(])+?)\\\)/g, false],
-  // Prices are not maths: "$5 and $10", "$5-$10", "$5$".
-  [/(?<![\\$])\$(?!\s|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])\$(?!\d)/g, false],
+  // Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are a shell's variables: a sign
+  // before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file".
+  [
+    /(?<![\\$])\$(?![\s，。、；]|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])(?!(?<=[/:])\$[a-z(])\$(?![\dA-Z{])/g,
+    false,
+  ],
 ];
+
+/** Macros that call each other make millions of signs out of a few lines. */
+const DEFINES_MACRO = /\\(?:[egx]?def|(?:future)?let|(?:new|renew|provide)command)(?![a-zA-Z])/;
+/** `\begin{alignat}{9999999}` makes as many columns, and its name may be spelled in pieces. */
+const ENDLESS_COLUMNS =
+  /\\begin(?!\s*\{(?:align(?:ed)?at\*?\}\s*(?:\{\d\d?\}|\d)|(?!align(?:ed)?at)[a-zA-Z]+\*?\}))/;
+const ROW_END = /\\(?:\\|cr|newline)/;
+const MOST_CELLS = 20_000;
 
 const PLACEHOLDER = /VTMATH(?:INLINE|BLOCK)TOKEN(\d+)END/g;
 export const DISPLAY_PLACEHOLDER = /^\s*VTMATHBLOCKTOKEN\d+END\s*$/;
@@ -63,8 +75,27 @@ function unquoted(tex: string): string {
 function renderMathExpression({ tex, display }: Expression): string {
   const source = tex.trim();
   const kind = display ? 'chat-math-block' : 'chat-math-inline';
+  const mathml = toMathml(source, display);
+  if (mathml) return `<span class="${kind}">${mathml}</span>`;
+  const tag = display ? 'span' : 'code';
+  return `<${tag} class="${kind} chat-math-fallback">${escapeHtml(source)}</${tag}>`;
+}
+
+/** The short rows of a matrix are filled up to the length of its first. */
+function makesTooManyCells(source: string): boolean {
+  const widths = source.split(ROW_END).map((row) => row.split('&').length - 1);
+  return (
+    ENDLESS_COLUMNS.test(source) ||
+    widths.some((width) => width * widths.length > source.length) ||
+    // What looks like the end of a row may lie inside a cell.
+    widths.reduce((sum, width) => sum + width) * widths.length > MOST_CELLS
+  );
+}
+
+function toMathml(source: string, display: boolean): string | null {
+  if (DEFINES_MACRO.test(source) || makesTooManyCells(source)) return null;
   try {
-    const mathml = temml.renderToString(source, {
+    return temml.renderToString(source, {
       displayMode: display,
       throwOnError: true,
       trust: false,
@@ -72,9 +103,7 @@ function renderMathExpression({ tex, display }: Expression): string {
       wrap: 'tex',
       maxSize: [40, 400],
     });
-    return `<span class="${kind}">${mathml}</span>`;
   } catch {
-    const tag = display ? 'span' : 'code';
-    return `<${tag} class="${kind} chat-math-fallback">${escapeHtml(source)}</${tag}>`;
+    return null;
   }
 }

@@ -26,6 +26,9 @@ const KINDS = new Map<string, WorkerEventKind>([
 const REPORT =
   /^\[((?:\\[\s\S]|[^\]\\])+)\]\((vantorel:\/\/session\/sess_worker_[\w-]+)\)([\s\S]*)$/;
 
+/** More than any line shows. The patterns that clean it are too slow for a whole report. */
+const PREVIEW_SOURCE_LENGTH = 1000;
+
 const CIRCLE = '<circle cx="12" cy="12" r="9"/>';
 const ICONS: Record<WorkerEventKind, string> = {
   created: `${CIRCLE}<path d="M12 8.5v7M8.5 12h7"/>`,
@@ -44,7 +47,7 @@ export function parseWorkerCard(content: string): ParsedWorkerCard | null {
   const [label = '', ...rest] = heading.replace(/\\([\\[\]])/g, '$1').split(' · ');
   const kind = KINDS.get(label);
   const title = rest.join(' · ').trim();
-  return kind && title ? { href, label, title, kind, preview: plainLine(body.trimStart()) } : null;
+  return kind && title ? { href, label, title, kind, preview: plainLine(body) } : null;
 }
 
 export function workerCardHtml({ href, label, title, kind, preview }: ParsedWorkerCard): string {
@@ -64,6 +67,8 @@ function drawing(grid: number, strokeWidth: number, shapes: string): string {
 
 function plainLine(markdown: string): string {
   return markdown
+    .trimStart()
+    .slice(0, PREVIEW_SOURCE_LENGTH)
     .replace(/^[ \t]*```.*$/gm, '')
     .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')

@@ -1,0 +1,110 @@
+import { Tokenizer, type Tokens } from 'marked';
+import markedCjkFriendly from 'marked-cjk-friendly';
+
+const cjkFriendly = markedCjkFriendly().tokenizer;
+const CJK = /[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]/;
+/** The asterisks of "删除*.log和*.tmp" are none of these. */
+const CJK_OPENING = /^(?:\*\*|\*[^\0-\x7f])/;
+
+const MARKS = /^(?:\*+|_+|~+)/;
+const INNER_MARKS = /\*+|~~+|\b_+|_\b/g;
+/** More make a line, or a blank to fill in. */
+const MOST_MARKS = 6;
+const IN_WORD = /[\p{L}\p{N}]/u;
+
+/** Enough for the stray asterisks of a short sentence; a longer text has more. */
+const SPARE_STEPS = 16;
+const CHARACTERS_A_STEP = 8;
+const SPARE_CELLS = 200;
+const CELL = /(?:\\.|[^|])+\|?|\|/g;
+
+/** Thrown where the marks of a block take too long to pair. Made once: a stack is slow to record. */
+export const TANGLED = new Error('The markup is too tangled to read.');
+
+/** The converter's rules, fit for Chinese, and with their work in proportion to the text. */
+export class MarkdownTokenizer extends Tokenizer {
+  private hasCjk = false;
+  /** How many more marks of other spans the searches for a closing mark may pass. */
+  private steps = 0;
+
+  beginBlock(text: string): void {
+    this.hasCjk = CJK.test(text);
+    this.steps = SPARE_STEPS + text.length / CHARACTERS_A_STEP;
+  }
+
+  /** The marks inside a span are passed once more for every span around them. */
+  beginSpan(text: string): void {
+    this.spend(text.match(INNER_MARKS)?.length ?? 0);
+  }
+
+  /** The rules for Chinese are the looser ones, and so are kept to where they are needed. */
+  override emStrong(source: string, masked: string, before = '') {
+    if (source[0] !== '*' && (source[0] !== '_' || IN_WORD.test(before))) return undefined;
+    return this.pair(source, masked, () => {
+      const token =
+        this.hasCjk &&
+        CJK_OPENING.test(source) &&
+        cjkFriendly?.emStrong?.call(this, source, masked, before);
+      // They would close "*注一\n*注二" at the second note's mark.
+      return token && !/\s$/.test(token.text) ? token : super.emStrong(source, masked, before);
+    });
+  }
+
+  /** One tilde is a range or a home folder. */
+  override del(source: string, masked: string, before = '') {
+    if (!source.startsWith('~~')) return undefined;
+    return this.pair(source, masked, () =>
+      this.hasCjk
+        ? cjkFriendly?.del?.call(this, source, masked, before) || undefined
+        : super.del(source, masked, before),
+    );
+  }
+
+  /** Short rows are filled up with empty cells, so a few bytes could make a million of them. */
+  override table(source: string) {
+    const [, header, rule] = this.rules.other.tableHeader.exec(source) ?? [];
+    if (!header || !rule) return undefined;
+    const columns = cellCount(rule);
+    const [raw, , , body] =
+      (cellCount(header) === columns && this.rules.block.table.exec(source)) || [];
+    if (!raw || !body) return super.table(source);
+
+    const rows = body.trimEnd().split('\n');
+    const filledIn = rows.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0);
+    const written = columns * (rows.length + 1) - filledIn;
+    const text = raw.trimEnd();
+    if (filledIn <= Math.max(written, Math.min(text.length / 2, SPARE_CELLS))) {
+      return super.table(source);
+    }
+    return asOther<Tokens.Table>({ type: 'html', block: true, pre: true, raw: text, text });
+  }
+
+  private pair<Span extends { raw: string }>(
+    source: string,
+    masked: string,
+    search: () => Span | undefined,
+  ): Span | undefined {
+    const marks = MARKS.exec(source)?.[0] ?? '';
+    if (marks.length > MOST_MARKS || !source[marks.length]?.trim()) {
+      return asOther<Span>({ type: 'text', raw: marks, text: marks });
+    }
+    const span = search();
+    if (!span)
+      this.spend(masked.slice(marks.length - source.length).split(source.charAt(0)).length - 1);
+    return span;
+  }
+
+  private spend(steps: number): void {
+    this.steps -= steps;
+    if (this.steps < 0) throw TANGLED;
+  }
+}
+
+function cellCount(row: string): number {
+  return row.trim().replace(/^\|/, '').match(CELL)?.length ?? 0;
+}
+
+/** The lexer takes a token of any kind from any rule; only its types say otherwise. */
+function asOther<Expected>(token: Tokens.Text | Tokens.HTML): Expected {
+  return token as Expected;
+}
