@@ -18,7 +18,7 @@ function outline(markdown: string, growing = false): string {
       /<div class="code-block-wrap".*?<pre>([\s\S]*?)<\/pre><\/div>/g,
       (_, code) => `<pre>${bare(code)}</pre>`,
     )
-    .replace(/ dir="auto"|(?<=>)\n/g, '');
+    .replace(/ dir="auto"|<wbr>|(?<=>)\n/g, '');
 }
 
 it('tells prices, maths, code, paths and typed HTML apart in one message', () => {

@@ -21,9 +21,9 @@ export class MarkdownRenderer extends Renderer {
   }
 
   override html(token: Tokens.HTML | Tokens.Tag): string {
-    const text = escapeHtml(this.maths.asWritten(token.text));
-    if (token.block) return `<p class="md-source">${text.trimEnd()}</p>\n`;
-    return 'pre' in token ? `<span class="md-source">${text}</span>` : text;
+    const text = this.maths.asWritten(token.text);
+    if (token.block) return `<p class="md-source">${sourceHtml(text.trimEnd())}</p>\n`;
+    return 'pre' in token ? `<span class="md-source">${sourceHtml(text)}</span>` : escapeHtml(text);
   }
 
   /** After a tag such as <pre> the converter takes the text for HTML too, and calls it escaped. */
@@ -94,6 +94,11 @@ export class MarkdownRenderer extends Renderer {
     const target = path && isLocalResourceHref(path) ? path : href.replaceAll('&amp;', '&');
     return this.maths.asWritten(target);
   }
+}
+
+/** In pieces: browsers take seconds to set one long run that keeps changing between two fonts. */
+function sourceHtml(text: string): string {
+  return (text.match(/.{1,200}\S{0,40}\s?/gsu) ?? []).map(escapeHtml).join('<wbr>');
 }
 
 function hrefAttribute(href: string): string {

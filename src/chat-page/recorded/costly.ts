@@ -1,10 +1,12 @@
 const SIZE = 100_000;
 
+const bytes = (text: string) => new TextEncoder().encode(text).length;
+
 const repeated = (piece: string, size = SIZE) =>
-  piece.repeat(Math.max(1, Math.floor(size / piece.length)));
+  piece.repeat(Math.max(1, Math.floor(size / bytes(piece))));
 
 const nested = (opening: string, closing: string) => (size: number) => {
-  const depth = Math.floor(size / (opening.length + closing.length));
+  const depth = Math.floor(size / bytes(opening + closing));
   return `${opening.repeat(depth)}a${closing.repeat(depth)}`;
 };
 
