@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { buildSync } from 'esbuild';
 import type { Frame, Page } from 'playwright-core';
 import { test } from 'vitest';
+import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
 import { longAnswer, manyTurns } from '@/chat-page/recorded/long';
 import { agent, conversation, user } from '@/chat-page/recorded/messages';
 import { phoneApp } from '../e2e/app';
@@ -89,6 +90,44 @@ test('streaming', async () => {
       reached: growth <= 1.25,
     },
   ]);
+});
+
+test('costly answers', async () => {
+  const { page } = await openApp({ path: chatGalleryPath('recording=empty') });
+  const chat = await chatFrame(page);
+  await chat.addScriptTag({ content: converterScript });
+  const timeAnswer = (text: string) =>
+    chat.evaluate((text) => {
+      const body = document.body.appendChild(document.createElement('div'));
+      body.className = 'md';
+      const best = { converted: Number.POSITIVE_INFINITY, laidOut: Number.POSITIVE_INFINITY };
+      for (let turn = 0; turn < 3; turn++) {
+        const began = performance.now();
+        const html = converter.renderMarkdown(text);
+        best.converted = Math.min(best.converted, performance.now() - began);
+        body.innerHTML = html;
+        body.getBoundingClientRect();
+        best.laidOut = Math.min(best.laidOut, performance.now() - began);
+      }
+      body.remove();
+      return best;
+    }, text);
+
+  // Once for the browser to compile the converter.
+  await timeAnswer(prose);
+  const plain = await timeAnswer(prose);
+  const measurements: Measurement[] = [];
+  for (const [what, text] of costlyAnswers) {
+    const { converted, laidOut } = await timeAnswer(text);
+    const ratios = [converted / plain.converted, laidOut / plain.laidOut];
+    measurements.push({
+      what,
+      result: `${laidOut.toFixed(0)} ms; ${ratios.map((ratio) => ratio.toFixed(1)).join(' and ')} times prose`,
+      aim: 'within 8 times',
+      reached: Math.max(...ratios) <= 8,
+    });
+  }
+  report('Costly answers of 100 KB, converted, and laid out as well', measurements);
 });
 
 async function openEmpty(page: Page): Promise<void> {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { messageHtml } from '@/chat-page/page/messageHtml';
+import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
 import { formatSessionPreviewForDisplay } from '@/model/messagePreview';
-import { costlyAnswers, prose } from '@/workbench/chat/recorded/costly';
 
 /** The aim is eight times, which `npm run bench chatPage` measures. A search gone wrong takes hundreds. */
 const MOST_TIMES_PROSE = 25;
