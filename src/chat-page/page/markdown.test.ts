@@ -209,8 +209,8 @@ describe('what would hold up the page is shown as it was written', () => {
     );
   });
 
-  it('a table of mostly missing cells', () => {
-    const table = `${'a|'.repeat(20)}\n${'-|'.repeat(20)}${'\nb'.repeat(20)}`;
+  it.each(['a', '\u3000'])('a table of mostly missing cells, the last heading %j', (last) => {
+    const table = `${'a|'.repeat(19)}${last}\n${'-|'.repeat(20)}${'\nb'.repeat(20)}`;
     expect(outline(`${table}\n\nc`)).toBe(`<p class="md-source">${table}</p><p>c</p>`);
   });
 

@@ -17,6 +17,8 @@ const SPARE_STEPS = 16;
 const CHARACTERS_A_STEP = 8;
 const SPARE_CELLS = 200;
 const CELL = /(?:\\.|[^|])+\|?|\|/g;
+/** Not `trim`: a cell may hold nothing but a full-width blank. */
+const ROW_EDGES = /^[ \t]*\||(?<=\|)[ \t]+$/g;
 
 /** Thrown where the marks of a block take too long to pair. Made once: a stack is slow to record. */
 export const TANGLED = new Error('The markup is too tangled to read.');
@@ -69,7 +71,7 @@ export class MarkdownTokenizer extends Tokenizer {
       (cellCount(header) === columns && this.rules.block.table.exec(source)) || [];
     if (!raw || !body) return super.table(source);
 
-    const rows = body.trimEnd().split('\n');
+    const rows = body.split('\n').filter(Boolean);
     const filledIn = rows.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0);
     const written = columns * (rows.length + 1) - filledIn;
     const text = raw.trimEnd();
@@ -89,8 +91,8 @@ export class MarkdownTokenizer extends Tokenizer {
       return asOther<Span>({ type: 'text', raw: marks, text: marks });
     }
     const span = search();
-    if (!span)
-      this.spend(masked.slice(marks.length - source.length).split(source.charAt(0)).length - 1);
+    const rest = span ? '' : masked.slice(marks.length - source.length);
+    this.spend(rest.split(source.charAt(0)).length - 1);
     return span;
   }
 
@@ -101,7 +103,7 @@ export class MarkdownTokenizer extends Tokenizer {
 }
 
 function cellCount(row: string): number {
-  return row.trim().replace(/^\|/, '').match(CELL)?.length ?? 0;
+  return row.replace(ROW_EDGES, '').match(CELL)?.length ?? 0;
 }
 
 /** The lexer takes a token of any kind from any rule; only its types say otherwise. */
