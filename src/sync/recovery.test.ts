@@ -27,7 +27,6 @@ function changeElsewhere({ control, addSession }: World, round: number): void {
   control.setActivity('old2', { runId: `run${round}`, runPhase: 'thinking' });
   control.addMessage('chat', { id: `said${round}`, ts: Date.now(), payload: 'More' });
   control.addRoomMessage('room', 'Ben', `${round}`);
-  control.reinstallMachine(machineId);
   addSession(`new${round}`);
   if (control.session(`new${round - 1}`)) control.deleteSession(`new${round - 1}`);
 }
@@ -95,6 +94,10 @@ const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
     control.addMessage('chat', { id: `said${round}`, ts: Date.now(), payload: 'More' });
     control.setMachineOnline(machineId, true);
   },
+  'a new installation on the machine'({ control, addSession }, round) {
+    control.reinstallMachine(machineId);
+    addSession(`new${round}`);
+  },
   'a read mark': ({ phone }, round) =>
     void phone.engine
       .markSessionRead('chat', new Date(Date.now() + round * 1000).toISOString())
@@ -138,25 +141,16 @@ test.each(Object.entries(OCCASIONS))(
   },
 );
 
-test.each<[string, string, (world: World) => Promise<unknown[]>, number]>([
-  [
-    'sessions',
-    '/sessions?limit=100&before',
-    ({ phone }) => phone.app.db.getSessionSyncTargets(),
-    106,
-  ],
-  [
-    'a room',
-    '/rooms/room/messages',
-    ({ phone }) => phone.app.db.getRoomMessages(userId, 'room'),
-    1,
-  ],
-])('loses no page of %s, wherever in its storing the app dies', async (_, url, stored, count) => {
+test.each([
+  ['a page of sessions', /sessions\?limit=100$/],
+  ['the last page of sessions', /limit=100&before/],
+  ['a page of a room', /messages\?after=0/],
+])('loses nothing of %s, wherever in its storing the app dies', async (page, url) => {
   const world = await start();
   const { phone } = world;
   let steps = 0;
   phone.disturb = (passage) => {
-    if (passage.kind === 'answer' && passage.url?.startsWith(url)) phone.killAfter(steps);
+    if (passage.kind === 'answer' && url.test(passage.url ?? '')) phone.killAfter(steps);
     return 'pass';
   };
   await phone.app.db.clearAll();
@@ -165,6 +159,6 @@ test.each<[string, string, (world: World) => Promise<unknown[]>, number]>([
     await phone.launch();
     await phone.idle();
   } while (!phone.isAlive);
-  expect(steps).toBeGreaterThan(10);
-  expect(await stored(world)).toHaveLength(count);
+  await expectCurrent(world, page);
+  expect(steps).toBeGreaterThan(2);
 });
