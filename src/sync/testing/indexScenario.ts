@@ -14,8 +14,10 @@ interface Memory {
   /** Pins whose request has not succeeded: such a pin may stay on the phone alone. */
   unconfirmedPins: string[];
   isGuestHere: boolean;
-  /** The backfill pages that the service has given, and the time by which the last was given. */
-  pages: { count: number; at: number };
+  /** It is away whenever a backfill page is read, and the phone is not told when it leaves. */
+  isGuestFickle: boolean;
+  /** When the phone last asked for a backfill page. */
+  pageAskedAt: number;
 }
 
 /** A machine that leaves the account and comes back, with the sessions on it. */
@@ -24,13 +26,25 @@ const GUEST = 'machine_guest';
 /** More than a page, and newer than the others: reading the newest sessions mends nothing. */
 const BYSTANDERS = 55;
 
-/** A page on its way to the phone, and the list of machines that follows it, there and back. */
-const PAGE_CONFIRMED_MS = 3 * LONGEST_DELAY_MS;
-
-const pagesGiven = ({ asked }: World) =>
-  asked('GET /sessions').filter((url) => url?.includes('limit=100')).length;
+/** A backfill page and the list of machines that follows it, each there and back. */
+const PAGE_CONFIRMED_MS = 4 * LONGEST_DELAY_MS;
 
 const ignore = () => {};
+
+function guestLeaves({ control }: World, memory: Memory): void {
+  control.removeMachine(GUEST);
+  memory.isGuestHere = false;
+}
+
+/** Never unmissed between a page and the list that follows it: nothing tells of that absence. */
+function guestReturns({ control, phone }: World, memory: Memory): void {
+  const { machines, remoteResolved } = phone.app.useMachinesStore.getState();
+  const isMissed = remoteResolved && !machines.some(({ id }) => id === GUEST);
+  const isPageOpen = phone.clock.elapsed - memory.pageAskedAt < PAGE_CONFIRMED_MS;
+  if (memory.isGuestHere || (isPageOpen && !isMissed)) return;
+  control.addMachine(HOME.userId, { id: GUEST });
+  memory.isGuestHere = true;
+}
 
 /** A step on one of the sessions that the service has. */
 const elsewhere =
@@ -70,14 +84,14 @@ export const indexScenario = scenario<Memory>({
     for (let index = 0; index < BYSTANDERS; index += 1) {
       control.addSession({ ...HOME, workDir: 'project', id: `bystander${index}` });
     }
-    const pages = { count: 0, at: -PAGE_CONFIRMED_MS };
     return {
       ids,
       deleted: new Set(),
       read: new Map(),
       unconfirmedPins: [],
       isGuestHere: true,
-      pages,
+      isGuestFickle: false,
+      pageAskedAt: 0,
     };
   },
 
@@ -104,17 +118,10 @@ export const indexScenario = scenario<Memory>({
     ),
     deleteElsewhere: elsewhere(({ control }, id) => control.deleteSession(id)),
     machineStatus: ({ control }, _, pick) => control.setMachineOnline(HOME.machineId, pick % 3 > 0),
-    /** Never comes back unmissed between a page and the next list: nothing tells of that absence. */
-    guestMachine(world, memory) {
-      const { control, phone } = world;
-      const { count, at } = memory.pages;
-      const isPageOpen = pagesGiven(world) > count || phone.clock.elapsed - at < PAGE_CONFIRMED_MS;
-      const { machines, remoteResolved } = phone.app.useMachinesStore.getState();
-      const isMissed = remoteResolved && !machines.some(({ id }) => id === GUEST);
-      if (!memory.isGuestHere && !isMissed && isPageOpen) return;
-      if (memory.isGuestHere) control.removeMachine(GUEST);
-      else control.addMachine(HOME.userId, { id: GUEST });
-      memory.isGuestHere = !memory.isGuestHere;
+    guestMachine(world, memory, pick) {
+      memory.isGuestFickle = pick % 3 > 0;
+      if (memory.isGuestHere) guestLeaves(world, memory);
+      else guestReturns(world, memory);
     },
 
     delete: here(async ({ phone }, { deleted }, id) => {
@@ -133,10 +140,19 @@ export const indexScenario = scenario<Memory>({
     }),
   },
 
-  always(world, { deleted, pages }) {
-    const { phone } = world;
-    const count = pagesGiven(world);
-    if (count > pages.count) Object.assign(pages, { count, at: phone.clock.elapsed });
+  meddle(world, memory, { kind, name, url }) {
+    const { clock } = world.phone;
+    if (kind === 'request' && url?.startsWith('/sessions?limit=100')) {
+      memory.pageAskedAt = clock.elapsed;
+      if (memory.isGuestFickle && memory.isGuestHere) {
+        guestLeaves(world, memory);
+        clock.start(() => guestReturns(world, memory), PAGE_CONFIRMED_MS);
+      }
+    }
+    return memory.isGuestFickle && name === 'machine.removed' ? 'drop' : undefined;
+  },
+
+  always({ phone }, { deleted }) {
     const ids = phone.listed.map(({ id }) => id);
     expect(ids).toEqual([...new Set(ids)]);
     expect(ids.filter((id) => deleted.has(id))).toEqual([]);

@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import type { Fate } from '@/sync/testing/phoneWire';
+import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -12,6 +12,8 @@ interface Scenario<Memory> {
    * does not wait for the app, which may die in the middle: it notes what it hears back.
    */
   steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
+  /** Sees what passes while the network is bad, and may decide its fate. */
+  meddle?(world: World, memory: Memory, passage: Passage): Fate | undefined;
   /** After each step, while the app runs. */
   always?(world: World, memory: Memory): void;
   /** The network is good again: finishes what only a person would. */
@@ -21,12 +23,20 @@ interface Scenario<Memory> {
 }
 
 /** Gives each run a memory of its own. */
-export const scenario = <Memory>({ setUp, steps, always, settle, atRest }: Scenario<Memory>) => ({
+export const scenario = <Memory>({
+  setUp,
+  steps,
+  meddle,
+  always,
+  settle,
+  atRest,
+}: Scenario<Memory>) => ({
   stepNames: Object.keys(steps),
   begin(world: World) {
     const memory = setUp(world);
     return {
       step: (name: string, pick: number) => steps[name]?.(world, memory, pick),
+      meddle: (passage: Passage) => meddle?.(world, memory, passage),
       always: () => always?.(world, memory),
       settle: () => settle?.(world, memory),
       atRest: () => atRest(world, memory),
@@ -101,7 +111,9 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
     const { phone, control } = world;
     const sides = scenarios.map(({ begin }) => begin(world));
     try {
-      phone.disturb = badNetwork(networkSeed, disturbed);
+      const chance = badNetwork(networkSeed, disturbed);
+      phone.disturb = (passage) =>
+        sides.flatMap((side) => side.meddle(passage) ?? [])[0] ?? chance();
       await phone.signIn();
       for (const [name, pick, pause] of steps) {
         if (!phone.isAlive) await phone.launch();
