@@ -55,12 +55,12 @@ export function createReportMerger() {
     };
   }
 
-  return (held: Session | undefined, report: SessionReport): Session =>
-    held
-      ? mergeSessionPatch(held, {
-          ...report,
-          activity: undefined,
-          userState: reportedUserState(held, report),
-        })
-      : normalizeSession(report as Session);
+  return (held: Session | undefined, report: SessionReport): Session => {
+    if (held) {
+      const userState = reportedUserState(held, report);
+      return mergeSessionPatch(held, { ...report, activity: undefined, userState });
+    }
+    if (report.userState) newestUserState.set(report.id, toMs(report.userState.updatedAt));
+    return normalizeSession(report as Session);
+  };
 }

@@ -219,6 +219,20 @@ it('takes runs from the list of the service, unless the relay knows better by th
   expect(await phone.app.db.getSessionSyncTarget('began')).toMatchObject({ title: 'newer' });
 });
 
+it('does not write a slow page of the history over a pin that a later list has brought', async () => {
+  const world = await start();
+  const { phone, control } = world;
+  addSessions(world, 51);
+  phone.disturb = ({ kind, url }) =>
+    kind === 'answer' && url === '/sessions?limit=100' ? 5000 : 'pass';
+  await phone.signIn();
+  await phone.idle();
+  control.changeUserState('s0', { pinned: true });
+  await reconnect(world);
+  await phone.pass(5000);
+  expect((await phone.app.db.getSessionSyncTarget('s0'))?.userState?.pinnedAt).toBeTruthy();
+});
+
 it('does not write a slow page over what the relay has told since', async () => {
   const { phone, control, addSession } = await start();
   addSession('a');
