@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { jpush, pushStandIn } from '@/platform/push';
+import { jpush, pushStandIn, systemPush } from '@/platform/push';
 import { authApi } from '@/service/httpClient';
 import { openNotification } from '@/shell/push/openNotification';
 import { startPushRun } from '@/shell/push/pushRun';
@@ -76,6 +76,8 @@ test('a notification opens once, however often it is reported and the token is r
 });
 
 test('JPush opens the notification that started the app, and later ones', async () => {
+  // As in China, where Android's own push service cannot be reached.
+  vi.spyOn(systemPush, 'getToken').mockReturnValue(new Promise(() => {}));
   pushStandIn.jpushLaunch = { roomId: 'first' };
   await run();
   pushStandIn.openThroughJPush({ roomId: 'second' });

@@ -67,22 +67,23 @@ export function listenToJPush(): () => void {
 export function startPushRun(onToken: (token: string) => void): () => void {
   let active = true;
   openWaitingNotification();
-  const subscriptions = listenToSystem();
+  const subscriptions = [...listenToSystem(), listenToJPush()];
 
   async function registerChannels(): Promise<void> {
     if (!(await requestNativePushPermission())) {
       console.warn('[push] native notification permission denied');
       return;
     }
+    // JPush reports the notification that started the app when it starts. That must not wait for
+    // the system's push service, which many phones in China cannot reach.
+    const askingJPush = registerJPushToken();
     const token = await getSystemPushToken();
     if (token) {
       if (active) onToken(token);
       await register(PUSH_PROVIDER, token);
     }
 
-    // Before JPush starts, which is when it reports the notification that started the app.
-    if (active) subscriptions.push(listenToJPush());
-    const jpushId = await registerJPushToken();
+    const jpushId = await askingJPush;
     if (jpushId) await register('jpush', jpushId);
     else await registerProvider('jpush', os, null).catch(() => {});
 
