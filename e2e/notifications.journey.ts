@@ -94,6 +94,28 @@ test('a notification outlasts a sign-in that turns out to have expired', async (
   await walksBackThrough(page, ['chat', 'project', 'projects']);
 });
 
+test('a notification is opened again when its screen was there before the sign-in expired', async () => {
+  const { page } = await openApp({
+    signedIn: true,
+    async arrange(control, page) {
+      control.expireAccessTokens();
+      control.next('POST /auth/refresh', { type: 'refuse', status: 401 });
+      await page.route('**/auth/refresh', (call) =>
+        shows(page, 'room').then(() => call.continue()),
+      );
+      await page.addInitScript(() => {
+        const lastOpened = { id: 'n1', data: { roomId: 'r1' } };
+        Object.assign(globalThis, { pushStandIn: { lastOpened } });
+      });
+    },
+  });
+  await at(page, 'phone-input').fill('13800138000');
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  await page.waitForURL(/roomId=r1/);
+  await walksBackThrough(page, ['room', 'rooms']);
+});
+
 test('the running app is registered, counts anew for a notification, and opens it', async () => {
   const { page, control } = await openApp({
     signedIn: true,

@@ -23,6 +23,10 @@ const unknown = () => undefined;
 
 /** The notification opened last, for as long as no account has been led to it. */
 let waiting: NotificationTarget | null = null;
+let shown: { target: NotificationTarget; at: number } | null = null;
+
+/** A stored sign-in may have expired: the service's word on it takes a request and a renewal. */
+const SIGN_IN_IN_DOUBT_MS = 30_000;
 
 async function findSession(sessionId: string): Promise<Session | undefined> {
   return (
@@ -46,10 +50,17 @@ export async function openNotification(
   if (!isLatest()) return;
   waiting = null;
   if (!isWanted()) return;
+  shown = { target, at: Date.now() };
   rememberMobileRootTab(accountId(), roomId ? 'rooms' : 'projects');
   usePendingNavigation.setState({ state: buildNotificationNavigationState(target, session) });
 }
 
 export function openWaitingNotification(): void {
   if (waiting) void openNotification(waiting);
+}
+
+/** For the end of a sign-in: a notification that has only just been shown waits for the next. */
+export function takeBackNotification(): void {
+  if (shown && Date.now() - shown.at < SIGN_IN_IN_DOUBT_MS) waiting ??= shown.target;
+  shown = null;
 }

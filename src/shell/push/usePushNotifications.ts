@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/authStore';
+import { takeBackNotification } from '@/shell/push/openNotification';
 import { listenToJPush, startPushRun } from '@/shell/push/pushRun';
 
 /** Keeps the phone registered while somebody is signed in; gives the system's push token. */
@@ -9,7 +10,10 @@ export function usePushNotifications(): string | null {
   const [pushToken, setPushToken] = useState<string | null>(null);
 
   useEffect(() => {
-    if (surface === 'phone') return accessToken ? startPushRun(setPushToken) : listenToJPush();
+    if (surface !== 'phone') return;
+    if (accessToken) return startPushRun(setPushToken);
+    takeBackNotification();
+    return listenToJPush();
   }, [accessToken]);
 
   return pushToken;
