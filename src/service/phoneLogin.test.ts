@@ -36,6 +36,7 @@ test.each([
   [new TypeError('Failed to fetch'), 'error_send_code_network'],
   [new TypeError('Network request failed'), 'error_send_code_network'],
   [new Error('fetch failed: Unable to resolve host'), 'error_send_code_network'],
+  [new TypeError('NetworkError when attempting to fetch resource.'), 'error_send_code_network'],
   ['odd', 'error_send_code'],
 ])('no code was sent because of %s', (error, key) => {
   expect(getSendCodeErrorTranslationKey(error)).toBe(key);

@@ -153,7 +153,7 @@ export function verifyScopedRoom(
 }
 
 const NETWORK_FAILURE =
-  /network request failed|network error|failed to fetch|fetch failed|load failed|offline/i;
+  /network request failed|network ?error|failed to fetch|fetch failed|load failed|offline/i;
 
 /** The catalog key of a failure that says nothing about the number or the code. */
 function outageKey(error: unknown) {
