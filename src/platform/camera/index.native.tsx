@@ -17,7 +17,8 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
     <native.CameraView
       facing="back"
       barcodeScannerSettings={{ barcodeTypes: ['qr'] }}
-      onBarcodeScanned={onCode && (({ data }) => onCode(data))}
+      // Always there: Android restarts the camera whenever this handler comes or goes.
+      onBarcodeScanned={({ data }) => onCode?.(data)}
       onMountError={onFailure}
       style={StyleSheet.absoluteFill}
     />
