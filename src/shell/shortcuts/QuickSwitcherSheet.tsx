@@ -121,11 +121,11 @@ function Row({ item, onPress }: { item: QuickSwitcherItem; onPress: () => void }
 }
 
 const useStyles = themedStyles((colors) => ({
-  field: { minHeight: 44, marginTop: 16, borderRadius: 12 },
+  field: { minHeight: 44, marginTop: 16, marginBottom: 8, borderRadius: 12 },
   input: { ...mobileTypography.secondary, paddingHorizontal: 12, paddingVertical: 8 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 8, borderRadius: 12 },
   pressed: { backgroundColor: colors.surfaceHover },
-  kind: { width: 54, fontSize: 11, fontWeight: '800', textTransform: 'uppercase' },
+  kind: { width: 54, fontSize: 11, lineHeight: 13, fontWeight: '800', textTransform: 'uppercase' },
   lines: { flex: 1, gap: 2 },
   title: { fontSize: 14, lineHeight: 19, fontWeight: '700' },
   subtitle: { fontSize: 12, lineHeight: 16 },
