@@ -43,9 +43,9 @@ export function LoadState(props: LoadStateProps) {
   if (props.state === 'loading') {
     return (
       <View style={[compact ? styles.loadingRow : styles.loading, style]} testID={testID}>
-        <Spinner />
+        <Spinner aria-label={props.text} />
         {props.text ? (
-          <Text step="secondary" tone="secondary" centred>
+          <Text step="secondary" tone="secondary" centred style={styles.loadingText}>
             {props.text}
           </Text>
         ) : null}
@@ -89,6 +89,7 @@ export function LoadState(props: LoadStateProps) {
 const styles = StyleSheet.create({
   loading: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 32 },
   loadingRow: { flexDirection: 'row', justifyContent: 'center', gap: 12, padding: 16 },
+  loadingText: { flexShrink: 1 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 12 },
   words: { flex: 1, gap: 2 },
   actions: { gap: 12, marginTop: 12 },

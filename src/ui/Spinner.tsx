@@ -7,5 +7,17 @@ import { markColor, type Tone } from './tones';
 export function Spinner({ tone = 'brand', ...rest }: ActivityIndicatorProps & { tone?: Tone }) {
   const { t } = useTranslation();
   const color = markColor(useTheme().colors, tone);
-  return <ActivityIndicator role="progressbar" aria-label={t('loading')} color={color} {...rest} />;
+  const { 'aria-label': label = t('loading'), 'aria-hidden': hidden = false } = rest;
+  // A phone's indicator reads neither `aria-label` nor `aria-hidden`.
+  return (
+    <ActivityIndicator
+      role="progressbar"
+      accessible={!hidden}
+      accessibilityLabel={label}
+      importantForAccessibility={hidden ? 'no-hide-descendants' : 'auto'}
+      accessibilityElementsHidden={hidden}
+      color={color}
+      {...rest}
+    />
+  );
 }

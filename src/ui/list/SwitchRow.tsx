@@ -1,4 +1,4 @@
-import { Switch } from 'react-native';
+import { StyleSheet, Switch } from 'react-native';
 import { fixedColors } from '@/ui/fixedColors';
 import { useTheme } from '@/ui/theme';
 import { Row, type RowProps } from './Row';
@@ -14,13 +14,15 @@ export function SwitchRow({ on, onChange, testID, ...row }: Props) {
   const { colors } = useTheme();
   const control = (
     <Switch
-      aria-label={row.title}
+      // A phone's switch does not read `aria-label`.
+      accessibilityLabel={row.title}
       accessibilityHint={row.detail}
       value={on}
       onValueChange={onChange}
       disabled={row.disabled}
       trackColor={{ false: colors.groupedSeparator, true: colors.brand }}
       {...whiteThumb}
+      style={styles.control}
       testID={testID}
     />
   );
@@ -29,3 +31,6 @@ export function SwitchRow({ on, onChange, testID, ...row }: Props) {
 
 /** The second name is the browser's own, for a switch that is on. */
 const whiteThumb = { thumbColor: fixedColors.onColor, activeThumbColor: fixedColors.onColor };
+
+// On iOS a switch puts itself at the top of its row.
+const styles = StyleSheet.create({ control: { alignSelf: 'center' } });
