@@ -52,7 +52,7 @@ export function Screen(props: ScreenProps) {
   );
   return (
     <SafeAreaView
-      edges={edges.filter((edge) => edge !== 'bottom' || framesBottom)}
+      edges={edges.filter((edge) => edge !== 'bottom')}
       style={[styles.page, props.style]}
       testID={props.testID}
     >
@@ -75,6 +75,7 @@ export function Screen(props: ScreenProps) {
         )}
         {footer}
       </KeyboardAvoidingView>
+      {framesBottom && <View style={[{ height: bottom }, grouped && styles.ground]} />}
     </SafeAreaView>
   );
 }

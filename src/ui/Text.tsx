@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import { createContext, type Ref, useContext } from 'react';
 import {
   Text as NativeText,
   type TextProps as NativeTextProps,
@@ -20,10 +20,19 @@ export interface TextProps extends NativeTextProps {
   centred?: boolean;
 }
 
-export function Text({ step = 'body', tone = 'primary', centred, style, ...text }: TextProps) {
-  const color = textColor(useTheme().colors, tone);
+const InsideText = createContext(false);
+
+/** Body text, unless it stands inside another text: there it differs only in what it names. */
+export function Text(props: TextProps) {
+  const { colors } = useTheme();
+  const isInside = useContext(InsideText);
+  const named = isInside ? props : ({ step: 'body', tone: 'primary' } as const);
+  const { step = named.step, tone = named.tone, centred, style, ...text } = props;
+  const look = [step && steps[step], tone && { color: textColor(colors, tone) }];
   return (
-    <NativeText {...text} style={[steps[step], { color }, centred && styles.centred, style]} />
+    <InsideText value>
+      <NativeText {...text} style={[look, centred && styles.centred, style]} />
+    </InsideText>
   );
 }
 

@@ -7,7 +7,10 @@ type StateOf<Model> = Model extends ScreenModel<infer State> ? State : never;
 interface Options<State, Selected, Inputs> {
   /** The screen is drawn again only when this changes. */
   select?: (state: State) => Selected;
-  /** What may change without a new model: its actions read the newest through `inputs()`. */
+  /**
+   * What may change without a new model: its actions read the newest through `inputs()`. Not for
+   * its first state: while a model is made for a new key, they are still those of the old one.
+   */
   inputs?: Inputs;
 }
 

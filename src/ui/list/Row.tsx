@@ -15,6 +15,9 @@ export interface RowProps {
   mark?: ReactNode;
   /** A second line. */
   detail?: string;
+  /** After so many lines the words are cut. */
+  titleLines?: number;
+  detailLines?: number;
   value?: string;
   valueTone?: Tone;
   /** Stands at the end, before the chevron. */
@@ -30,6 +33,8 @@ export interface RowProps {
   /** What the row started is still running: it shows so and takes no press. */
   busy?: boolean;
   disabled?: boolean;
+  /** What screen readers say of a row that can be pressed, in place of its words. */
+  accessibilityLabel?: string;
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }
@@ -49,6 +54,7 @@ export function Row(props: RowProps) {
   return (
     <Pressable
       role={checked === undefined ? 'button' : 'radio'}
+      accessibilityLabel={props.accessibilityLabel}
       aria-checked={checked}
       aria-expanded={props.expanded}
       aria-busy={busy}
@@ -88,13 +94,17 @@ function RowContent(props: RowProps) {
       )}
       <View style={[styles.words, props.disabled && styles.dimmed]}>
         <View style={styles.titleLine}>
-          <Text tone={destructive ? 'error' : 'primary'} style={styles.title}>
+          <Text
+            tone={destructive ? 'error' : 'primary'}
+            numberOfLines={props.titleLines}
+            style={styles.title}
+          >
             {props.title}
           </Text>
           {props.mark}
         </View>
         {detail ? (
-          <Text step="metadata" tone="secondary">
+          <Text step="metadata" tone="secondary" numberOfLines={props.detailLines}>
             {detail}
           </Text>
         ) : null}
@@ -105,7 +115,7 @@ function RowContent(props: RowProps) {
         </Text>
       ) : null}
       {props.trailing}
-      {props.busy ? <Spinner /> : endIcon}
+      {props.busy ? <Spinner aria-hidden={!!props.onPress} /> : endIcon}
     </>
   );
 }

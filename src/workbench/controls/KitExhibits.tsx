@@ -71,6 +71,11 @@ function Texts() {
           </Text>
         ))}
       </Shelf>
+      <Shelf>
+        <Text step="metadata" tone="secondary">
+          A small line with <Text tone="warning">a warning inside</Text>
+        </Text>
+      </Shelf>
     </Exhibit>
   );
 }
