@@ -1,21 +1,21 @@
-import { type StyleProp, View, type ViewStyle } from 'react-native';
-import { themedStyles } from './themedStyles';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { useTheme } from './theme';
+import { markColor, type Tone } from './tones';
 
 interface Props {
   /** What the dot says to somebody who cannot see it. */
   label: string;
   size: number;
+  tone?: Tone;
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }
 
-/** Says that something waits for the user. */
-export function StatusDot({ label, size, style, testID }: Props) {
-  const styles = useStyles();
-  const shape = { width: size, height: size, borderRadius: size / 2 };
-  return <View role="img" aria-label={label} testID={testID} style={[styles.dot, shape, style]} />;
+/** Says that something waits for the user or, in another tone, how a thing is doing. */
+export function StatusDot({ label, size, tone = 'error', style, testID }: Props) {
+  const backgroundColor = markColor(useTheme().colors, tone);
+  const look = { width: size, height: size, borderRadius: size / 2, backgroundColor };
+  return <View role="img" aria-label={label} testID={testID} style={[styles.dot, look, style]} />;
 }
 
-const useStyles = themedStyles((colors) => ({
-  dot: { pointerEvents: 'none', backgroundColor: colors.error },
-}));
+const styles = StyleSheet.create({ dot: { pointerEvents: 'none' } });
