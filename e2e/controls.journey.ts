@@ -97,3 +97,17 @@ test('the chosen theme holds against that of the phone, also after a restart', a
   await page.reload();
   await expect.poll(titleColor).toBe(light);
 });
+
+test('a text inside a text keeps the size and takes its own tone', async () => {
+  const { page } = await openApp({ path });
+  const [inner, outer] = await page
+    .getByText('a warning inside', { exact: true })
+    .evaluate((text) =>
+      [text, text.parentElement ?? text].map((element) => {
+        const { fontSize, color } = getComputedStyle(element);
+        return { fontSize, color };
+      }),
+    );
+  expect(inner?.fontSize).toBe(outer?.fontSize);
+  expect(inner?.color).not.toBe(outer?.color);
+});

@@ -3,7 +3,11 @@ import { createRoot } from 'react-dom/client';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screenModel';
+import { useGoBack } from './useGoBack';
 import { useModel } from './useModel';
+
+const router = vi.hoisted(() => ({ canGoBack: () => false, replace: vi.fn() }));
+vi.mock('expo-router', () => ({ useRouter: () => router }));
 
 beforeAll(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
@@ -104,4 +108,19 @@ test('new inputs reach the actions of the same model', () => {
   screen.draw({ word: '你好' });
   expect(screen.now()[1]).toBe(room);
   expect(room.greet()).toBe('你好');
+});
+
+test('a way back with parameters is a key that holds, and leads to the newest parent', () => {
+  const screen = mount(
+    ({ id }) => {
+      const goBack = useGoBack({ pathname: '/project', params: { id } });
+      return useModel(() => ({ ...createRoom('a'), leave: goBack }), [goBack]);
+    },
+    { id: 'p1' },
+  );
+  const [, room] = screen.now();
+  screen.draw({ id: 'p2' });
+  expect(screen.now()[1]).toBe(room);
+  room.leave();
+  expect(router.replace).toHaveBeenCalledWith({ pathname: '/project', params: { id: 'p2' } });
 });
