@@ -100,10 +100,11 @@ describe('the document', () => {
   });
 
   it('shows no status for a quick send, and another text after eight seconds', async () => {
-    const { page } = await openDocument([user('hi', { status: 'sending' })]);
+    // Held from the start: an animation that has ended can no longer be wound back.
+    const html = `${createChatHtml()}<style>* { animation-play-state: paused !important }</style>`;
+    const { page } = await openDocument([user('hi', { status: 'sending' })], { html });
     const shownAt = (ms: number) =>
       page.evaluate((time) => {
-        for (const animation of document.getAnimations()) animation.pause();
         const seen = { visibilityProperty: true, opacityProperty: true };
         for (const animation of document.getAnimations()) animation.currentTime = time;
         const labels = [...document.querySelectorAll('.msg-status [class$="-label"]')];
