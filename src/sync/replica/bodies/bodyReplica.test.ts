@@ -127,6 +127,15 @@ describe('pulls', () => {
     expect(phone.listed).toHaveLength(11);
   });
 
+  it('gets past the newest sessions of a machine that never answers for those', async () => {
+    const { phone, addSession, signIn } = await setUp();
+    for (const id of ['older', 'stuck1', 'stuck2']) addSession(id);
+    phone.rewrite = (_, text) => (text.includes('syncId') && text.includes('stuck') ? '{}' : text);
+    await signIn();
+    await phone.pass(60_000);
+    expect(phone.listed).toMatchObject([{ id: 'older' }]);
+  });
+
   it.each<[string, (world: Awaited<ReturnType<typeof setUp>>) => unknown]>([
     ['the relay', ({ control }) => control.closeSockets(1006)],
     ['its stream', ({ control }) => control.failStreams(HOME.machineId)],

@@ -68,6 +68,8 @@ export class PersonalBodyReplicaSyncCoordinator {
   /** Looking at a session's revision and writing on top of it is one step, for pages and streams. */
   private readonly sessionTurns = keyedQueue();
   private readonly rewound = new Set<string>();
+  /** The sessions whose last pull has timed out. */
+  private readonly unanswered = new Set<string>();
   /** When the machine last wrote to each session, to measure how long the replica takes. */
   private targetCommittedAt = new Map<string, number>();
   private readonly loop = replicaLoop({
@@ -156,6 +158,9 @@ export class PersonalBodyReplicaSyncCoordinator {
 
     // Each further session of a machine that has gone silent would hold a worker just as long.
     const silent = new Set<string>();
+    // It may be silent about some sessions only, which must not stand before the others for ever.
+    const isLast = ({ session }: BodyReplicaCandidate) => Number(this.unanswered.has(session.id));
+    candidates.sort((a, b) => isLast(a) - isLast(b));
     await this.loop.forEach(
       candidates,
       async (candidate) => {
@@ -163,13 +168,17 @@ export class PersonalBodyReplicaSyncCoordinator {
           this.take({ type: 'pullFailed', candidate });
           return;
         }
+        this.unanswered.delete(candidate.session.id);
         await this.syncCandidate(candidate);
         count('sessions_completed');
         this.take({ type: 'pulled', sessionId: candidate.session.id });
       },
       (candidate, error) => {
         const { id: sessionId, machineId } = candidate.session;
-        if (error instanceof RelayTimeoutError) silent.add(machineId);
+        if (error instanceof RelayTimeoutError) {
+          silent.add(machineId);
+          this.unanswered.add(sessionId);
+        }
         if (!(error instanceof PersonalBodyRevisionError)) count('sessions_failed');
         reportPersonalBodyReplicaFailure('session_sync', { sessionId, machineId, error });
         this.take({ type: 'pullFailed', candidate });
