@@ -15,7 +15,7 @@ import {
   sessionFromRow,
   sessionsFromRows,
 } from '@/storage/sessionRow';
-import { selectJsonRow } from '@/storage/tableColumns';
+import { areSameRows, selectJsonRow } from '@/storage/tableColumns';
 
 export interface SessionDeletion {
   sessionId: string;
@@ -237,6 +237,8 @@ export class MobileSQLiteStore {
       ),
     );
     await withWriteTransaction(await this.opener(), async (statements) => {
+      const held = await statements.all<object>(`SELECT ${names(projectColumns)} FROM projects`);
+      if (areSameRows(held, rows)) return;
       await statements.run('DELETE FROM projects');
       await statements.run(
         `INSERT INTO projects (${names(projectColumns)})
@@ -310,12 +312,15 @@ export class MobileSQLiteStore {
 
   /** The list replaces the table. */
   async putMachines(machines: readonly Machine[]): Promise<void> {
+    const rows = machines.map(machineToRow);
     await withWriteTransaction(await this.opener(), async (statements) => {
+      const held = await statements.all<object>(`SELECT ${names(machineColumns)} FROM machines`);
+      if (areSameRows(held, rows)) return;
       await statements.run('DELETE FROM machines');
       await statements.run(
         `INSERT OR REPLACE INTO machines (${names(machineColumns)})
          SELECT ${selectJsonRow(machineColumns)} FROM json_each(?)`,
-        [JSON.stringify(machines.map(machineToRow))],
+        [JSON.stringify(rows)],
       );
     });
   }

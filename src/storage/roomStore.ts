@@ -1,3 +1,4 @@
+import { deepEqual } from '@/model/deepEqual';
 import * as read from '@/model/read/fields';
 import {
   readJoinRequest,
@@ -18,6 +19,7 @@ import type { Database, Statements } from '@/platform/database/types';
 import { withWrite, withWriteTransaction } from '@/storage/database';
 import { fromJson } from '@/storage/fromJson';
 import { createWriter, deleteRows, readPayloads } from '@/storage/payloadTables';
+import { areSameRows } from '@/storage/tableColumns';
 
 export interface StoredRoomMember {
   /** The membership's id. */
@@ -77,12 +79,13 @@ async function writeSummaries(
       membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
     };
   });
+  const changed = complete.filter((room) => !deepEqual(room, former.get(room.id)));
   await statements.run(
     `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
      SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
     [
       accountId,
-      JSON.stringify(complete.map((room) => [room.id, room.updatedAt, JSON.stringify(room)])),
+      JSON.stringify(changed.map((room) => [room.id, room.updatedAt, JSON.stringify(room)])),
     ],
   );
 }
@@ -290,17 +293,18 @@ export function createRoomStore(opener: () => Promise<Database>) {
       accountId: string,
       requests: readonly RoomJoinRequest[],
     ): Promise<void> {
+      const rows = requests.map((item) => [item.id, item.createdAt, JSON.stringify(item)]);
       await change(async (statements) => {
+        const held = await statements.all<object>(
+          'SELECT requestId, createdAt, payload FROM room_join_requests WHERE accountId = ?',
+          [accountId],
+        );
+        if (areSameRows(held, rows)) return;
         await statements.run('DELETE FROM room_join_requests WHERE accountId = ?', [accountId]);
         await statements.run(
           `INSERT INTO room_join_requests (accountId, requestId, createdAt, payload)
            SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
-          [
-            accountId,
-            JSON.stringify(
-              requests.map((request) => [request.id, request.createdAt, JSON.stringify(request)]),
-            ),
-          ],
+          [accountId, JSON.stringify(rows)],
         );
       });
     },

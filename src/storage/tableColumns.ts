@@ -1,4 +1,4 @@
-import type { Statements } from '@/platform/database/types';
+import type { SqlValue, Statements } from '@/platform/database/types';
 
 /** Column name to its SQL definition, in the order in which rows are written. */
 export type TableColumns = Readonly<Record<string, string>>;
@@ -15,6 +15,16 @@ export const selectJsonRow = (columns: TableColumns): string =>
   Object.keys(columns)
     .map((_, index) => `value ->> ${index}`)
     .join(', ');
+
+const rowsAsText = (rows: readonly unknown[]): string =>
+  rows
+    .map((row) => JSON.stringify(row))
+    .sort()
+    .join();
+
+/** Whether a query has found just these rows, in any order. Most lists bring nothing new. */
+export const areSameRows = (found: readonly object[], rows: readonly SqlValue[][]): boolean =>
+  rowsAsText(found.map(Object.values)) === rowsAsText(rows);
 
 /**
  * Brings tables written by earlier versions up to date. There is no version number: whatever

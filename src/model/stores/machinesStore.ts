@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { filterAvailableAgentInfos, filterAvailableAgentTypes } from '@/model/agentAvailability';
+import { deepEqual } from '@/model/deepEqual';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
 
 /** Progress of a daemon's upgrade, as the relay reports it. */
@@ -81,7 +82,12 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   remoteResolved: false,
   upgradeStates: {},
 
-  setMachines: (machines) => set({ machines: machines.map(sanitizeMachine), loading: false }),
+  setMachines: (list) =>
+    set((state) => {
+      const machines = list.map(sanitizeMachine);
+      const isShown = !state.loading && deepEqual(machines, state.machines);
+      return isShown ? state : { machines, loading: false };
+    }),
 
   updateMachineStatus: (id, online, region, cliVersion, autoUpgrade, extra = {}) =>
     set((state) =>
@@ -127,7 +133,8 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
 
   setLoading: (loading) => set({ loading }),
 
-  setRemoteResolved: (remoteResolved) => set({ remoteResolved }),
+  setRemoteResolved: (remoteResolved) =>
+    set((state) => (state.remoteResolved === remoteResolved ? state : { remoteResolved })),
 }));
 
 function changeMachine(

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { deepEqual } from '@/model/deepEqual';
 import type { Project } from '@/model/project';
 
 export interface ProjectsStore {
@@ -12,7 +13,8 @@ export interface ProjectsStore {
 
 export const useProjectsStore = create<ProjectsStore>()((set) => ({
   projects: [],
-  setProjects: (projects) => set({ projects }),
+  setProjects: (projects) =>
+    set((state) => (deepEqual(projects, state.projects) ? state : { projects })),
   upsertProject: (project) =>
     set((state) => ({ projects: [project, ...without(state.projects, project.id)] })),
   removeProject: (id) => set((state) => ({ projects: without(state.projects, id) })),

@@ -74,6 +74,12 @@ export class MachineInventory {
     }
   }
 
+  /** Whether taking the list would drop a machine, with its sessions and conversations. */
+  wouldDrop({ machines }: MachineList): boolean {
+    const isListed = (id: string) => machines.some((machine) => machine.id === id);
+    return !machines.dropped && ![...this.known].every(isListed);
+  }
+
   /** Gives the ids of the account's machines; nothing while one of them cannot be read. */
   takeList({ machines: listed, asked }: MachineList): Promise<string[] | undefined> {
     const { store, onChange } = this.options;

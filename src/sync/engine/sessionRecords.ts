@@ -24,6 +24,7 @@ const isOlderThan = (report: SessionReport, held?: Session): boolean =>
 export class SessionRecords {
   private readonly turns = keyedQueue();
   private readonly mergeReport = createReportMerger();
+  private readonly userStatesOnTheirWay = new Set<{ sessionId: string }>();
 
   constructor(private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>) {}
 
@@ -45,6 +46,13 @@ export class SessionRecords {
     });
     if (written) await this.publish(sessionId);
     return written;
+  }
+
+  /** While the user's change is on its way, a list that knows nothing of it does not take it back. */
+  async keepingUserState(sessionId: string, send: () => Promise<void>): Promise<void> {
+    const change = { sessionId };
+    this.userStatesOnTheirWay.add(change);
+    await send().finally(() => this.userStatesOnTheirWay.delete(change));
   }
 
   /** Takes over a session as a screen has changed or made it. Its run is not the screen's to tell. */
@@ -99,7 +107,9 @@ export class SessionRecords {
     for (const report of reports) byId.set(report.id, [...(byId.get(report.id) ?? []), report]);
     const written = await store.changeSessions([...byId.keys()], (id, stored) => {
       let held = stored;
-      for (const report of byId.get(id) ?? []) {
+      const keepsOwn = [...this.userStatesOnTheirWay].some(({ sessionId }) => sessionId === id);
+      for (const listed of byId.get(id) ?? []) {
+        const report = held && keepsOwn ? { ...listed, userState: undefined } : listed;
         if (held || (report.machineId && report.userId)) held = this.mergeReport(held, report);
         else console.warn(`[read] dropped session ${id.slice(0, 8)}: no machine or no user`);
       }

@@ -1,3 +1,4 @@
+import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { deepEqual } from '@/model/deepEqual';
@@ -30,6 +31,8 @@ export interface SessionUserStateChange {
 export class SessionUserStates {
   /** The service ends with what was asked for last. */
   private readonly sending = keyedQueue();
+  /** The sessions whose read mark the service has refused when it was sent again. */
+  private readonly refused = new Set<string>();
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
@@ -38,21 +41,30 @@ export class SessionUserStates {
 
   async update(sessionId: string, change: SessionUserStateChange): Promise<void> {
     const now = new Date().toISOString();
-    const written = await this.records.change(sessionId, (session) => ({
-      ...session,
-      userState: applyChange(session, change, now),
-    }));
-    if (!written) return;
-    await this.sending.run(sessionId, () => this.send(sessionId, change, written.userState));
+    this.refused.delete(sessionId);
+    await this.records.keepingUserState(sessionId, async () => {
+      const written = await this.records.change(sessionId, (session) => ({
+        ...session,
+        userState: applyChange(session, change, now),
+      }));
+      if (!written) return;
+      await this.sending.run(sessionId, () => this.send(sessionId, change, written.userState));
+    });
+  }
+
+  forgetRefusals(): void {
+    this.refused.clear();
   }
 
   /** Sends the read marks that the service has not confirmed. Never fails. */
   readonly retryPending = singleFlight(async (): Promise<void> => {
     for (const id of await this.options.store.getSessionIdsWithUnsentRead().catch(() => [])) {
+      if (this.refused.has(id)) continue;
       try {
         await this.sending.run(id, () => this.sendStoredRead(id));
         incrementRuntimeMetric('sync.read_watermark_retry_succeeded');
-      } catch {
+      } catch (error) {
+        if ([400, 403, 404].includes(apiErrorStatus(error) ?? 0)) this.refused.add(id);
         incrementRuntimeMetric('sync.read_watermark_retry_failed');
       }
     }

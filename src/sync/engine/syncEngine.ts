@@ -292,6 +292,7 @@ export class SyncEngine {
       }
       await this.deletions.rollBackPending();
       if (localOnly) return;
+      if (kind === 'full') this.userStates.forgetRefusals();
       await this.userStates.retryPending();
       if (!this.backfillRetry.isWaiting) void this.backfill();
     } catch (error) {
@@ -364,6 +365,8 @@ export class SyncEngine {
       this.projects.request(),
     ]);
     if (this.isStopped) return false;
+    // Looks are many, and one false list among them must not cost a machine: the repeat decides.
+    if (kind === 'look' && machineList && this.machines.wouldDrop(machineList)) return false;
     const activities =
       caughtUp &&
       this.activities.refresh().then(

@@ -15,7 +15,7 @@ export { getDb } from '@/storage/database';
 export { db } from '@/storage/db';
 export { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 export { hydrateRoomDraftStorage } from '@/storage/roomDrafts';
-export { getRoomListSnapshot } from '@/storage/roomListSnapshot';
+export { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/storage/roomListSnapshot';
 export { accountRuntime } from '@/sync/account/accountRuntime';
 export { agentAccountClient } from '@/sync/account/agentAccountClient';
 export { ensureLocalSession } from '@/sync/account/ensureLocalSession';

@@ -1,6 +1,6 @@
+import { deepEqual } from '@/model/deepEqual';
 import { keepingHeld } from '@/model/read/answers';
-
-import type { RoomMessage, RoomSummary } from '@/model/room';
+import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
 import { compareRoomSequence } from '@/model/roomSequence';
 import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/runtimeMetrics';
 import { toMs } from '@/model/time';
@@ -21,8 +21,8 @@ export interface RoomSyncWork {
   /** The list of rooms and the account's own join requests. */
   refreshInventory?: boolean;
   allRooms?: boolean;
-  /** Those whose summary names a message that their window knows nothing of. */
-  roomsBehind?: boolean;
+  /** The inventory, and the rooms whose summary names a message that their window knows nothing of. */
+  look?: boolean;
   roomId?: string;
 }
 
@@ -45,6 +45,8 @@ const hasHigherFloor = (room: RoomSummary, held?: RoomSummary): boolean =>
  */
 export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistory;
+  /** The newest message for which a look has synced a room. Still behind, it gains nothing by more. */
+  private readonly lookedFor = new Map<string, RoomSequence>();
   private readonly loop = replicaLoop<RoomSyncWork>({
     pass: (requested) => this.run(requested),
     onFailure: (_error, requested) => {
@@ -97,6 +99,10 @@ export class RoomReplicaSyncCoordinator {
         incrementRuntimeMetric('room_replica.inventory_failed');
         this.scheduleRetry(FULL_ROOM_SYNC);
       }
+    } else if (requested.some((work) => work.look)) {
+      await this.lookAtInventory().catch(() => {
+        incrementRuntimeMetric('room_replica.inventory_failed');
+      });
     }
 
     const rooms: RoomSummary[] = [];
@@ -118,9 +124,15 @@ export class RoomReplicaSyncCoordinator {
 
   private async isRequested(room: RoomSummary, requested: RoomSyncWork[]): Promise<boolean> {
     if (requested.some((work) => work.allRooms || work.roomId === room.id)) return true;
-    if (!requested.some((work) => work.roomsBehind)) return false;
+    if (!requested.some((work) => work.look) || this.wasLookedFor(room)) return false;
     const window = await this.options.store.getRoomSyncState(this.options.accountId, room.id);
-    return compareRoomSequence(room.lastSequence, window?.serverLastSequence ?? '0') > 0;
+    const isBehind = compareRoomSequence(room.lastSequence, window?.serverLastSequence ?? '0') > 0;
+    if (isBehind) this.lookedFor.set(room.id, room.lastSequence);
+    return isBehind;
+  }
+
+  private wasLookedFor({ id, lastSequence }: RoomSummary): boolean {
+    return this.lookedFor.get(id) === lastSequence;
   }
 
   private async takeRoomFailure(roomId: string, error: unknown): Promise<void> {
@@ -136,13 +148,42 @@ export class RoomReplicaSyncCoordinator {
   }
 
   private async refreshInventory(): Promise<void> {
-    const { accountId, store, api, onRoomRemoved } = this.options;
-    const [stored, listed, joinRequests] = await Promise.all([
+    this.lookedFor.clear();
+    const { stored, listed } = await this.fetchInventory();
+    await this.storeInventory(listed, stored);
+    await this.publishInventory();
+  }
+
+  /** A room goes with its messages and its draft, so a look leaves that to a second list. */
+  private async lookAtInventory(): Promise<void> {
+    const { stored, listed } = await this.fetchInventory();
+    const isIn = ({ rooms }: RoomListSnapshot, { id }: RoomSummary) =>
+      rooms.some((room) => room.id === id);
+    if (!stored.rooms.every((room) => isIn(listed, room))) {
+      return this.scheduleRetry(FULL_ROOM_SYNC);
+    }
+    // One that is listed but refuses its messages would come and go with every look.
+    const rooms = listed.rooms.filter((room) => isIn(stored, room) || !this.wasLookedFor(room));
+    await this.storeInventory({ ...listed, rooms }, stored);
+    if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
+  }
+
+  private async fetchInventory(): Promise<Record<'stored' | 'listed', RoomListSnapshot>> {
+    const { api } = this.options;
+    const [stored, rooms, joinRequests] = await Promise.all([
       this.readInventory(),
       api.listRooms(),
       api.listMyJoinRequests(),
     ]);
-    const rooms = keepingHeld(listed, stored.rooms);
+    const pendingRequests = keepingHeld(joinRequests, stored.pendingRequests);
+    return { stored, listed: { rooms: keepingHeld(rooms, stored.rooms), pendingRequests } };
+  }
+
+  private async storeInventory(
+    { rooms, pendingRequests }: RoomListSnapshot,
+    stored: RoomListSnapshot,
+  ): Promise<void> {
+    const { accountId, store, onRoomRemoved } = this.options;
     const unlisted = new Map(stored.rooms.map((room) => [room.id, room]));
     for (const room of rooms) {
       if (hasHigherFloor(room, unlisted.get(room.id))) {
@@ -152,10 +193,9 @@ export class RoomReplicaSyncCoordinator {
     }
     await Promise.all([
       store.replaceRoomSummaries(accountId, rooms),
-      store.replaceRoomJoinRequests(accountId, keepingHeld(joinRequests, stored.pendingRequests)),
+      store.replaceRoomJoinRequests(accountId, pendingRequests),
     ]);
     for (const roomId of unlisted.keys()) onRoomRemoved?.(roomId);
-    await this.publishInventory();
   }
 
   private async publishInventory(): Promise<void> {

@@ -67,9 +67,7 @@ function replicateRooms(accountId: string): () => void {
   }
 
   const unsubscribe = subscribeRoomEvents(takeEvent);
-  const stopLooking = everyLook(() =>
-    coordinator.requestSync({ refreshInventory: true, roomsBehind: true }),
-  );
+  const stopLooking = everyLook(() => coordinator.requestSync({ look: true }));
   void showStoredRoomsAndSync();
   return () => {
     ended = true;

@@ -1,0 +1,97 @@
+import { expect, it } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../local-service/server';
+
+const { userId } = HOME;
+const LOOK_MS = 45_000;
+
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control } = world;
+  world.addSession('a');
+  control.addRoom(userId, { id: 'room', name: 'Plans' });
+  control.addRoomMessage('room', 'Ben', 'Hello');
+  const { id: ownerId } = control.addAccount('+8613900139000');
+  control.requestToJoinRoom(control.addRoom(ownerId, { name: 'Others' }), userId);
+  await phone.signIn();
+  await phone.idle();
+  control.clearRequests();
+  return { ...world, rooms: () => phone.app.getRoomListSnapshot(userId)?.rooms };
+}
+
+it('asks for one round of lists, and writes and redraws nothing while nothing changes', async () => {
+  const { phone, control, asked } = await start();
+  const { app } = phone;
+  const rowsWritten = async () => (await app.getDb()).get('SELECT total_changes()');
+  const before = await rowsWritten();
+  const told: string[] = [];
+  app.useSessionsStore.subscribe(() => told.push('sessions'));
+  app.useMachinesStore.subscribe(() => told.push('machines'));
+  app.useProjectsStore.subscribe(() => told.push('projects'));
+  app.subscribeRoomListSnapshots(() => told.push('rooms'));
+  app.subscribeNativeBadgeRequests(() => told.push('badge'));
+  await phone.pass(60_000);
+  expect({ told, rows: await rowsWritten() }).toEqual({ told: [], rows: before });
+
+  phone.setActivity('background');
+  await phone.pass(600_000);
+  expect(asked().sort()).toEqual([
+    '/machines',
+    '/projects',
+    '/rooms',
+    '/rooms/join-requests/mine',
+    '/sessions/activities',
+    `/sessions?updatedAfter=${Date.parse(control.session('a')?.updatedAt ?? '')}&limit=50`,
+  ]);
+});
+
+it.each([
+  { lists: 1, left: 1 },
+  { lists: 2, left: 0 },
+])('keeps $left of a machine and a room that $lists lists lack', async ({ lists, left }) => {
+  const { phone, control, rooms } = await start();
+  control.next('GET /machines', { type: 'alter', answer: { machines: [] } }, lists);
+  control.next('GET /rooms', { type: 'alter', answer: { rooms: [] } }, lists);
+  await phone.pass(LOOK_MS);
+  expect([phone.listed.length, rooms()?.length]).toEqual([1, 1]);
+  await phone.pass(5000);
+  expect([phone.listed.length, rooms()?.length]).toEqual([left, left]);
+});
+
+it('leaves a failed list of rooms to the next look', async () => {
+  const { phone, control, asked } = await start();
+  control.next('GET /rooms', { type: 'refuse', status: 502 }, Infinity);
+  await phone.pass(3 * LOOK_MS);
+  expect(asked('GET /rooms')).toHaveLength(3);
+  expect(asked('GET /rooms/room/messages')).toEqual([]);
+});
+
+it.each(['forbidden', 'unreadable'])('tries only once more a room that is %s', async (fault) => {
+  const { phone, control, asked, rooms } = await start();
+  if (fault === 'forbidden') control.forbidRoom('room');
+  else control.next('GET /rooms/room/*', { type: 'alter', answer: { messages: [{}] } }, Infinity);
+  control.addRoomMessage('room', 'Ben', 'More');
+  await phone.pass(4 * LOOK_MS);
+  expect(asked('GET /rooms/room/messages')).toHaveLength(2);
+  expect(rooms()).toHaveLength(fault === 'forbidden' ? 0 : 1);
+});
+
+it('sends a read mark that is refused again and again only with a recovery', async () => {
+  const { phone, control, asked } = await start();
+  control.next('PATCH *', { type: 'refuse', status: 403 }, Infinity);
+  await phone.engine.markSessionRead('a').catch(() => {});
+  await phone.pass(4 * LOOK_MS);
+  expect(asked('PATCH *')).toHaveLength(2);
+  await phone.engine.onReconnect();
+  expect(asked('PATCH *')).toHaveLength(3);
+});
+
+it('does not take back a pin that is on its way', async () => {
+  const { phone, control } = await start();
+  control.changeSession('a', { title: 'newer' });
+  await phone.pass(LOOK_MS - 1000);
+  phone.hold('request', 'PATCH /sessions/a/user-state');
+  void phone.engine.updateSessionUserState('a', { pinned: true });
+  await phone.pass(2000);
+  expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
+});
