@@ -47,7 +47,8 @@ export interface MachineAgentInfo {
   /** "acp": driven over the agent client protocol. Any other value, or none: native. */
   integration?: string;
   display?: { name?: string; version?: string };
-  authState?: 'unknown' | 'ready' | 'required' | 'error';
+  /** "unknown", "required" or "error"; any other text, as a rule "ready", is signed in. */
+  authState?: string;
   /** `compatibility` "version_mismatch": the installed version does not fit. */
   runtime?: { compatibility?: string; cliVersion?: string };
   /** `status` "error": the agent's configuration on the machine is broken. */

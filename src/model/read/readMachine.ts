@@ -26,7 +26,7 @@ const readAgentInfo = read.record<MachineAgentInfo>({
   type: read.id,
   integration: read.text,
   display: read.record<Part<'display'>>({ name: read.text, version: read.text }),
-  authState: read.oneOf('unknown', 'ready', 'required', 'error'),
+  authState: read.text,
   runtime: read.record<Part<'runtime'>>({ compatibility: read.text, cliVersion: read.text }),
   config: read.record<Part<'config'>>({ status: read.text }),
   supportsManagerMode: read.flag,
@@ -52,7 +52,6 @@ const readAgentInfo = read.record<MachineAgentInfo>({
 
 /** What a machine's record and its status event have in common. */
 export const machineStatusFields = {
-  online: read.orElse(read.flag, false),
   cliVersion: read.text,
   autoUpgrade: read.oneOf('none', 'patch'),
   region: read.text,
@@ -76,6 +75,7 @@ export const readMachine = read.record<Machine>({
   name: read.textOrEmpty,
   os: read.textOrEmpty,
   agentList: read.listOrEmpty(read.text),
+  online: read.orElse(read.flag, false),
   paired: read.orElse(read.flag, false),
   lastSeen: read.timeOrEmpty,
   autoUpgrade: read.orElse(machineStatusFields.autoUpgrade, 'none'),

@@ -36,6 +36,7 @@ const PAYLOADS = {
   'machine.status': read.record<MachineStatusEvent>({
     ...machineStatusFields,
     machineId: read.id,
+    online: read.needed(read.flag),
     lastSeen: (value) => Number(read.number(value) ?? read.text(value)) || 0,
   }),
   'machine.agents': read.record<MachineAgentsEvent>({ ...machineAgentsFields, machineId: read.id }),

@@ -25,7 +25,11 @@ const readEvent = read.record<RelayEventFrame>({
   traceId: read.text,
 });
 
-const machineFrame = (value: unknown) => readResponse(value) ?? readEvent(value) ?? null;
+function machineFrame(value: unknown): RelayResponseFrame | RelayEventFrame | null {
+  // An error says no by itself.
+  const frame = isRecord(value) && read.nonEmptyText(value.error) ? { ok: false, ...value } : value;
+  return readResponse(frame) ?? readEvent(frame) ?? null;
+}
 
 /** Null for anything that is no frame. A routed frame keeps its place even if its content is none. */
 export function parseRelayFrame(text: string): IncomingRelayFrame | null {

@@ -184,6 +184,21 @@ it('matches answers by machine and request, and fails what stays unanswered', as
   await cut;
 });
 
+it('takes an error for a refusal, and waits on after an answer that says neither yes nor no', async () => {
+  const { client, service } = setUp();
+  client.connect();
+  service.latest.ticks();
+  const answered = client.send('m1', { type: 'req', method: 'chat.status' });
+  const [id] = service.latest.sent.map(
+    (frame) => 'frame' in frame && frame.frame.type === 'req' && frame.frame.id,
+  );
+  for (const answer of [{}, { error: 'Unknown method' }]) {
+    service.latest.says({ type: 'relay', machineId: 'm1', frame: { type: 'res', id, ...answer } });
+  }
+  vi.advanceTimersByTime(30_000);
+  expect(await answered).toMatchObject({ ok: false, error: 'Unknown method' });
+});
+
 it('rests while the network is gone and comes back at once with it', () => {
   const { client, service, news } = setUp();
   client.connect();
