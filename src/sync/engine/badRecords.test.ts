@@ -1,4 +1,4 @@
-import { expect, it, test, vi } from 'vitest';
+import { describe, expect, it, test, vi } from 'vitest';
 import { type Spoil, Spoiler } from '@/sync/testing/spoiler';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
@@ -58,6 +58,96 @@ it('takes a page for full although one of its sessions was dropped', async () =>
   await phone.idle();
   expect(await phone.app.db.getSessionSyncTargets()).toHaveLength(119);
   expect(phone.log).toContain('[read] dropped 1 of 100 sessions');
+
+  phone.rewrite = undefined;
+  await phone.launch();
+  await phone.idle();
+  expect(await phone.app.db.getSessionSyncTargets()).toHaveLength(120);
+});
+
+describe.each(['id', 'userId'])('an old session whose change came without its %s', (field) => {
+  /** Its activity is the oldest, so only the list of changes brings it. */
+  async function miss() {
+    const world = await startWorld({ manualClock: true, replicas: false });
+    const { phone, control } = world;
+    await phone.signIn();
+    await phone.idle();
+    phone.kill();
+    const add = (id: string, more = {}) =>
+      control.addSession({ ...HOME, workDir: 'project', id, ...more });
+    add('old', { lastActivityAt: '2020-01-01T00:00:00.000Z' });
+    for (let index = 0; index < 120; index += 1) add(`s${index}`);
+    phone.rewrite = (_passage, text) =>
+      JSON.stringify(
+        JSON.parse(text, (_, value) => (value?.id === 'old' ? { ...value, [field]: null } : value)),
+      );
+    await phone.launch();
+    await phone.idle();
+    const stored = async () => (await phone.app.db.getSessionSyncTargets()).length;
+    expect(await stored()).toBe(120);
+    return { ...world, stored };
+  }
+
+  it('is asked for again at once', async () => {
+    const { phone, stored } = await miss();
+    phone.rewrite = undefined;
+    await phone.pass(5000);
+    expect(await stored()).toBe(121);
+  });
+
+  it('costs no more requests while it stays unreadable, and comes at the next start', async () => {
+    const { phone, control, stored } = await miss();
+    await phone.pass(5000);
+    control.clearRequests();
+    await phone.pass(45_000);
+    expect(control.requests('GET /sessions')).toHaveLength(1);
+    phone.rewrite = undefined;
+    await phone.launch();
+    await phone.idle();
+    expect(await stored()).toBe(121);
+  });
+});
+
+test.each([
+  ['GET /machines', 'machines', []],
+  ['GET /machines', 'machines.0.id', 'x'],
+  ['GET /sessions', 'sessions.0.machineId', 'x'],
+])('%s with a false %s loses nothing that the person wrote', async (name, path, value) => {
+  const { phone, control, shown } = await start();
+  const unsent = { id: 'm', role: 'user', ts: Date.now(), content: 'Go', status: 'error' } as const;
+  for (const id of ['a', 'b']) {
+    phone.app.saveChatDraft(userId, id, { text: 'Half a thought', attachments: [] });
+    phone.app.saveChatOutboundMessage(userId, id, unsent);
+  }
+  control.changeSession('a', { title: 'Renamed' });
+  phone.rewrite = spoiling(name, path, value);
+  await phone.engine.onReconnect();
+  await phone.idle();
+  expect(shown().sessions).toBeLessThan(2);
+
+  phone.rewrite = undefined;
+  await phone.launch();
+  await phone.idle();
+  expect(shown().sessions).toBe(2);
+  for (const id of ['a', 'b']) {
+    expect(phone.app.getChatDraft(userId, id)?.text).toBe('Half a thought');
+    expect(phone.app.getChatOutboundMessages(userId, id)).toHaveLength(1);
+  }
+});
+
+it('does not take a machine for offline when its status is unreadable', async () => {
+  const { phone, control } = await start();
+  control.sendEvent({ accountId: userId }, 'machine.status', { machineId, online: 'x' });
+  await phone.idle();
+  const { machines } = phone.app.useMachinesStore.getState();
+  expect(machines.find(({ id }) => id === machineId)?.online).toBe(true);
+});
+
+it('takes the answer for a project without sessions as an empty page', async () => {
+  const { phone } = await start();
+  const id = phone.app.useProjectsStore.getState().projects[0]?.id ?? '';
+  phone.rewrite = () => '{}';
+  expect(await phone.engine.loadProjectSessions(id)).toMatchObject({ loaded: 0, hasMore: false });
 });
 
 test.each([

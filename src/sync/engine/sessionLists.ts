@@ -28,10 +28,15 @@ export interface SessionPageOptions {
 
 type Page = ReadList<SessionReport>;
 
-/** Reads the service's lists of sessions into the index. */
+/**
+ * Reads the service's lists of sessions into the index. A stored cursor does not pass a page that
+ * has lost a record: reading goes on by a cursor in memory, and the next start asks for it again.
+ */
 export class SessionLists {
   private readonly projectLoads = new Map<string, CurrentOnly>();
   private readonly backfillPage = currentOnly();
+  private changesPastGap: number | null = null;
+  private backfillPastGap: number | 'complete' | null = null;
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
@@ -43,11 +48,14 @@ export class SessionLists {
 
   /**
    * What has changed since the last pass, and then the sessions with the newest activity. False
-   * when an answer is missing; fails only when the database does.
+   * when an answer is missing or is the first to lose a record; fails only when the database does.
    */
   async catchUp(cursor: number, { changesOnly }: { changesOnly: boolean }): Promise<boolean> {
+    const hadGap = this.changesPastGap !== null;
+    if (!changesOnly) this.changesPastGap = null;
     if (cursor > 0) {
-      const gotChanges = await this.syncSessionDeltas(cursor);
+      const isAnswered = await this.syncSessionDeltas(this.changesPastGap ?? cursor);
+      const gotChanges = isAnswered && (hadGap || this.changesPastGap === null);
       if (changesOnly) return gotChanges;
       return (await this.backfillRecentSessions(DEFAULT_SESSIONS_PAGE_SIZE)) && gotChanges;
     }
@@ -74,6 +82,7 @@ export class SessionLists {
     this.backfillPage.cancel();
     await Promise.all([store.setSessionBackfillCursor(0), store.setSessionBackfillComplete(false)]);
     this.backfillPage.cancel();
+    this.backfillPastGap = null;
   }
 
   /** Only the newest load of a project counts. */
@@ -86,14 +95,14 @@ export class SessionLists {
     this.projectLoads.set(projectId, loads);
     const isCurrent = loads.begin();
     try {
-      const answer = await this.options.api<{ hasMore?: unknown }>(
+      const answer = await this.options.api<{ sessions?: unknown; hasMore?: unknown }>(
         `/projects/${encodeURIComponent(projectId)}/sessions${pageQuery(limit, before)}`,
       );
       if (!isCurrent()) return { loaded: 0, hasMore: true, nextBefore: null };
-      const page = readPage(answer);
+      const page = readPage({ sessions: answer?.sessions ?? [] });
       await this.applyAndPublish(page);
       const result = pageResult(page, limit, before);
-      return { ...result, hasMore: flag(answer.hasMore) ?? result.hasMore };
+      return { ...result, hasMore: flag(answer?.hasMore) ?? result.hasMore };
     } catch (error) {
       const isRefused = [401, 403, 404].includes(apiErrorStatus(error) ?? 0);
       if (isRefused && isCurrent()) await onAccessLost().catch(() => {});
@@ -123,7 +132,8 @@ export class SessionLists {
         cursor = hasMore && newest - 1 > cursor ? newest - 1 : newest;
         const next = hasMore ? fetchAfter(cursor) : null;
         changed.push(...(await this.apply(page)));
-        await this.options.store.setSessionSyncCursor(cursor);
+        if (this.changesPastGap !== null || hasGap(page)) this.changesPastGap = cursor;
+        else await this.options.store.setSessionSyncCursor(cursor);
         if (!next) break;
         page = await next;
       }
@@ -143,18 +153,20 @@ export class SessionLists {
   private async backfillNextPage(): Promise<boolean> {
     const { store } = this.options;
     const isCurrent = this.backfillPage.begin();
-    if (await store.getSessionBackfillComplete()) return false;
+    const pastGap = this.backfillPastGap;
+    if (pastGap === 'complete' || (await store.getSessionBackfillComplete())) return false;
     if ((await store.getSessionSyncCursor()) === 0) return false;
-    const before = await store.getSessionBackfillCursor();
+    const before = pastGap ?? (await store.getSessionBackfillCursor());
     const page = await this.requestList(`/sessions${pageQuery(BACKFILL_PAGE_SIZE, before)}`);
     await this.applyAndPublish(page);
     // The page lacks the sessions of a machine that was away. Once missed, its return starts anew.
     if (!(await this.readMachines())) throw new Error('no list of machines');
     if (!isCurrent()) return true;
     const { hasMore, nextBefore } = pageResult(page, BACKFILL_PAGE_SIZE, before);
-    if (hasMore && nextBefore && nextBefore !== before) {
-      await store.setSessionBackfillCursor(nextBefore);
-    } else await store.setSessionBackfillComplete(true);
+    const next = hasMore && nextBefore && nextBefore !== before ? nextBefore : 'complete';
+    if (pastGap !== null || hasGap(page)) this.backfillPastGap = next;
+    else if (next === 'complete') await store.setSessionBackfillComplete(true);
+    else await store.setSessionBackfillCursor(next);
     return true;
   }
 
@@ -191,6 +203,11 @@ export class SessionLists {
 }
 
 const readPage = (answer: unknown): Page => readList(answer, 'sessions', readSessionReport);
+
+/** Without its machine or its user a new session is not stored either. */
+const hasGap = (page: Page): boolean =>
+  !!page.dropped ||
+  page.some((report) => !report.deletedAt && !(report.machineId && report.userId));
 
 const pageQuery = (limit: number, before?: number): string =>
   `?limit=${limit}${before ? `&before=${before}` : ''}`;

@@ -45,11 +45,14 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
     personalSessionBodyStore
       .markDeleted(accountId, sessionId, deletionRevision ?? 0)
       .catch(() => {});
-    forgetWriting(accountId, sessionId);
+    removeChatOutboundSession(accountId, sessionId);
+    removeChatDraft(accountId, sessionId);
+    closeChat([sessionId]);
   },
+  // Drafts and unsent messages stay: one false list is enough for this, and nobody else has them.
   onSessionsDropped(sessionIds) {
     personalSessionBodyStore.removeSessions(accountId, sessionIds).catch(() => {});
-    for (const sessionId of sessionIds) forgetWriting(accountId, sessionId);
+    closeChat(sessionIds);
   },
   onSessionQueueUpdate(sessionId, queue) {
     if (chat().sessionId === sessionId) chat().setQueue(queue);
@@ -68,10 +71,8 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
   onProjectsChange: (list) => useProjectsStore.getState().setProjects(list),
 });
 
-function forgetWriting(accountId: string, sessionId: string): void {
-  removeChatOutboundSession(accountId, sessionId);
-  removeChatDraft(accountId, sessionId);
-  if (chat().sessionId === sessionId) chat().clear();
+function closeChat(sessionIds: readonly string[]): void {
+  if (sessionIds.some((id) => id === chat().sessionId)) chat().clear();
 }
 
 function showRunOfOpenChat(changed: Session[]): void {
