@@ -48,6 +48,33 @@ test.each([
   expect(shown()).toEqual({ machines: 3, projects: 3, sessions: 3, rooms: 2 });
 });
 
+test.each([
+  ['GET /sessions/activities', 'activities.0.sessionId'],
+  ['GET /rooms/join-requests/mine', 'joinRequests.0.id'],
+])('%s with null for %s ends no run and no request to join', async (name, path) => {
+  const { phone, control } = await start();
+  control.setActivity('a', { runId: 'run', runPhase: 'thinking' });
+  const ben = control.addAccount('+8613900000000', { id: 'ben', name: 'Ben' });
+  control.requestToJoinRoom(control.addRoom(ben.id, { name: 'Closed' }), userId);
+  for (const rewrite of [undefined, spoiling(name, path, null)]) {
+    phone.rewrite = rewrite;
+    await phone.launch();
+    await phone.idle();
+    expect(phone.listed.find(({ id }) => id === 'a')?.activity).toMatchObject({ runId: 'run' });
+    expect(phone.app.getRoomListSnapshot(userId)?.pendingRequests).toHaveLength(1);
+  }
+});
+
+it('removes no agent for a list that has lost one', async () => {
+  const { phone } = await start();
+  const { db, agentAccountClient } = phone.app;
+  for (const agents of [[{ id: 'held' }], [{ id: null }, { id: 'new' }]]) {
+    phone.rewrite = () => JSON.stringify({ agents });
+    await db.replaceAgents(userId, await agentAccountClient.listAgents());
+  }
+  expect((await db.getAgents(userId)).map(({ id }) => id).sort()).toEqual(['held', 'new']);
+});
+
 it('takes a page for full although one of its sessions was dropped', async () => {
   const { phone, control } = await startWorld({ manualClock: true, replicas: false });
   for (let index = 0; index < 120; index += 1) {
