@@ -4,7 +4,8 @@ import { FULL_WIDTH_PUNCTUATION } from '@/model/fullWidthPunctuation';
 /** A search gives up where the next of its kind begins, or a text of openings would be read once for each. */
 const INLINE_MARKUP = {
   code: /(?<!`)(`{1,8})(?!`).+?(?<!`)\1(?!`)/g,
-  links: /!?(?<!\\)\[(?:\\.|[^[\]\\\n])*\]\((?:<[^<>\n]+>|(?:(?!\]\()[^)\n])+)\)/g,
+  links:
+    /!?(?<!\\)\[(?:\\.|[^[\]\\\n]|\[[^[\]\\\n]*\](?!\())*\]\((?:<[^<>\n]+>|(?:(?!\]\()[^)\n])+)\)/g,
   tags: /<[^<>\n]+>/g,
   urls: new RegExp(
     String.raw`\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()${FULL_WIDTH_PUNCTUATION}]+`,

@@ -16,9 +16,9 @@ const LONGER_NAMES = (
 const GLUED_FENCE = /(?<![`~])(```|~~~)([a-z][^`~]*)(?:$|\1)/i;
 const LANGUAGE_WORD = /^[a-z][\w+#.-]*$/i;
 /** As in `shell-session`, `ts:src/app.ts`, `js{1,3}` and `ts title="app.ts"`. */
-const REST_OF_LABEL = /^(?:[-+,:][\w./](?!.*\{$)|\s*\{[\d\s,-]+\}|\w*\s+[a-z_]+=["{])/;
-/** As in `shellsession` and `sh copy`, but also in `bashls` and `bash npm ci`. */
-const LABEL_OR_CODE = /^(?:\s|(?:[\w.]+|\{[^"{}]+\}|\[[^"[\]]+\])\s*$)/;
+const REST_OF_LABEL = /^(?:[-+,:][\w./](?!.*\{$)|\s*\{[\d\s,-]+\}|\w*\s+[a-z_]+=["'{])/;
+/** As in `shellsession` and `sh copy`, but also in `bashls` and `bash ls`. Two plain words are code. */
+const LABEL_OR_CODE = /^(?:\s+\S+(?:\s+(?:[\w-]+=|\{\d).*)?|[\w.]+|\{[^"{}]+\}|\[[^"[\]]+\])\s*$/;
 const MARKDOWN_BOUNDARY =
   /^(?:(?:#{1,6}|[-*+>]|\d+[.)])\s+\S|([-*_])\1{2,}$|\*\*[^*]|[\u4e00-\u9fff][^`]*[。；：，、])/;
 

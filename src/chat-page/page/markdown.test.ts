@@ -35,6 +35,10 @@ describe('Chinese', () => {
     ['**注意：**这个', '<strong>注意：</strong>这个'],
     ['用**`ls`**看*“重点”*吧', '用<strong><code>ls</code></strong>看<em>“重点”</em>吧'],
     ['删除*.log和*.tmp', '删除*.log和*.tmp'],
+    ['张**、李**、王*，赵*。', '张**、李**、王*，赵*。'],
+    ['单价*（1+税率）*数量', '单价*（1+税率）*数量'],
+    ['好的~~，谢谢~~', '好的~~，谢谢~~'],
+    ['用 **，** 分隔', '用 <strong>，</strong> 分隔'],
     ['*注一\n*注二', '*注一<br>*注二'],
     ['姓名：__________，**必填**', '姓名：__________，<strong>必填</strong>'],
     ['https://example.com/docs，看完再告诉我。', '[https://example.com/docs]，看完再告诉我。'],
@@ -56,6 +60,7 @@ describe('maths', () => {
     ['$a < b$ and $c > d$', '<p>‹a&lt;b› and ‹c&gt;d›</p>'],
     ['the $n$th of $A$和$B$', '<p>the ‹n›th of ‹A›和‹B›</p>'],
     [tex`$$\begin{alignat}{1}a&=b\\&=\deg c\end{alignat}$$`, '«a=b=degc»'],
+    [tex`25$^\circ$C，10$\mu$F`, '<p>25‹∘›C，10‹μ›F</p>'],
     ['costs $5, or $n$', '<p>costs $5, or ‹n›</p>'],
     ['\\[\na\n=\nb\n\\]', '«a=b»'],
     ['so\n$$x$$\nholds', '<p>so «x» holds</p>'],
@@ -98,6 +103,7 @@ describe('code fences', () => {
     ['glued to their code', "'''Pythonprint(1)\nprint(2)'''", "'''Python\nprint(1)\nprint(2)\n'''"],
     ['all on one line', "Try '''bash ls''' now", "Try \n\n'''bash\nls\n'''\n now"],
     ['with all their code in the label', "'''bash npm ci\n'''", "'''bash\nnpm ci\n'''"],
+    ['with a command in the label', "'''bash npm ci\nls\n'''", "'''bash\nnpm ci\nls\n'''"],
     ['glued to an object', "'''json{\n}\n'''", "'''json\n{\n}\n'''"],
     ['never closed', "'''js\na\n\nb\n\n", "'''js\na\n\nb\n'''\n\n"],
     ['left open before a heading', "'''js\na\n\n## Next", "'''js\na\n'''\n\n## Next"],
@@ -121,6 +127,7 @@ describe('code fences', () => {
     'ts title="app.ts"',
     'pycon linenums="1"',
     'sh copy',
+    "js showLineNumbers title='my app.js'",
     'shell-session',
     'shellsession',
     'python3.11',
@@ -149,6 +156,7 @@ describe('links', () => {
       '<a href="src/main.py#L10-L20">main.py<span class="resource-line-label">lines 10-20</span></a>',
     ],
     ['[main.py line 10](src/main.py#L10)', '<a href="src/main.py#L10">main.py line 10</a>'],
+    ['[rows[0]](src/a.py)', '<a href="src/a.py">rows[0]</a>'],
     ['`a.yaml`', '<a class="inline-resource-code" href="a.yaml"><code>a.yaml</code></a>'],
     ['`cat a.yaml`', '<code>cat a.yaml</code>'],
     [
@@ -190,6 +198,8 @@ describe('what would hold up the page is shown as it was written', () => {
     tex`\gdef\a{b}\a`,
     tex`\let\a b\a`,
     tex`\newcommand{\a}{b}\a`,
+    `${tex`\cancelto{0}{`.repeat(8)}x${'}'.repeat(8)}`,
+    `${tex`\llap{`.repeat(8)}x${'}'.repeat(8)}`,
     tex`\begin{alignat}{99999}a\end{alignat}`,
     tex`\begin{align at}{99999}a\end{align at}`,
     tex`\begin{matrix}${'&'.repeat(30)}${tex`a\\`.repeat(30)}\end{matrix}`,
@@ -201,7 +211,7 @@ describe('what would hold up the page is shown as it was written', () => {
   it.each([
     ['long', `**a** $x$ &amp;\n${'b'.repeat(8000)}`],
     ['full of open brackets', `**a** ${'[b'.repeat(20)}`],
-    ['full of open emphasis', `**a** ${'*b '.repeat(20)}*c*`],
+    ['full of open emphasis', `**a** ${'*b '.repeat(40)}*c*`],
     ['deeply nested', `${'*a '.repeat(9)}${'b'.repeat(900)}${' a*'.repeat(9)}`],
   ])('a paragraph that is %s, and no other', (_, text) => {
     expect(outline(`${text}\n\n**c**`)).toBe(
@@ -219,6 +229,15 @@ describe('what would hold up the page is shown as it was written', () => {
     ['a long table', `a|b|c\n-|-|-\n${'**a**||\nb\n'.repeat(1000)}`, '<strong>', 1000],
     ['a small table of short rows', `|a|b|c|\n|-|-|-|\n${'|1|\n'.repeat(5)}`, '<td>', 15],
     ['a paragraph of many spans', '**甲**、[乙](c)、a_b_c * '.repeat(300), '<strong>', 300],
+    ['a paragraph of file patterns', `**a** ${'*.json, '.repeat(20)}`, '<strong>', 1],
+    ['a paragraph of private names', `**甲**：${'_seq_no、_id、'.repeat(8)}`, '<strong>', 1],
+    ['a few spans inside others', '***甲***、'.repeat(6), '<strong>', 6],
+    [
+      'a schedule',
+      '**定时** 0 * * * * 和 */5 * * * * 和 */10 * * * * 和 */15 * * * *',
+      '<strong>',
+      1,
+    ],
     ['a paragraph of many formulas', '$x$ '.repeat(500), '‹', 500],
     [
       'a sentence with stray marks',
@@ -241,7 +260,7 @@ describe('a growing answer', () => {
       ...answers,
       '1. a\n\n2. b\n\n   c\n\n10 more',
       '$$\na\n\nb\n$$\n\nc',
-      `${'*a '.repeat(20)}\n\n**注意：**3~5\n\n*b*`,
+      `${'*a '.repeat(40)}\n\n**注意：**3~5\n\n*b*`,
     ]) {
       let settled = 0;
       let html = '';

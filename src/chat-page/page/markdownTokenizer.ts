@@ -3,8 +3,8 @@ import markedCjkFriendly from 'marked-cjk-friendly';
 
 const cjkFriendly = markedCjkFriendly().tokenizer;
 const CJK = /[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]/;
-/** The asterisks of "删除*.log和*.tmp" are none of these. */
-const CJK_OPENING = /^(?:\*\*|\*[^\0-\x7f])/;
+/** Not the marks of "删除*.log和*.tmp", "张**、李**", "单价*（1+税率）*数量" or "好的~~，谢谢~~". */
+const CJK_OPENING = /^(?![*~]+[，。、；：！？）】》」”])(?:\*\*|~~|\*[^\0-\x7f（])/;
 
 const MARKS = /^(?:\*+|_+|~+)/;
 const INNER_MARKS = /\*+|~~+|\b_+|_\b/g;
@@ -12,9 +12,11 @@ const INNER_MARKS = /\*+|~~+|\b_+|_\b/g;
 const MOST_MARKS = 6;
 const IN_WORD = /[\p{L}\p{N}]/u;
 
-/** Enough for the stray asterisks of a short sentence; a longer text has more. */
-const SPARE_STEPS = 16;
-const CHARACTERS_A_STEP = 8;
+/** A step is one mark passed in search of a closing one. Enough for thirty `*.json` in a row. */
+const SPARE_STEPS = 256;
+const STEPS_A_CHARACTER = 2;
+/** Drawing a span takes as long as this many. */
+const STEPS_A_SPAN = 10;
 const SPARE_CELLS = 200;
 const CELL = /(?:\\.|[^|])+\|?|\|/g;
 /** Not `trim`: a cell may hold nothing but a full-width blank. */
@@ -26,17 +28,16 @@ export const TANGLED = new Error('The markup is too tangled to read.');
 /** The converter's rules, fit for Chinese, and with their work in proportion to the text. */
 export class MarkdownTokenizer extends Tokenizer {
   private hasCjk = false;
-  /** How many more marks of other spans the searches for a closing mark may pass. */
   private steps = 0;
 
   beginBlock(text: string): void {
     this.hasCjk = CJK.test(text);
-    this.steps = SPARE_STEPS + text.length / CHARACTERS_A_STEP;
+    this.steps = SPARE_STEPS + text.length * STEPS_A_CHARACTER;
   }
 
-  /** The marks inside a span are passed once more for every span around them. */
+  /** The marks inside a span are read once more for every span around them. */
   beginSpan(text: string): void {
-    this.spend(text.match(INNER_MARKS)?.length ?? 0);
+    this.spend(STEPS_A_SPAN * (1 + (text.match(INNER_MARKS)?.length ?? 0)));
   }
 
   /** The rules for Chinese are the looser ones, and so are kept to where they are needed. */
@@ -56,7 +57,7 @@ export class MarkdownTokenizer extends Tokenizer {
   override del(source: string, masked: string, before = '') {
     if (!source.startsWith('~~')) return undefined;
     return this.pair(source, masked, () =>
-      this.hasCjk
+      this.hasCjk && CJK_OPENING.test(source)
         ? cjkFriendly?.del?.call(this, source, masked, before) || undefined
         : super.del(source, masked, before),
     );

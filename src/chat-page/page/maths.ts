@@ -23,6 +23,8 @@ const DELIMITED: [pattern: RegExp, display: boolean][] = [
   [/(?<!\\)\\\[((?:[^\\]|\\[^[])+?)\\\]/g, true],
   [/\$\$([\s\S]+?)\$\$/g, true],
   [/(?<!\\)\\\(((?:[^\\]|\\[^(])+?)\\\)/g, false],
+  // A sign before its unit, "10$\mu$F", is no variable of a shell.
+  [/(?<![\\$])\$(\^?\{?\\[a-zA-Z]{2,}\}?)\$(?=[A-Z])/g, false],
   // Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are a shell's variables: a sign
   // before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file".
   [
@@ -36,6 +38,9 @@ const DEFINES_MACRO = /\\(?:[egx]?def|(?:future)?let|(?:new|renew|provide)comman
 /** `\begin{alignat}{9999999}` makes as many columns, and its name may be spelled in pieces. */
 const ENDLESS_COLUMNS =
   /\\begin(?!\s*\{(?:align(?:ed)?at\*?\}\s*(?:\{\d\d?\}|\d)|(?!align(?:ed)?at)[a-zA-Z]+\*?\}))/;
+/** These draw their argument two or three times, so each one inside another multiplies the work. */
+const COPIES_ARGUMENT = /\\(?:cancelto|(?:math)?llap|equilibrium)|<=>>|<<=>/g;
+const MOST_COPYING = 3;
 const ROW_END = /\\(?:\\|cr|newline)/;
 const MOST_CELLS = 20_000;
 
@@ -93,7 +98,9 @@ function makesTooManyCells(source: string): boolean {
 }
 
 function toMathml(source: string, display: boolean): string | null {
-  if (DEFINES_MACRO.test(source) || makesTooManyCells(source)) return null;
+  const copying = source.match(COPIES_ARGUMENT)?.length ?? 0;
+  if (DEFINES_MACRO.test(source) || copying > MOST_COPYING || makesTooManyCells(source))
+    return null;
   try {
     return temml.renderToString(source, {
       displayMode: display,
