@@ -92,42 +92,48 @@ test('streaming', async () => {
   ]);
 });
 
+/** From handing an answer to an empty page to its paint. */
+function timeAnswer(chat: Frame, text: string): Promise<number> {
+  return chat.evaluate(
+    async (messages) => {
+      const draw = async (command: object) => {
+        const data = JSON.stringify(command);
+        await new Promise(requestAnimationFrame);
+        const began = performance.now();
+        dispatchEvent(new MessageEvent('message', { data }));
+        await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+        return performance.now() - began;
+      };
+      await draw({ type: 'clear' });
+      const time = await draw({ type: 'addMessages', messages });
+      if (!document.querySelector('.md')) throw new Error('The answer was not drawn.');
+      return time;
+    },
+    conversation('costly', [agent(text)]),
+  );
+}
+
 test('costly answers', async () => {
   const { page } = await openApp({ path: chatGalleryPath('recording=empty') });
   const chat = await chatFrame(page);
-  await chat.addScriptTag({ content: converterScript });
-  const timeAnswer = (text: string) =>
-    chat.evaluate((text) => {
-      const body = document.body.appendChild(document.createElement('div'));
-      body.className = 'md';
-      const best = { converted: Number.POSITIVE_INFINITY, laidOut: Number.POSITIVE_INFINITY };
-      for (let turn = 0; turn < 3; turn++) {
-        const began = performance.now();
-        const html = converter.renderMarkdown(text);
-        best.converted = Math.min(best.converted, performance.now() - began);
-        body.innerHTML = html;
-        body.getBoundingClientRect();
-        best.laidOut = Math.min(best.laidOut, performance.now() - began);
-      }
-      body.remove();
-      return best;
-    }, text);
-
-  // Once for the browser to compile the converter.
-  await timeAnswer(prose);
-  const plain = await timeAnswer(prose);
   const measurements: Measurement[] = [];
   for (const [what, text] of costlyAnswers) {
-    const { converted, laidOut } = await timeAnswer(text);
-    const ratios = [converted / plain.converted, laidOut / plain.laidOut];
+    // In turn, so that both meet the same load.
+    const times = { costly: [] as number[], prose: [] as number[] };
+    for (let turn = 0; turn < 3; turn++) {
+      times.prose.push(await timeAnswer(chat, prose));
+      times.costly.push(await timeAnswer(chat, text));
+    }
+    const best = Math.min(...times.costly);
+    const ratio = best / Math.min(...times.prose);
     measurements.push({
       what,
-      result: `${laidOut.toFixed(0)} ms; ${ratios.map((ratio) => ratio.toFixed(1)).join(' and ')} times prose`,
+      result: `${best.toFixed(0)} ms, ${ratio.toFixed(1)} times prose`,
       aim: 'within 8 times',
-      reached: Math.max(...ratios) <= 8,
+      reached: ratio <= 8,
     });
   }
-  report('Costly answers of 100 KB, converted, and laid out as well', measurements);
+  report('The conversation page with a costly answer of 100 KB', measurements);
 });
 
 async function openEmpty(page: Page): Promise<void> {

@@ -3,8 +3,11 @@ import { messageHtml } from '@/chat-page/page/messageHtml';
 import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
 import { formatSessionPreviewForDisplay } from '@/model/messagePreview';
 
-/** The aim is eight times, which `npm run bench chatPage` measures. A search gone wrong takes hundreds. */
-const MOST_TIMES_PROSE = 25;
+/**
+ * Without layout, dense markup takes up to 25 times as long as prose; a search gone wrong takes
+ * hundreds. The aim for the whole page is eight times, which `npm run bench chatPage` measures.
+ */
+const MOST_TIMES_PROSE = 60;
 
 const draw = (content: string) =>
   messageHtml({ id: 'a', role: 'agent', content, ts: 0, ephemeralFailure: false });

@@ -27,6 +27,9 @@ const LINES: Record<string, (size: number) => string> = {
   'unclosed images': unclosed('![a](<b'),
   'nested emphasis': nested('*a **a ', ' a** a*'),
   'nested Chinese emphasis': nested('**甲 *乙 ', ' 乙* 甲**'),
+  'nested Chinese emphasis without blanks': nested('**中*文', '文*中**'),
+  'one emphasis after another': unclosed('a*'),
+  'one bracket after another': unclosed('[a]'),
   'unclosed emphasis': unclosed('**甲 '),
 };
 
