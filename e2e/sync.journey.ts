@@ -47,6 +47,27 @@ test('an app that lost the network before its database had loaded syncs once tha
   await projectsTab(page, 3).waitFor();
 });
 
+test("SQLite's worker lost on a working network is asked for again", async () => {
+  let isLost = true;
+  const { page } = await openApp({
+    signedIn: true,
+    demo: false,
+    language: 'en',
+    async arrange(control, page) {
+      addSession(control, { unread: 3 });
+      await page.clock.install();
+      await page.context().route(/\/worker[^/]*\.js/, async (route) => {
+        if (!isLost) return route.continue();
+        await route.abort();
+        isLost = false;
+      });
+    },
+  });
+  await expect.poll(() => isLost, { timeout: 10_000 }).toBe(false);
+  await page.clock.fastForward(30_000);
+  await projectsTab(page, 3).waitFor();
+});
+
 test('the next person to sign in never sees what the first had', async () => {
   const { page, control } = await openWithUnread(7);
   const { id: userId } = control.addAccount('+8613900139000', { name: 'Maya' });

@@ -5,6 +5,8 @@ import { type Database, DatabaseOpenElsewhereError } from './types';
 
 /** A page that is being reloaded may still hold the files for a moment. */
 const PATIENCE_MS = 2000;
+const WORKER_PATIENCE_MS = 30_000;
+const RELOADED_KEY = 'vantorel:reloadedForDatabase';
 
 let claim: Promise<void> | null = null;
 
@@ -27,14 +29,24 @@ export function claimDatabaseFiles(): Promise<void> {
 
 /**
  * A worker that could not be loaded is neither reported nor made again: the opening would wait for
- * ever. Only a new page gets a new worker.
+ * ever. Only a new page gets a new worker: when the network returns, or after a long wait. Waiting
+ * reloads only once, or a slow line would never get to the end of the download.
  */
-function openOrReload(name: string) {
+async function openOrReload(name: string) {
   const reload = () => location.reload();
   window.addEventListener('online', reload);
-  return openDatabaseAsync(name, { useNewConnection: true }).finally(() =>
-    window.removeEventListener('online', reload),
-  );
+  const patience = setTimeout(() => {
+    if (!navigator.onLine || sessionStorage.getItem(RELOADED_KEY)) return;
+    sessionStorage.setItem(RELOADED_KEY, '1');
+    reload();
+  }, WORKER_PATIENCE_MS);
+  try {
+    return await openDatabaseAsync(name, { useNewConnection: true });
+  } finally {
+    window.removeEventListener('online', reload);
+    clearTimeout(patience);
+    sessionStorage.removeItem(RELOADED_KEY);
+  }
 }
 
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
