@@ -5,6 +5,16 @@ export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
+export function bytesToBase64(bytes: Uint8Array): string {
+  // In slices, because a call takes only so many arguments.
+  const SLICE = 8192;
+  let binary = '';
+  for (let at = 0; at < bytes.length; at += SLICE) {
+    binary += String.fromCharCode(...bytes.subarray(at, at + SLICE));
+  }
+  return btoa(binary);
+}
+
 /** Parts join as they are only while each one but the last holds a multiple of three bytes. */
 export function joinBase64(parts: readonly string[]): string {
   const fits = (part: string) => part.length % 4 === 0 && !part.endsWith('=');

@@ -2,7 +2,6 @@ import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { readable } from '@/model/screenModel';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { apiPath } from '@/service/apiRequests';
 import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/approvals';
@@ -14,6 +13,7 @@ import {
   type ScanPayload,
 } from '@/service/scanPayload';
 import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
 
 /**
  * idle ─ a code ─▶ processing ─┬─ granted ─▶ completed: the alert leads back
@@ -65,9 +65,7 @@ export function createScanVisit(host: ScanHost) {
     const accountId = useAuthStore.getState().user?.id;
     if (token !== claimedToken) await machineAccountClient.claimPair(token);
     claimedToken = token;
-    const machines = await machineAccountClient.listMachines();
-    if (useAuthStore.getState().user?.id !== accountId) return;
-    useMachinesStore.getState().setMachines(machines ?? []);
+    if (useAuthStore.getState().user?.id === accountId) await reloadMachines();
   }
 
   /** False when the person said no. Nobody can tell a code by its look, so each is asked about. */

@@ -62,12 +62,16 @@ export class MachineInventory {
     this.options.onChange.onMachinesChange(machines);
   }
 
+  async fetchList(): Promise<MachineList> {
+    const asked = ++this.moment;
+    const answer = await this.options.api('/machines');
+    return { machines: readList(answer, 'machines', readMachine), asked };
+  }
+
   /** Null without an answer. */
   async request(): Promise<MachineList | null> {
-    const asked = ++this.moment;
     try {
-      const answer = await this.options.api('/machines');
-      return { machines: readList(answer, 'machines', readMachine), asked };
+      return await this.fetchList();
     } catch (error) {
       console.warn('[SyncEngine] GET /machines failed:', error);
       return null;

@@ -160,6 +160,19 @@ export class SyncEngine {
     if (await this.readMachines()) void this.backfill();
   }
 
+  /** For a screen that waits for the list, and has something to say when none comes. */
+  async reloadMachines(): Promise<void> {
+    try {
+      const list = await this.machines.fetchList();
+      await this.open();
+      await this.machines.takeList(list);
+      void this.backfill();
+    } catch (error) {
+      if (this.current === this) throw error;
+      await this.current.reloadMachines();
+    }
+  }
+
   /** A project that the service refuses is dropped with its sessions before the call fails. */
   async loadProjectSessions(
     projectId: string,

@@ -1,0 +1,136 @@
+import { useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { KeyboardAvoidingView, Modal, StyleSheet, type TextInput, View } from 'react-native';
+import { Button } from './Button';
+import { Field, type FieldProps } from './Field';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
+import { useRequestClose } from './useModalFocus';
+
+export interface FieldDialogProps {
+  visible: boolean;
+  /** Also the field's label for screen readers. */
+  title: string;
+  value: string;
+  onChangeText(text: string): void;
+  /** Placeholder, length, error and whatever else the field takes. */
+  field?: Partial<Omit<FieldProps, 'ref'>>;
+  confirmLabel: string;
+  /** Stands beside the spinner while `busy`. */
+  busyLabel?: string;
+  busy?: boolean;
+  /** While `busy`, the text can't be changed and the dialog can't be left. */
+  locksWhileBusy?: boolean;
+  confirmDisabled?: boolean;
+  /** Also for the keyboard's done key. */
+  onConfirm(): void;
+  /** Also for the system's back and a press beside the dialog. */
+  onCancel(): void;
+  /** Its parts get `-input`, `-cancel` and `-confirm` after it. */
+  testID?: string;
+}
+
+/** A centred dialog that asks for one line of text. It opens with the whole text selected. */
+export function FieldDialog(props: FieldDialogProps) {
+  return props.visible ? <OpenDialog {...props} /> : null;
+}
+
+function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDialogProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const input = useRef<TextInput>(null);
+  const isLocked = busy && dialog.locksWhileBusy;
+  const cancel = () => {
+    if (!isLocked) dialog.onCancel();
+  };
+  const confirm = () => {
+    if (!busy && !confirmDisabled) dialog.onConfirm();
+  };
+  const requestClose = useRequestClose(true, cancel);
+  const part = (name: string) => testID && `${testID}-${name}`;
+
+  return (
+    <Modal
+      transparent
+      animationType="fade"
+      onRequestClose={requestClose}
+      // Android raises no keyboard for a field that takes the focus before its window has it.
+      onShow={() => setTimeout(() => input.current?.focus(), 50)}
+      statusBarTranslucent
+      navigationBarTranslucent
+      aria-label={title}
+    >
+      <View
+        aria-hidden
+        style={styles.backdrop}
+        onStartShouldSetResponder={() => true}
+        onResponderRelease={cancel}
+      />
+      <KeyboardAvoidingView behavior="padding" style={styles.layer}>
+        <View accessibilityViewIsModal style={styles.card} testID={testID}>
+          <Text role="heading" step="navigationTitle" style={styles.title}>
+            {title}
+          </Text>
+          <Field
+            ref={input}
+            label={title}
+            hidesLabel
+            value={dialog.value}
+            onChangeText={dialog.onChangeText}
+            editable={!isLocked}
+            selectTextOnFocus
+            returnKeyType="done"
+            submitBehavior="submit"
+            onSubmitEditing={confirm}
+            style={styles.field}
+            testID={part('input')}
+            {...dialog.field}
+          />
+          <View style={styles.buttons}>
+            <Button
+              label={t('cancel')}
+              tone="plain"
+              disabled={isLocked}
+              onPress={cancel}
+              style={styles.button}
+              testID={part('cancel')}
+            />
+            <Button
+              label={dialog.confirmLabel}
+              busy={busy}
+              busyLabel={dialog.busyLabel}
+              disabled={busy || confirmDisabled}
+              onPress={confirm}
+              style={styles.button}
+              testID={part('confirm')}
+            />
+          </View>
+        </View>
+      </KeyboardAvoidingView>
+    </Modal>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },
+  layer: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 20,
+    pointerEvents: 'box-none',
+  },
+  card: {
+    width: '100%',
+    maxWidth: 320,
+    padding: 20,
+    gap: 16,
+    borderRadius: 20,
+    backgroundColor: colors.groupedSurface,
+    boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
+  },
+  title: { fontWeight: '600' },
+  field: { minHeight: 48, borderRadius: 12 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
+  button: { minHeight: 48, minWidth: 88, borderRadius: 12 },
+}));
