@@ -1,3 +1,5 @@
+import type { ImageAction } from '@/platform/images/types';
+
 const avatarPalette = [
   '#2563EB',
   '#7C3AED',
@@ -31,15 +33,10 @@ export function resolveProfileAvatarUrl(
   return `${absolute}${absolute.includes('?') ? '&' : '?'}v=${encodeURIComponent(version)}`;
 }
 
-/** In pixels, in the form that the image manipulator takes. */
-export type AvatarImageAction =
-  | { crop: { originX: number; originY: number; width: number; height: number } }
-  | { resize: { width: number; height: number } };
-
 const largestAvatarSide = 1024;
 
 /** Cuts the middle square out of a picture and makes it small enough to upload. */
-export function buildSquareAvatarActions(width = 0, height = 0): AvatarImageAction[] {
+export function buildSquareAvatarActions(width = 0, height = 0): ImageAction[] {
   const side = Math.min(width, height);
   if (!(side > 0)) return [];
   const crop = {

@@ -1,16 +1,21 @@
 import { File } from 'expo-file-system';
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
-import type { JpegOptions } from './types';
+import type { ImageAction, JpegOptions } from './types';
 
-export async function resizeToJpeg(
+export const resizeToJpeg = (uri: string, { width, quality }: JpegOptions) =>
+  editToJpeg(uri, [{ resize: { width } }], quality);
+
+export async function editToJpeg(
   uri: string,
-  { width, quality }: JpegOptions,
+  actions: readonly ImageAction[],
+  quality: number,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const context = ImageManipulator.manipulate(uri);
-  const image = await context
-    .resize({ width })
-    .renderAsync()
-    .finally(() => context.release());
+  for (const action of actions) {
+    if ('crop' in action) context.crop(action.crop);
+    else context.resize(action.resize);
+  }
+  const image = await context.renderAsync().finally(() => context.release());
   const saved = await image
     .saveAsync({ format: SaveFormat.JPEG, compress: quality })
     .finally(() => image.release());

@@ -1,23 +1,38 @@
-import type { JpegOptions } from './types';
+import type { ImageAction, JpegOptions } from './types';
 
-export async function resizeToJpeg(
+type Picture = ImageBitmap | OffscreenCanvas;
+
+export const resizeToJpeg = (uri: string, { width, quality }: JpegOptions) =>
+  editToJpeg(uri, [{ resize: { width } }], quality);
+
+/** Applies the actions in their order. Fails for a file that is no picture. */
+export async function editToJpeg(
   uri: string,
-  { width, quality }: JpegOptions,
+  actions: readonly ImageAction[],
+  quality: number,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const image = await createImageBitmap(await (await fetch(uri)).blob());
   try {
-    const height = Math.max(1, Math.round((image.height * width) / image.width));
-    const canvas = new OffscreenCanvas(width, height);
-    const drawing = canvas.getContext('2d');
-    if (!drawing) throw new Error('The picture is too large to draw');
-    // JPEG knows no transparency, and dark lines would vanish on the black that it gives instead.
-    drawing.fillStyle = 'white';
-    drawing.fillRect(0, 0, width, height);
-    drawing.imageSmoothingQuality = 'high';
-    drawing.drawImage(image, 0, 0, width, height);
+    const [first = { resize: { width: image.width } }, ...others] = actions;
+    const canvas = others.reduce(draw, draw(image, first));
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality });
     return new Uint8Array(await jpeg.arrayBuffer());
   } finally {
     image.close();
   }
+}
+
+function draw(picture: Picture, action: ImageAction): OffscreenCanvas {
+  const { width, height = Math.max(1, Math.round((picture.height * width) / picture.width)) } =
+    'crop' in action ? action.crop : action.resize;
+  const canvas = new OffscreenCanvas(width, height);
+  const drawing = canvas.getContext('2d');
+  if (!drawing) throw new Error('The picture is too large to draw');
+  // JPEG knows no transparency, and dark lines would vanish on the black that it gives instead.
+  drawing.fillStyle = 'white';
+  drawing.fillRect(0, 0, width, height);
+  drawing.imageSmoothingQuality = 'high';
+  if ('crop' in action) drawing.drawImage(picture, -action.crop.originX, -action.crop.originY);
+  else drawing.drawImage(picture, 0, 0, width, height);
+  return canvas;
 }

@@ -4,3 +4,8 @@ export interface JpegOptions {
   /** From 0 to 1. */
   quality: number;
 }
+
+/** In pixels. A resize without a height keeps the proportions. */
+export type ImageAction =
+  | { crop: { originX: number; originY: number; width: number; height: number } }
+  | { resize: { width: number; height?: number } };

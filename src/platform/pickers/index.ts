@@ -34,6 +34,21 @@ export async function pickImage({ quality }: { quality: number }): Promise<Picke
   return (await chooseImages(quality, false))[0];
 }
 
+/**
+ * As `pickImage`, with its size in pixels. A phone lets the person choose a square of it; a browser
+ * has no such step.
+ */
+export async function pickImageToCrop() {
+  const { assets } = await launchImageLibraryAsync({
+    mediaTypes: ['images'],
+    allowsEditing: true,
+    aspect: [1, 1],
+    quality: 1,
+  });
+  const [picked] = assets ?? [];
+  return picked && { uri: picked.uri, width: picked.width, height: picked.height };
+}
+
 async function chooseImages(quality: number, allowsMultipleSelection: boolean) {
   const { assets } = await launchImageLibraryAsync({
     mediaTypes: ['images'],

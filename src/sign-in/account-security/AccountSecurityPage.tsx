@@ -17,6 +17,7 @@ import { Spinner } from '@/ui/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModel } from '@/ui/useModel';
+import { useRelativeTime } from '@/ui/useRelativeTime';
 
 interface Props {
   accountClient: DevicesClient;
@@ -84,12 +85,13 @@ function DeviceRow(props: { device: ProfileDevice; revokingId: string | null; on
   const { device, revokingId } = props;
   const { t } = useTranslation();
   const styles = useStyles();
+  const relativeTime = useRelativeTime();
   return (
     <View role="listitem" style={styles.row}>
       <View style={styles.names}>
         <Text numberOfLines={1}>{device.name}</Text>
         <Text step="metadata" tone="muted">
-          {new Date(device.lastActiveAt).toLocaleString(i18n.language)}
+          {relativeTime(device.lastActiveAt)}
         </Text>
       </View>
       {device.current ? (

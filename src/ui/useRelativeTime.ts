@@ -1,0 +1,20 @@
+import type { TFunction } from 'i18next';
+import { useCallback } from 'react';
+import { useTranslation } from 'react-i18next';
+
+/** Empty for a time that cannot be read. A time ahead of this phone's clock is "just now". */
+export function relativeTime(time: string, t: TFunction, now = Date.now()): string {
+  const minutes = Math.floor((now - Date.parse(time)) / 60_000);
+  if (Number.isNaN(minutes)) return '';
+  if (minutes < 1) return t('time_just_now');
+  if (minutes < 60) return t('time_minutes_ago', { count: minutes });
+  const hours = Math.floor(minutes / 60);
+  if (hours < 24) return t('time_hours_ago', { count: hours });
+  return t('time_days_ago', { count: Math.floor(hours / 24) });
+}
+
+/** Says how long ago an ISO time was. The function changes only with the language. */
+export function useRelativeTime(): (time: string) => string {
+  const { t } = useTranslation();
+  return useCallback((time) => relativeTime(time, t), [t]);
+}
