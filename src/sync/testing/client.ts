@@ -21,6 +21,7 @@ export { agentAccountClient } from '@/sync/account/agentAccountClient';
 export { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 export { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 export { machineAccountClient } from '@/sync/account/machineAccountClient';
+export { reloadMachines } from '@/sync/account/reloadMachines';
 export { applySessionActivity } from '@/sync/applySessionActivity';
 export { getSyncEngine } from '@/sync/engine/engineRegistry';
 export { clearAccountLocalData, watchAccountChanges } from '@/sync/lifecycle/localData';

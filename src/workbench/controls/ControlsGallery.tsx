@@ -15,6 +15,7 @@ import { DesktopContextMenu } from '@/ui/desktop/DesktopContextMenu';
 import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
 import { EmptyState } from '@/ui/EmptyState';
 import { ErrorBoundary } from '@/ui/ErrorBoundary';
+import { FieldDialog } from '@/ui/FieldDialog';
 import { HeaderBackButton } from '@/ui/HeaderBackButton';
 import { HeaderIconButton } from '@/ui/HeaderIconButton';
 import { ListItemActionsModal } from '@/ui/ListItemActions';
@@ -137,6 +138,7 @@ function Dialogs() {
   const { t } = useTranslation();
   const [listActions, setListActions] = useState(false);
   const [answer, setAnswer] = useState('');
+  const [name, setName] = useState<string | null>(null);
   const answers = (text: string) => () => setAnswer(text);
   const choices = [
     { text: 'Rename', onPress: answers('Rename') },
@@ -166,7 +168,20 @@ function Dialogs() {
           onPress={() => actionSheet({ title: 'Notes', buttons: choices })}
         />
         <Action label="Row actions" onPress={() => setListActions(true)} />
+        <Action label="Field" onPress={() => setName('Notes')} />
       </Shelf>
+      <FieldDialog
+        visible={name !== null}
+        title="Rename"
+        value={name ?? ''}
+        onChangeText={setName}
+        confirmLabel={t('confirm')}
+        onConfirm={() => {
+          setAnswer(name ?? '');
+          setName(null);
+        }}
+        onCancel={() => setName(null)}
+      />
       <ListItemActionsModal
         visible={listActions}
         mode="actions"
