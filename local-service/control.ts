@@ -66,6 +66,15 @@ export function createControl({ state, relay, faults, log }: Parts) {
     addComputerSignIn: (id: string, expired?: boolean): void =>
       state.signIns.addComputer(id, expired),
 
+    /** The newest version of the machines' program, as the registry names it. */
+    setLatestCliVersion: (version: string): void => {
+      state.releases.cliVersion = version;
+    },
+    /** The answer to "GET /download/stable", sound or not. */
+    setDownloadManifest: (manifest: object): void => {
+      state.releases.manifest = manifest;
+    },
+
     withholdTicks: (withheld = true): void => relay.withholdTicks(withheld),
     /** A heartbeat ahead of its time, for a client whose clock has been put forward. */
     tick: (): void => relay.tick(),

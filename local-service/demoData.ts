@@ -5,6 +5,7 @@ import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/per
 import type { Session } from '@/model/session';
 import type { SeedMessage } from './daemon/daemon';
 import { writeDemoFiles } from './demoFiles';
+import { addDemoMachines } from './demoMachines';
 import type { Account } from './state/accounts';
 import type { ServiceState } from './state/state';
 
@@ -214,7 +215,7 @@ export async function addDemoData(
   }
   addRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
   state.signIns.addComputer('demo-computer');
-  state.unpaired.set('demo-pairing', { id: 'machine_studio', name: 'Studio PC', os: 'Windows 11' });
+  addDemoMachines(state);
   const browser = { platform: 'web', deviceName: 'Browser', installationId: 'demo-browser' };
   state.accounts.signIn(account.user.phone ?? '', browser);
 }

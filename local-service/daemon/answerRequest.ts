@@ -28,7 +28,7 @@ export async function answerRequest(
   caller: Caller,
 ): Promise<object> {
   const answer = methods.get(method);
-  if (!answer) throw new MachineError(`unknown method ${method}`);
+  if (!answer) throw new MachineError(`Unknown method: ${method}`);
   if (!PERSONAL.test(method)) return answer(params as never, daemon, caller);
   const { identity } = daemon;
   if (

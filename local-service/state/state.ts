@@ -11,6 +11,7 @@ import { Agents } from './agents';
 import { Machines, type OwnedMachine } from './machines';
 import { Pictures } from './pictures';
 import { Projects } from './projects';
+import { Releases } from './releases';
 import { Rooms } from './rooms';
 import { type NewSession, Sessions } from './sessions';
 import { SignIns } from './signIns';
@@ -31,6 +32,7 @@ export class ServiceState {
   readonly accounts = new Accounts();
   readonly signIns = new SignIns();
   readonly pictures = new Pictures();
+  readonly releases = new Releases();
   readonly outbox: Outbox;
   readonly sessions: Sessions;
   readonly machines: Machines;

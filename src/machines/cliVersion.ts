@@ -1,16 +1,22 @@
-import { singleFlight } from '@/model/async/singleFlight';
+import { create } from 'zustand';
+import { nonEmptyText, recordOrEmpty } from '@/model/read/fields';
+import { withDeadline } from '@/service/requestDeadline';
 import { CLI_REGISTRY_URL } from '@/service/settings';
 
 /** The oldest program on a machine that the app works with. */
 export const MIN_RELAY_UPLOAD_CLI_VERSION = '0.2.75';
 
+const LOOKUP_TIMEOUT_MS = 15_000;
+
 const PARTS = ['major', 'minor', 'patch'] as const;
+
+export type VersionChange = (typeof PARTS)[number];
 
 const parseSemver = (text: string): number[] | undefined =>
   /^v?(\d+)\.(\d+)\.(\d+)(?:[-+].*)?$/.exec(text.trim())?.slice(1).map(Number);
 
 /** How far `latest` is ahead of `current`; "none" also when either cannot be read. */
-export function compareVersions(current: string, latest: string): (typeof PARTS)[number] | 'none' {
+export function compareVersions(current: string, latest: string): VersionChange | 'none' {
   const [held, offered] = [parseSemver(current), parseSemver(latest)];
   if (!held || !offered) return 'none';
   for (const [index, part] of PARTS.entries()) {
@@ -26,14 +32,32 @@ export function isMachineCliVersionBlocked(version: string | null | undefined): 
   return !parseSemver(version) || compareVersions(version, MIN_RELAY_UPLOAD_CLI_VERSION) !== 'none';
 }
 
-let latestVersion: string | undefined;
+/** What the last lookup that succeeded has found, for all who show it. */
+export const useLatestCliVersion = create<{ version: string | null }>(() => ({ version: null }));
 
-/** The newest published version. The registry is asked until it has answered once. */
-export const fetchLatestCliVersion = singleFlight(async (): Promise<string> => {
-  if (latestVersion) return latestVersion;
-  const response = await fetch(`${CLI_REGISTRY_URL}/vantorel/latest`);
-  const { version } = (await response.json()) as { version?: unknown };
-  if (typeof version !== 'string') throw new Error('The registry names no version');
-  latestVersion = version;
-  return version;
-});
+let lookup: Promise<string> | undefined;
+
+/** The newest published version. Unless forced, the registry is asked until it has answered once. */
+export function fetchLatestCliVersion({ force = false } = {}): Promise<string> {
+  const { version } = useLatestCliVersion.getState();
+  if (version && !force) return Promise.resolve(version);
+  if (lookup && !force) return lookup;
+  const started = askRegistry(force).finally(() => {
+    if (lookup === started) lookup = undefined;
+  });
+  lookup = started;
+  return started;
+}
+
+const askRegistry = (force: boolean) =>
+  withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
+    const request: RequestInit = { signal, ...(force && { cache: 'no-store' }) };
+    const response = await fetch(`${CLI_REGISTRY_URL}/vantorel/latest`, request);
+    if (!response.ok) throw new Error(`CLI release lookup failed: ${response.status}`);
+    const { version } = readRelease(await response.json());
+    if (!version) throw new Error('The registry names no version');
+    useLatestCliVersion.setState({ version });
+    return version;
+  });
+
+const readRelease = recordOrEmpty<{ version?: string }>({ version: nonEmptyText });

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { fetchLatestCliVersion } from '@/machines/cliVersion';
+import { fetchLatestCliVersion, useLatestCliVersion } from '@/machines/cliVersion';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { appInfo } from '@/platform/appInfo';
 import { os } from '@/platform/os';
@@ -16,26 +16,20 @@ import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivityS
 const RELEASE_CHECK_DELAY_MS = 3500;
 
 /** Shared, so that the dot stays when one screen's tab bar takes over from another's. */
-const useLatest = create<{ cliVersion: string | null; release: NativeRelease | null }>(() => ({
-  cliVersion: null,
-  release: null,
-}));
+const useLatest = create<{ release: NativeRelease | null }>(() => ({ release: null }));
 
 const keepWhatIsKnown = () => {};
 
 /** Whether the app, or the program on one of the machines, can or must be upgraded. */
 export function useUpgradeIsDue(): boolean {
-  const { cliVersion, release } = useLatest();
+  const { release } = useLatest();
+  const cliVersion = useLatestCliVersion((state) => state.version);
   const machines = useMachinesStore((state) => state.machines);
   const isRefused = isCompatibilityBlocked(useRelayConnectivitySnapshot());
   const hasMachines = machines.length > 0;
 
   useEffect(() => {
-    if (!hasMachines) return;
-    fetchLatestCliVersion().then(
-      (cliVersion) => useLatest.setState({ cliVersion }),
-      keepWhatIsKnown,
-    );
+    if (hasMachines) fetchLatestCliVersion().catch(keepWhatIsKnown);
   }, [hasMachines]);
 
   useEffect(() => {

@@ -1,0 +1,33 @@
+import { filterAvailableAgentTypes } from '@/model/agentAvailability';
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+
+export interface InstalledAgent {
+  type: string;
+  /** A machine may list a type and say nothing more about it. */
+  info: MachineAgentInfo | undefined;
+}
+
+export type AgentStatusKind =
+  'version_mismatch' | 'installed' | 'auth_error' | 'auth_required' | 'available';
+
+export const isAcpAgent = ({ type, info }: InstalledAgent): boolean =>
+  info?.integration === 'acp' || type.startsWith('acp:');
+
+/** In the machine's order; `deep` are the native ones. */
+export function groupInstalledAgents(machine: Pick<Machine, 'agentList' | 'agents'> | undefined) {
+  const all = filterAvailableAgentTypes(machine?.agentList ?? []).map(
+    (type): InstalledAgent => ({ type, info: machine?.agents?.find((info) => info.type === type) }),
+  );
+  return { all, deep: all.filter((agent) => !isAcpAgent(agent)), acp: all.filter(isAcpAgent) };
+}
+
+/** What an offline machine last said about a sign-in is not believed. */
+export function getAgentStatusKind(
+  online: boolean,
+  info: MachineAgentInfo | undefined,
+): AgentStatusKind {
+  if (info?.runtime?.compatibility === 'version_mismatch') return 'version_mismatch';
+  if (!online || !info?.authState || info.authState === 'unknown') return 'installed';
+  if (info.authState === 'error') return 'auth_error';
+  return info.authState === 'required' ? 'auth_required' : 'available';
+}

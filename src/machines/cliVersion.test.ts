@@ -1,0 +1,34 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { fetchLatestCliVersion, useLatestCliVersion } from './cliVersion';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  useLatestCliVersion.setState({ version: null });
+});
+
+function registry(...answers: Response[]) {
+  const fetch = vi.fn(async (_url: string, _request: RequestInit) => answers.shift());
+  vi.stubGlobal('fetch', fetch);
+  return fetch;
+}
+
+test('all callers share one lookup, until one forces another past every cache', async () => {
+  const fetch = registry(Response.json({ version: '0.3.71' }), Response.json({ version: '1.0.0' }));
+  await Promise.all(Array.from({ length: 10 }, () => fetchLatestCliVersion()));
+  expect(await fetchLatestCliVersion()).toBe('0.3.71');
+  expect(await fetchLatestCliVersion({ force: true })).toBe('1.0.0');
+  expect(await fetchLatestCliVersion()).toBe('1.0.0');
+  expect(fetch.mock.calls.map(([, { cache }]) => cache)).toEqual([undefined, 'no-store']);
+});
+
+test.each([
+  ['a refusal', () => Response.json({ version: '9.9.9' }, { status: 503 })],
+  ['no version', () => Response.json({ version: 7 })],
+  ['no JSON', () => new Response('<html>')],
+])('%s fails the lookup: it is made again, and what was known stays', async (_, failure) => {
+  registry(failure(), Response.json({ version: '0.3.71' }), failure());
+  await expect(fetchLatestCliVersion()).rejects.toThrow();
+  expect(await fetchLatestCliVersion()).toBe('0.3.71');
+  await expect(fetchLatestCliVersion({ force: true })).rejects.toThrow();
+  expect(await fetchLatestCliVersion()).toBe('0.3.71');
+});

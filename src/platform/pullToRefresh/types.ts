@@ -1,0 +1,13 @@
+import type { ReactNode } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+
+export interface PullControlProps {
+  refreshing: boolean;
+  onRefresh: () => void;
+  /** Of the spinner, and of the disc that it turns on. */
+  color: string;
+  backgroundColor: string;
+  /** The scroll view adds these two where the control stands around it. */
+  style?: StyleProp<ViewStyle>;
+  children?: ReactNode;
+}
