@@ -10,4 +10,8 @@ export const fixedColors = {
   cameraBackground: '#000000',
   cameraShade: 'rgba(0, 0, 0, 0.4)',
   alarm: '#dc2626',
+  /** Behind a row that is swiped aside. */
+  deletion: '#ef4444',
+  /** Marks a conversation that answers in an outside chat. */
+  externalChannel: '#2563EB',
 } as const;

@@ -1,0 +1,22 @@
+import type { ThemeColors } from './theme';
+
+export const getPinnedSurfaceColor = (colors: ThemeColors, isDark: boolean): string =>
+  isDark ? colors.surfaceHover : '#f0f0f0';
+
+export const getPressedSurfaceColor = (colors: ThemeColors, isDark: boolean): string =>
+  isDark ? colors.surfaceHover : '#e3e3e3';
+
+interface RowLook {
+  colors: ThemeColors;
+  isDark: boolean;
+  isPinned?: boolean;
+  /** Its conversation is the one open beside the list. */
+  isActive?: boolean;
+  isPressed?: boolean;
+}
+
+export function getSessionItemSurfaceColor({ colors, isDark, ...row }: RowLook): string {
+  if (row.isActive) return `${colors.brand}26`;
+  if (row.isPressed) return getPressedSurfaceColor(colors, isDark);
+  return row.isPinned ? getPinnedSurfaceColor(colors, isDark) : 'transparent';
+}
