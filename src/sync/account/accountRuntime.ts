@@ -9,6 +9,7 @@ import {
   type AccountMachineRequestMethod,
   isAccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
+import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
@@ -72,6 +73,17 @@ export const accountRuntime = {
       useSessionsStore.getState().removeSession(sessionId);
     });
     if (!wasDraft) await engine().requestSessionDeletion(sessionId, policy);
+  },
+
+  async renameSession(sessionId: string, title: string): Promise<void> {
+    const wasDraft = await whileDraft(sessionId, () =>
+      engine().queueSessionUpdate(sessionId, (draft) => ({ ...draft, title })),
+    );
+    if (wasDraft) return;
+    await sessionAccountClient.updateSession(sessionId, { title });
+    const { sessions, upsertSession } = useSessionsStore.getState();
+    // A session that has left the list meanwhile would come back as a bare title.
+    if (sessions.some(({ id }) => id === sessionId)) upsertSession({ id: sessionId, title });
   },
 
   async updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {

@@ -1,0 +1,65 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { HeaderBackButton } from '@/ui/HeaderBackButton';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { getChatHeaderActionIds } from './chatHeaderActions';
+
+export interface ChatHeaderProps {
+  sessionId: string;
+  title: string;
+  /** The title is the session's own, not the placeholder. */
+  hasTitle: boolean;
+  goBack(): void;
+  onOpenTop(): void;
+  onOpenDetails(): void;
+  onLongPressCenter?(): void;
+}
+
+export function ChatHeader(props: ChatHeaderProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <View style={styles.bar}>
+      <HeaderBackButton onPress={props.goBack} testID="chat-back-btn" />
+      <Pressable
+        onPress={props.onOpenTop}
+        onLongPress={props.onLongPressCenter}
+        style={styles.centre}
+        testID="chat-header-center"
+      >
+        <Text
+          role="heading"
+          numberOfLines={1}
+          step="navigationTitle"
+          tone={props.hasTitle ? 'primary' : 'secondary'}
+        >
+          {props.title}
+        </Text>
+      </Pressable>
+      <View style={styles.actions}>
+        {getChatHeaderActionIds(props.sessionId).includes('details') && (
+          <HeaderIconButton
+            icon="ellipsis-horizontal"
+            label={t('session_details_accessibility')}
+            onPress={props.onOpenDetails}
+            testID="chat-header-details-btn"
+          />
+        )}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  bar: {
+    height: 48,
+    flexDirection: 'row',
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.bg,
+  },
+  centre: { flex: 1, justifyContent: 'center' },
+  actions: { width: 48, alignItems: 'center', justifyContent: 'center' },
+}));

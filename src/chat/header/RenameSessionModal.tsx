@@ -1,0 +1,25 @@
+import { useTranslation } from 'react-i18next';
+import { FieldDialog } from '@/ui/FieldDialog';
+import { useModelState } from '@/ui/useModel';
+import type { SessionRename } from './sessionRename';
+
+/** Draws the dialog of `useSessionRename`; typing in it draws nothing else again. */
+export function RenameSessionModal({ rename }: { rename: SessionRename }) {
+  const { t } = useTranslation();
+  const { sessionId, input, saving } = useModelState(rename);
+  return (
+    <FieldDialog
+      visible={sessionId !== null}
+      title={t('rename_session')}
+      value={input}
+      onChangeText={rename.setInput}
+      field={{ placeholder: t('rename_session_placeholder') }}
+      confirmLabel={t('confirm')}
+      busyLabel={t('rename_saving')}
+      busy={saving}
+      onConfirm={rename.confirm}
+      onCancel={rename.close}
+      testID="rename-session"
+    />
+  );
+}

@@ -1,0 +1,22 @@
+import type { TFunction } from 'i18next';
+import { isRefusal } from '@/model/apiErrorStatus';
+import { alert, confirm } from '@/platform/dialogs';
+
+export const confirmSessionDeletion = (t: TFunction): Promise<boolean> =>
+  confirm({
+    title: t('delete_session'),
+    message: t('confirm_delete_session'),
+    confirmLabel: t('confirm_delete_session_action'),
+    cancelLabel: t('cancel'),
+    destructive: true,
+  });
+
+export const alertDeletionOffline = (t: TFunction): void =>
+  alert(t('delete_session_failed'), t('delete_session_offline'));
+
+/** `otherwise` is said of every failure but the service's refusal. */
+export const alertDeletionFailed = (t: TFunction, error: unknown, otherwise?: string): void =>
+  alert(
+    t('delete_session_failed'),
+    isRefusal(error, 'FORBIDDEN') ? t('delete_session_forbidden') : otherwise || t('error_unknown'),
+  );

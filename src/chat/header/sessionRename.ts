@@ -1,0 +1,56 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { readable } from '@/model/screenModel';
+import type { Session } from '@/model/session';
+
+export interface SessionRenameState {
+  /** Null while the dialog is closed. */
+  sessionId: string | null;
+  input: string;
+  saving: boolean;
+}
+
+interface Dependencies {
+  rename(sessionId: string, title: string): Promise<void>;
+  onFailure(error: unknown): void;
+}
+
+const closed: SessionRenameState = { sessionId: null, input: '', saving: false };
+
+/** The dialog that renames a session. After a failure it stays open with its text. */
+export function createSessionRename({ rename, onFailure }: Dependencies) {
+  const store = createStore(() => closed);
+  const saves = currentOnly();
+
+  function show(state: SessionRenameState): void {
+    saves.cancel();
+    store.setState(state);
+  }
+
+  return {
+    ...readable(store),
+    open: ({ id, title }: Pick<Session, 'id' | 'title'>) =>
+      show({ sessionId: id, input: title, saving: false }),
+    close: () => show(closed),
+    setInput: (input: string) => store.setState({ input }),
+
+    async confirm(): Promise<void> {
+      const { sessionId, input, saving } = store.getState();
+      if (saving) return;
+      const title = input.trim();
+      if (!sessionId || !title) return show(closed);
+      const isCurrent = saves.begin();
+      store.setState({ saving: true });
+      try {
+        await rename(sessionId, title);
+        if (isCurrent()) show(closed);
+      } catch (error) {
+        if (isCurrent()) store.setState({ saving: false });
+        // Also when the dialog was left meanwhile: the title is not what the person typed.
+        onFailure(error);
+      }
+    },
+  };
+}
+
+export type SessionRename = ReturnType<typeof createSessionRename>;
