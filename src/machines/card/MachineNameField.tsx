@@ -1,0 +1,100 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
+import { Field } from '@/ui/Field';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text, type TextStep } from '@/ui/Text';
+import type { Tone } from '@/ui/tones';
+
+interface Props {
+  name: string;
+  /** Its `renameError` is for the card to show. */
+  actions: MachineCardActions;
+  step?: TextStep;
+  tone?: Tone;
+  /** What screen readers call the name as a button; unless given, the name and "Rename". */
+  renameLabel?: string;
+}
+
+/** A machine's name, which its owner presses to change it in place. It stands in a row. */
+export function MachineNameField({ name, actions, step = 'listTitle', tone, renameLabel }: Props) {
+  const { t } = useTranslation();
+  if (actions.editing) return <NameEditor actions={actions} />;
+  const words = (
+    <Text step={step} tone={tone} numberOfLines={1} style={styles.words}>
+      {name}
+    </Text>
+  );
+  if (!actions.isOwner) return words;
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={renameLabel ?? `${name}, ${t('rename_machine')}`}
+      hitSlop={8}
+      onPress={actions.startEdit}
+      style={({ pressed }) => [styles.name, pressed && styles.pressed]}
+      testID="machine-name"
+    >
+      {words}
+      <Icon name="pencil" size={13} tone="tertiary" />
+    </Pressable>
+  );
+}
+
+function NameEditor({ actions }: Pick<Props, 'actions'>) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.editor}>
+      <View style={styles.field}>
+        <Field
+          label={t('rename_machine_placeholder')}
+          hidesLabel
+          placeholder={t('rename_machine_placeholder')}
+          value={actions.nameInput}
+          onChangeText={actions.setNameInput}
+          onSubmitEditing={actions.confirmRename}
+          editable={!actions.saving}
+          autoFocus
+          autoCorrect={false}
+          returnKeyType="done"
+          style={styles.box}
+          inputStyle={styles.input}
+          testID="machine-name-input"
+        />
+      </View>
+      {actions.saving ? (
+        <Spinner style={styles.spinner} />
+      ) : (
+        <>
+          <HeaderIconButton
+            icon="close"
+            iconSize={22}
+            label={t('cancel')}
+            onPress={actions.cancelEdit}
+            testID="machine-name-cancel"
+          />
+          <HeaderIconButton
+            icon="checkmark"
+            iconSize={22}
+            label={t('confirm')}
+            onPress={actions.confirmRename}
+            testID="machine-name-confirm"
+          />
+        </>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  name: { flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  words: { flexShrink: 1 },
+  pressed: { opacity: 0.5 },
+  editor: { flex: 1, minWidth: 200, flexDirection: 'row', alignItems: 'center' },
+  field: { flex: 1, marginRight: 4 },
+  box: { minHeight: 44, borderRadius: 12 },
+  input: { paddingHorizontal: 12, paddingVertical: 8 },
+  spinner: { width: 88 },
+});

@@ -1,0 +1,61 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
+import { filterAvailableAgentTypes } from '@/model/agentAvailability';
+import { getAgentDisplayName } from '@/model/agentDisplay';
+import type { Machine } from '@/model/machine';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Card } from '@/ui/list/Card';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { MachineNameField } from './MachineNameField';
+
+/** Offers nothing that needs the machine, and says how to bring it back. */
+export function OfflineMachineCard({ machine }: { machine: Machine }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const actions = useMachineCardActions(machine);
+  const agentTypes = filterAvailableAgentTypes(machine.agentList);
+
+  return (
+    <Card style={styles.card} testID={`offline-machine-${machine.id}`}>
+      <View style={styles.header}>
+        <View style={styles.dot} />
+        <MachineNameField name={machine.name} actions={actions} tone="secondary" />
+        {!actions.editing && (
+          <Text step="metadata" tone="secondary" style={[styles.chip, styles.badge]}>
+            {t('machine_offline')}
+          </Text>
+        )}
+      </View>
+      <ErrorLine text={actions.renameError} />
+      {agentTypes.length > 0 && (
+        <View style={styles.agents}>
+          {agentTypes.map((type) => (
+            <Text key={type} step="metadata" tone="secondary" style={styles.chip}>
+              {getAgentDisplayName(type)}
+            </Text>
+          ))}
+        </View>
+      )}
+      <Text step="metadata" tone="secondary">
+        {t('machine_offline_restart_hint')}
+      </Text>
+    </Card>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  card: { gap: 12, borderRadius: 18, opacity: 0.7 },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  dot: { width: 9, height: 9, borderRadius: 4.5, backgroundColor: colors.groupedSeparator },
+  badge: { marginLeft: 'auto', flexShrink: 0 },
+  agents: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, opacity: 0.6 },
+  chip: {
+    paddingHorizontal: 10,
+    paddingVertical: 3,
+    borderRadius: 12,
+    overflow: 'hidden',
+    backgroundColor: colors.border,
+  },
+}));

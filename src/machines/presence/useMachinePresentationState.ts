@@ -1,0 +1,28 @@
+import { useState } from 'react';
+import { useRedrawAt } from '@/ui/useRedrawAt';
+import {
+  type MachinePresentationState,
+  type RelayPhase,
+  reconnectingEndsAt,
+  resolveMachinePresentationState,
+  sightMachine,
+} from './machinePresentation';
+
+/** A row that a list hands from one machine to another gives `machineId`, and then starts anew. */
+export function useMachinePresentationState(
+  machineOnline: boolean | null | undefined,
+  relayPhase: RelayPhase,
+  machineId?: string,
+): MachinePresentationState {
+  const now = Date.now();
+  const online = machineOnline ?? null;
+  const [last, remember] = useState({ machineId, sighting: sightMachine(undefined, online, now) });
+  const sighting = sightMachine(
+    last.machineId === machineId ? last.sighting : undefined,
+    online,
+    now,
+  );
+  if (sighting !== last.sighting) remember({ machineId, sighting });
+  useRedrawAt(reconnectingEndsAt(sighting, now));
+  return resolveMachinePresentationState({ ...sighting, relayPhase, now });
+}
