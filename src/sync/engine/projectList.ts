@@ -11,6 +11,8 @@ export class ProjectList {
   private readonly turns = keyedQueue<'projects'>();
   /** What was done here; an answer that was on its way meanwhile does not know of it. */
   private readonly edits: Edit[] = [];
+  /** The table has no columns for a project's defaults: they live on here between lists. */
+  private published = new Map<string, Project>();
 
   constructor(private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>) {}
 
@@ -38,7 +40,11 @@ export class ProjectList {
   }
 
   save(project: Project): Promise<void> {
-    return this.edit((projects) => [project, ...without(projects, project.id)]);
+    return this.edit((projects) => {
+      const isSilentOnDefaults = project.defaultAgentType === undefined;
+      const held = isSilentOnDefaults && projects.find(({ id }) => id === project.id);
+      return [{ ...held, ...project }, ...without(projects, project.id)];
+    });
   }
 
   remove(projectId: string): Promise<void> {
@@ -60,10 +66,14 @@ export class ProjectList {
   private rewrite(edit: Edit): Promise<void> {
     const { store, onChange } = this.options;
     return this.turns.run('projects', async () => {
-      const held = await store.getProjects();
+      const held = (await store.getProjects()).map((stored) => ({
+        ...this.published.get(stored.id),
+        ...stored,
+      }));
       const projects = edit(held);
       if (projects === held) return;
       await store.putProjects(projects);
+      this.published = new Map(projects.map((project) => [project.id, project]));
       onChange.onProjectsChange(projects);
     });
   }
