@@ -1,3 +1,4 @@
+import { hydrateProjectPrefs } from '@/projects/projectPrefs';
 import { useAuthStore } from '@/service/authStore';
 import { hydrateInstallationId } from '@/service/installation';
 import { validateStoredSession } from '@/service/storedSession';
@@ -27,6 +28,7 @@ export async function runStartUp(): Promise<void> {
     hydrateChatDraftStorage(),
     hydrateChatOutboundStorage(),
     hydrateRoomDraftStorage(),
+    hydrateProjectPrefs(),
     hydrateMobileRootTabPreference(),
   ]);
   const failed = results.find((result) => result.status === 'rejected');

@@ -2,9 +2,9 @@ import { useRouter } from 'expo-router';
 import { type Ref, useMemo, useRef, useState } from 'react';
 import { Pressable, type TextInput, View } from 'react-native';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import {
   listQuickSwitcherItems,
   type QuickSwitcherItem,
@@ -61,7 +61,7 @@ interface SearchProps {
 function Search({ fieldRef, onOpen }: SearchProps) {
   const styles = useStyles();
   const sessions = useSessionsStore((state) => state.sessions);
-  const projects = useProjectsStore((state) => state.projects);
+  const projects = useVisibleProjectRecords();
   const machines = useMachinesStore((state) => state.machines);
   const [search, setSearch] = useState('');
   const items = useMemo(

@@ -1,0 +1,84 @@
+import { singleFlight } from '@/model/async/singleFlight';
+import type { Project } from '@/model/project';
+import { buildProjectKey } from '@/model/projectGroups';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useAuthStore } from '@/service/authStore';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import {
+  type DirectoryRuntime,
+  isHomeDirectoryAlias,
+  resolveProjectDirectory,
+} from './projectDirectory';
+import {
+  aliasEntryName,
+  getProjectPrefsSnapshot,
+  type ProjectPrefs,
+  rememberProjectAlias,
+  subscribeProjectPrefs,
+} from './projectPrefs';
+
+export type AliasRuntime = DirectoryRuntime & Pick<typeof accountRuntime, 'subscribeConnectivity'>;
+
+const keyOf = ({ machineId, workDir }: Project) => buildProjectKey(machineId, workDir);
+const signedInId = () => useAuthStore.getState().user?.id ?? '';
+
+/** Hides a project recorded as "~/…" while its twin with the absolute path is in the list. */
+export function projectAliasProjection(
+  projects: readonly Project[],
+  accountId: string,
+  prefs: ProjectPrefs,
+): readonly Project[] {
+  if (!accountId) return projects;
+  return projects.filter((project) => {
+    if (!isHomeDirectoryAlias(project.workDir)) return true;
+    const resolved = prefs[aliasEntryName(accountId, keyOf(project))]?.resolvedProject;
+    return !projects.some(
+      ({ id, machineId, workDir }) =>
+        id === resolved?.id &&
+        workDir === resolved.workDir &&
+        machineId === project.machineId &&
+        !isHomeDirectoryAlias(workDir),
+    );
+  });
+}
+
+const findTwin = singleFlight(
+  async (accountId: string, alias: Project, runtime: DirectoryRuntime) => {
+    const path = await resolveProjectDirectory(alias.machineId, alias.workDir, runtime);
+    if (signedInId() !== accountId) return;
+    const twinKey = buildProjectKey(alias.machineId, path);
+    const twin = useProjectsStore.getState().projects.find((other) => keyOf(other) === twinKey);
+    if (twin) rememberProjectAlias(accountId, keyOf(alias), twinKey, twin);
+  },
+  (accountId, alias) => aliasEntryName(accountId, keyOf(alias)),
+);
+
+/**
+ * Looks for the twins of alias projects until the result is called. A search that fails or finds
+ * none begins again with the next change.
+ */
+export function watchProjectAliases(runtime: AliasRuntime): () => void {
+  function look(): void {
+    const accountId = signedInId();
+    if (!accountId) return;
+    const { machines } = useMachinesStore.getState();
+    for (const project of useProjectsStore.getState().projects) {
+      if (!isHomeDirectoryAlias(project.workDir)) continue;
+      if (!machines.some(({ id, online }) => id === project.machineId && online)) continue;
+      const entry = getProjectPrefsSnapshot()[aliasEntryName(accountId, keyOf(project))];
+      if (!entry?.resolvedProject) findTwin(accountId, project, runtime).catch(() => {});
+    }
+  }
+  const ends = [
+    useAuthStore.subscribe(look),
+    useProjectsStore.subscribe(look),
+    useMachinesStore.subscribe(look),
+    subscribeProjectPrefs(look),
+    runtime.subscribeConnectivity((relay) => relay?.phase === 'connected' && look()),
+  ];
+  look();
+  return () => {
+    for (const end of ends) end();
+  };
+}

@@ -1,0 +1,31 @@
+import { payloadOf } from '@/model/machineAnswer';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { type MachineObserver, observeMachine } from '@/sync/account/observeMachine';
+
+export type DirectoryRuntime = MachineObserver & Pick<typeof accountRuntime, 'requestMachine'>;
+
+/** "~" and what lies under it; "~name" is somebody else's home. */
+export const isHomeDirectoryAlias = (directory: string): boolean =>
+  /^~(?:$|[\\/])/.test(directory.trim());
+
+const ABSOLUTE_PATH = /^(?:\/|[a-z]:[\\/]|\\\\)/i;
+
+/** Only the machine knows where its home is. Any other directory asks nobody. */
+export async function resolveProjectDirectory(
+  machineId: string,
+  directory: string,
+  runtime: DirectoryRuntime,
+): Promise<string> {
+  const typed = directory.trim();
+  if (!isHomeDirectoryAlias(typed)) return typed;
+  const observation = observeMachine(machineId, runtime);
+  try {
+    if (!(await observation.held)) throw new Error('Unable to connect to machine');
+    const answer = await runtime.requestMachine(machineId, 'fs.ls', { path: typed });
+    const { path } = payloadOf(answer, 'Unable to resolve project directory');
+    if (typeof path === 'string' && ABSOLUTE_PATH.test(path)) return path;
+    throw new Error('Machine returned an invalid project directory');
+  } finally {
+    observation.release();
+  }
+}
