@@ -1,3 +1,4 @@
+import { hydrateLaunchStorage } from '@/projects/launch/launchMemory';
 import { hydrateProjectPrefs } from '@/projects/projectPrefs';
 import { useAuthStore } from '@/service/authStore';
 import { hydrateInstallationId } from '@/service/installation';
@@ -25,6 +26,7 @@ async function restoreSignIn(): Promise<void> {
 export async function runStartUp(): Promise<void> {
   const results = await Promise.allSettled([
     restoreSignIn(),
+    hydrateLaunchStorage(),
     hydrateChatDraftStorage(),
     hydrateChatOutboundStorage(),
     hydrateRoomDraftStorage(),

@@ -43,6 +43,8 @@ export interface BottomSheetProps extends SheetHeaderProps {
   /** Gets the focus in that dialog, in place of its close button. */
   initialFocusRef?: RefObject<object | null>;
   avoidKeyboard?: boolean;
+  /** False: the children fill the page from edge to edge, and bring their own list. */
+  scrolls?: boolean;
   bodyBackgroundColor?: string;
   /** Gets the screen reader back when the sheet closes. */
   returnFocusRef?: RefObject<object | null>;
@@ -125,6 +127,7 @@ const SheetPage = memo(DrawnSheetPage, (_, next) => !next.isOpen);
 function DrawnSheetPage({
   children,
   avoidKeyboard = true,
+  scrolls = true,
   bodyBackgroundColor,
   ...header
 }: SheetPageProps) {
@@ -138,14 +141,18 @@ function DrawnSheetPage({
           enabled={avoidKeyboard && os !== 'ios'}
           style={styles.page}
         >
-          <ScrollView
-            style={{ backgroundColor: bodyBackgroundColor }}
-            contentContainerStyle={styles.body}
-            keyboardShouldPersistTaps="handled"
-            automaticallyAdjustKeyboardInsets={avoidKeyboard}
-          >
-            {children}
-          </ScrollView>
+          {scrolls ? (
+            <ScrollView
+              style={{ backgroundColor: bodyBackgroundColor }}
+              contentContainerStyle={styles.body}
+              keyboardShouldPersistTaps="handled"
+              automaticallyAdjustKeyboardInsets={avoidKeyboard}
+            >
+              {children}
+            </ScrollView>
+          ) : (
+            children
+          )}
         </KeyboardAvoidingView>
       </View>
     </SafeAreaView>

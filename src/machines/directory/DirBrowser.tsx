@@ -1,0 +1,133 @@
+import { useTranslation } from 'react-i18next';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { Button } from '@/ui/Button';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
+import { canGoUp, FILE_SYSTEM_ROOTS_PATH, lastNameStart } from './directoryPaths';
+import { canSelectDirectory, createDirectoryWalk } from './directoryWalk';
+import { walkedMachine } from './walkedMachine';
+
+export interface DirBrowserProps {
+  machineId: string;
+  /** "~" unless given. The walk may lead above it. */
+  initialPath?: string;
+  /** Gets an absolute path; `onClose` follows. */
+  onSelect: (path: string) => void;
+  onClose: () => void;
+}
+
+/** Picks a folder of a machine. It is open for as long as it is mounted. */
+export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBrowserProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const [state, walk] = useModel(
+    () => createDirectoryWalk(walkedMachine(machineId), initialPath),
+    [machineId, initialPath],
+  );
+  const { path, folders, loading, error } = state;
+  const title = path === FILE_SYSTEM_ROOTS_PATH ? t('fs_roots') : path;
+
+  return (
+    <BottomSheet
+      isOpen
+      onClose={onClose}
+      title={title}
+      headerTitle={<PathTitle path={title} />}
+      headerLeft={<View style={styles.spinner}>{loading && <Spinner />}</View>}
+      closeButtonStyle="icon"
+      avoidKeyboard={false}
+      scrolls={false}
+    >
+      {error ? (
+        <LoadState
+          compact
+          state="failed"
+          text={error}
+          onRetry={walk.retry}
+          style={styles.error}
+          testID="dir-browser-error"
+        />
+      ) : null}
+      <View style={styles.rows}>
+        {canGoUp(path) && (
+          <Row
+            icon="arrow-up"
+            title={t('go_up')}
+            chevron={false}
+            disabled={loading}
+            onPress={walk.goUp}
+            testID="dir-browser-up"
+          />
+        )}
+        <FlatList
+          key={path}
+          data={folders}
+          keyExtractor={(folder) => folder.path}
+          renderItem={({ item }) => (
+            <Row
+              icon="folder-outline"
+              title={item.name}
+              titleLines={1}
+              accessibilityLabel={item.name}
+              onPress={() => walk.open(item.path)}
+              testID="dir-browser-folder"
+            />
+          )}
+          ListEmptyComponent={
+            loading || error ? null : (
+              <LoadState state="empty" icon="folder-open-outline" text={t('no_subdirs')} />
+            )
+          }
+          initialNumToRender={12}
+          maxToRenderPerBatch={24}
+          windowSize={9}
+          contentContainerStyle={styles.folders}
+        />
+      </View>
+      <View style={styles.footer}>
+        <Button
+          label={t('select_this_dir')}
+          disabled={!canSelectDirectory(state)}
+          onPress={() => {
+            onSelect(path);
+            onClose();
+          }}
+          testID="dir-browser-select"
+        />
+      </View>
+    </BottomSheet>
+  );
+}
+
+/** The last name has a line of its own: only iOS can shorten two lines in their middle. */
+function PathTitle({ path }: { path: string }) {
+  const styles = useStyles();
+  const cut = lastNameStart(path.slice(0, -1));
+  return (
+    <View accessible role="heading" style={styles.title} testID="dir-browser-path">
+      {cut > 0 && (
+        <Text step="metadata" tone="secondary" centred numberOfLines={1} ellipsizeMode="middle">
+          {path.slice(0, cut)}
+        </Text>
+      )}
+      <Text step="navigationTitle" centred numberOfLines={1} ellipsizeMode="middle">
+        {path.slice(cut)}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  title: { maxWidth: '100%' },
+  spinner: { width: 48, alignItems: 'center' },
+  error: { margin: 16 },
+  // The first row's own line would double that of the header.
+  rows: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
+  folders: { flexGrow: 1 },
+  footer: { padding: 16, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
+}));

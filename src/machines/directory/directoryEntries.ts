@@ -1,0 +1,20 @@
+import type { FsEntry } from '@/model/fsListing';
+
+/** The rows that a paged list shows at first, and adds with each step. */
+export const DIR_BROWSER_WEB_PAGE_SIZE = 100;
+
+/** The folders that are not hidden, by name. */
+export function filterDirBrowserEntries(entries: readonly FsEntry[], query = ''): FsEntry[] {
+  const wanted = query.trim().toLowerCase();
+  // One collator for the whole list: a phone's `localeCompare` makes a new one for each pair.
+  const { compare } = new Intl.Collator();
+  return entries
+    .filter(({ isDir, name }) => isDir && !name.startsWith('.'))
+    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .sort((a, b) => compare(a.name, b.name));
+}
+
+export const getVisibleDirBrowserEntries = (
+  entries: readonly FsEntry[],
+  count: number,
+): FsEntry[] => entries.slice(0, Math.max(0, count));

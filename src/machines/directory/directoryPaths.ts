@@ -1,0 +1,63 @@
+/** Asks a machine for its file-system roots, such as its drives, and names that listing. */
+export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
+
+const ON_DRIVE = /^[a-z]:/i;
+const DRIVE = /^[a-z]:$/i;
+
+const isSeparator = (path: string) => path === '/' || path === '\\';
+const withoutTrailingSeparators = (path: string) => path.replace(/[\\/]+$/, '');
+
+function tidy(path: string): string {
+  const trimmed = path.trim();
+  return isSeparator(trimmed) ? trimmed : withoutTrailingSeparators(trimmed);
+}
+
+/** On a drive, neither the case nor the kind of slash counts. */
+function comparable(a: string, b: string): [a: string, b: string, separator: string] {
+  if (!ON_DRIVE.test(a) && !ON_DRIVE.test(b)) return [a, b, '/'];
+  const fold = (path: string) => path.replaceAll('/', '\\').toLowerCase();
+  return [fold(a), fold(b), '\\'];
+}
+
+export function equalPath(a: string, b: string): boolean {
+  const [first, second] = comparable(a, b);
+  return first === second;
+}
+
+export function isPathWithinOrEqual(path: string, root: string): boolean {
+  const [inner, outer, separator] = comparable(
+    withoutTrailingSeparators(path),
+    withoutTrailingSeparators(root),
+  );
+  return inner === outer || inner.startsWith(outer + separator);
+}
+
+/** Where the last name of a path begins; 0 in a bare name. */
+export const lastNameStart = (path: string): number =>
+  Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1;
+
+/** An empty root is no bound. */
+export function canGoUpWithinRoot(path: string, root: string): boolean {
+  const [here, bound] = [tidy(path), tidy(root)];
+  if (isSeparator(here) || (bound && equalPath(here, bound))) return false;
+  return DRIVE.test(here) || lastNameStart(here) > 0;
+}
+
+/** Above a drive lie the roots. An empty root is no bound. */
+export function getParentDirectoryPathWithinRoot(path: string, root: string): string {
+  const [here, bound] = [tidy(path), tidy(root)];
+  if (here === FILE_SYSTEM_ROOTS_PATH) return here;
+  if (bound && equalPath(here, bound)) return bound;
+  if (DRIVE.test(here)) return FILE_SYSTEM_ROOTS_PATH;
+  const separator = here.includes('\\') ? '\\' : '/';
+  const cut = lastNameStart(here) - 1;
+  if (cut <= 0) return separator;
+  const before = here.slice(0, cut);
+  const parent = DRIVE.test(before) ? before + separator : before;
+  return bound && !isPathWithinOrEqual(parent, bound) ? bound : parent;
+}
+
+export const canGoUp = (path: string): boolean => canGoUpWithinRoot(path, '');
+
+export const getParentDirectoryPath = (path: string): string =>
+  getParentDirectoryPathWithinRoot(path, '');

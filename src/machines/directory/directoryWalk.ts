@@ -1,0 +1,88 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { describeFailure } from '@/model/describeFailure';
+import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
+import { readable } from '@/model/screenModel';
+import type { MachineObservation } from '@/sync/account/observeMachine';
+import { filterDirBrowserEntries } from './directoryEntries';
+import { canGoUp, FILE_SYSTEM_ROOTS_PATH, getParentDirectoryPath } from './directoryPaths';
+
+/** The same in every language. */
+export const LISTING_FAILED = '加载失败';
+const NOT_SIGNED_IN = '认证失败，请重新登录';
+const UNREACHABLE = '无法连接到机器';
+
+export interface DirectoryWalkState {
+  /** As it was asked for, until the machine has said what it is. */
+  path: string;
+  folders: FsEntry[];
+  loading: boolean;
+  error: string;
+}
+
+export interface WalkedMachine {
+  observe(): MachineObservation;
+  list(path: string): Promise<FsDirectoryListing>;
+}
+
+export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
+  !loading && !error && path !== FILE_SYSTEM_ROOTS_PATH;
+
+/** A walk through a machine's folders. The machine is held for as long as it lasts. */
+export function createDirectoryWalk(machine: WalkedMachine, initialPath?: string) {
+  const store = createStore<DirectoryWalkState>()(() => ({
+    path: initialPath?.trim() || '~',
+    folders: [],
+    loading: true,
+    error: '',
+  }));
+  const requests = currentOnly();
+  let observation: MachineObservation | undefined;
+  const fail = (error: string) => store.setState({ loading: false, error });
+
+  async function list(path: string): Promise<void> {
+    const isCurrent = requests.begin();
+    store.setState({ path, folders: [], loading: true, error: '' });
+    try {
+      const listing = await machine.list(path);
+      if (!isCurrent()) return;
+      const folders = filterDirBrowserEntries(listing.entries);
+      store.setState({ path: listing.path, folders, loading: false });
+    } catch (error) {
+      if (isCurrent()) fail(describeFailure(error, LISTING_FAILED));
+    }
+  }
+
+  async function open(path: string): Promise<void> {
+    if (!store.getState().loading) await list(path);
+  }
+
+  return {
+    ...readable(store),
+
+    async start(): Promise<void> {
+      const isCurrent = requests.begin();
+      observation = machine.observe();
+      const error = await observation.held.then(
+        (isHeld) => (isHeld ? '' : NOT_SIGNED_IN),
+        (failure) => describeFailure(failure, UNREACHABLE),
+      );
+      if (!isCurrent()) return;
+      if (error) fail(error);
+      else await list(store.getState().path);
+    },
+
+    stop(): void {
+      requests.cancel();
+      observation?.release();
+    },
+
+    open,
+    retry: () => open(store.getState().path),
+
+    async goUp(): Promise<void> {
+      const { path } = store.getState();
+      if (canGoUp(path)) await open(getParentDirectoryPath(path));
+    },
+  };
+}

@@ -1,0 +1,14 @@
+import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
+import * as read from '@/model/read/fields';
+
+const readFsEntry = read.record<FsEntry>({
+  name: read.id,
+  path: read.id,
+  isDir: read.orElse(read.flag, false),
+  size: read.count,
+});
+
+export const readFsListing = read.record<FsDirectoryListing>({
+  path: read.id,
+  entries: read.needed(read.listOf(readFsEntry)),
+});

@@ -1,0 +1,142 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { MachineAgentModel } from '@/model/machine';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { Field } from '@/ui/Field';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { modelName } from './agentModels';
+import { groupModels, type ModelGroup } from './modelChoices';
+import { RefreshButton } from './RefreshButton';
+
+export interface ModelSelectorSheetProps {
+  isOpen: boolean;
+  onClose: () => void;
+  agentLabel: string;
+  models: readonly MachineAgentModel[];
+  effectiveModelId?: string | null;
+  /** A pick is being applied: nothing can be pressed, and the sheet stays. */
+  selectBusy: boolean;
+  /** The sheet does not close by itself. */
+  onSelectModel: (modelId: string) => void;
+  followsAgentModel?: boolean;
+  followAgentDescription?: string;
+  /** Offers the row with which a session uses whatever model its agent has. */
+  onFollowAgentModel?: () => void;
+  /** Offers the button that asks for the list again. */
+  onRefreshModels?: () => void;
+  refreshBusy?: boolean;
+  preferDialogOnWeb?: boolean;
+  /** Adds a search field, and puts the default and the recent models first. */
+  searchable?: boolean;
+  recentModelIds?: readonly string[];
+}
+
+export function ModelSelectorSheet(props: ModelSelectorSheetProps) {
+  const { selectBusy, onRefreshModels } = props;
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  return (
+    <BottomSheet
+      isOpen={props.isOpen}
+      onClose={() => !selectBusy && props.onClose()}
+      title={t('model_selector_title')}
+      preferDialogOnWeb={props.preferDialogOnWeb}
+      avoidKeyboard={false}
+      bodyBackgroundColor={colors.groupedBackground}
+      headerLeft={
+        onRefreshModels && (
+          <RefreshButton
+            label={t('model_selector_refresh')}
+            busy={props.refreshBusy}
+            disabled={selectBusy}
+            onPress={onRefreshModels}
+            testID="model-selector-refresh"
+          />
+        )
+      }
+    >
+      {props.models.length > 0 ? (
+        <ModelList {...props} />
+      ) : (
+        <LoadState state="empty" icon="cube-outline" text={t('model_list_empty')} />
+      )}
+    </BottomSheet>
+  );
+}
+
+/** Exists only in the open sheet, so every opening starts with an empty search. */
+function ModelList(props: ModelSelectorSheetProps) {
+  const { models, recentModelIds = [], followsAgentModel = false, selectBusy } = props;
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const [search, setSearch] = useState('');
+  const groups: ModelGroup[] = props.searchable
+    ? groupModels(models, recentModelIds, search)
+    : [{ models }];
+
+  return (
+    <View style={styles.list} testID="model-selector">
+      <View style={styles.head}>
+        <Text step="sectionTitle" style={styles.agent}>
+          {props.agentLabel}
+        </Text>
+        {props.searchable && (
+          <Field
+            role="searchbox"
+            label={t('model_selector_search')}
+            hidesLabel
+            placeholder={t('model_selector_search')}
+            value={search}
+            onChangeText={setSearch}
+            autoCapitalize="none"
+            autoCorrect={false}
+            returnKeyType="search"
+            style={[styles.search, { backgroundColor: colors.groupedSurface }]}
+          />
+        )}
+      </View>
+      {props.onFollowAgentModel && (
+        <Section>
+          <Row
+            title={t('model_follow_agent')}
+            detail={props.followAgentDescription}
+            checked={followsAgentModel}
+            disabled={selectBusy}
+            onPress={props.onFollowAgentModel}
+            testID="model-follow-agent"
+          />
+        </Section>
+      )}
+      {groups.map(({ heading, models: listed }) => (
+        <Section key={heading ?? ''} title={heading && t(heading)} testID={heading}>
+          {listed.map((model) => (
+            <Row
+              key={model.id}
+              title={modelName(model)}
+              detail={model.description}
+              checked={!followsAgentModel && model.id === props.effectiveModelId}
+              disabled={selectBusy}
+              onPress={() => props.onSelectModel(model.id)}
+              testID={`model-row-${model.id}`}
+            />
+          ))}
+        </Section>
+      ))}
+      {groups.length === 0 && (
+        <LoadState state="empty" icon="search-outline" text={t('model_selector_no_results')} />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { gap: 16, paddingTop: 16 },
+  head: { gap: 12 },
+  agent: { paddingHorizontal: 16 },
+  search: { minHeight: 46 },
+});

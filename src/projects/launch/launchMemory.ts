@@ -1,0 +1,98 @@
+import { isRecord } from '@/model/isRecord';
+import * as read from '@/model/read/fields';
+import { persistentMap } from '@/storage/persistentMap';
+import type { SessionMode } from './launchPayload';
+
+/** The last choice on one machine. It belongs to the installation, and outlives a sign-out. */
+export interface LastLaunch {
+  agentType?: string;
+  /** As it was entered: may be "~" or begin with "~/". */
+  workDir?: string;
+  /** Null: no particular model. */
+  modelId?: string | null;
+  sessionMode?: SessionMode;
+  /** The model last chosen for each agent type. */
+  modelPreferences?: Record<string, string | null>;
+  managerDefaultWorkerAgentType?: string | null;
+  managerDefaultWorkerModelId?: string | null;
+}
+
+/** Model ids by agent type, the most recent first. */
+export type RecentLaunchModels = Record<string, readonly string[]>;
+
+const MAX_RECENT_MODELS = 3;
+
+/** Leaves out the members that cannot be read. */
+const mapOf =
+  <Value>(reader: read.Reader<Value>) =>
+  (stored: unknown): Record<string, Value> =>
+    Object.fromEntries(
+      Object.entries(isRecord(stored) ? stored : {}).flatMap(([key, member]) => {
+        const value = reader(member);
+        return value === undefined ? [] : [[key, value]];
+      }),
+    );
+
+const textOrNull = read.nullable(read.text);
+
+const readLastLaunch = read.record<LastLaunch>({
+  agentType: read.text,
+  workDir: read.text,
+  modelId: textOrNull,
+  sessionMode: read.oneOf('standard', 'manager'),
+  modelPreferences: mapOf(textOrNull),
+  managerDefaultWorkerAgentType: textOrNull,
+  managerDefaultWorkerModelId: textOrNull,
+});
+
+const lastLaunches = persistentMap({ key: 'vantorel:lastLaunch', parse: mapOf(readLastLaunch) });
+
+const recentModels = persistentMap<RecentLaunchModels>({
+  key: 'vantorel:recentLaunchModels',
+  parse: mapOf((ids) => read.listOrEmpty(read.text)(ids).slice(0, MAX_RECENT_MODELS)),
+});
+
+export async function hydrateLaunchStorage(): Promise<void> {
+  await Promise.all([lastLaunches.hydrate(), recentModels.hydrate()]);
+}
+
+export const subscribeLastLaunch = lastLaunches.subscribe;
+
+export const getLastLaunch = (machineId: string): LastLaunch | null =>
+  lastLaunches.get()[machineId] ?? null;
+
+/** A member that the update leaves out is kept; one that it gives as undefined is removed. */
+export function saveLastLaunch(machineId: string, update: LastLaunch): void {
+  const { agentType, modelId } = update;
+  lastLaunches.update((all) => {
+    const held = all[machineId];
+    const modelPreferences = {
+      ...held?.modelPreferences,
+      ...update.modelPreferences,
+      ...(agentType && modelId !== undefined && { [agentType]: modelId }),
+    };
+    return { ...all, [machineId]: { ...held, ...update, modelPreferences } };
+  });
+}
+
+export const getLastPreferredModel = (machineId: string, agentType: string): string | null =>
+  getLastLaunch(machineId)?.modelPreferences?.[agentType] ?? null;
+
+export function getRecentLaunchModels(agentType: string, allowedIds?: readonly string[]): string[] {
+  const ids = recentModels.get()[agentType] ?? [];
+  return ids.filter((id) => !allowedIds || allowedIds.includes(id));
+}
+
+/** The default model has a place of its own in a selector, so it never counts as recent. */
+export function recordRecentLaunchModel(
+  agentType: string,
+  modelId: string,
+  defaultModelId: string | undefined,
+): string[] {
+  recentModels.update((all) => {
+    const others = (all[agentType] ?? []).filter((id) => id !== modelId);
+    const ids = modelId === defaultModelId ? others : [modelId, ...others];
+    return { ...all, [agentType]: ids.slice(0, MAX_RECENT_MODELS) };
+  });
+  return getRecentLaunchModels(agentType);
+}

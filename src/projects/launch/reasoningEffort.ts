@@ -1,0 +1,25 @@
+import type { MachineAgentModel } from '@/model/machine';
+
+type Model = MachineAgentModel | null | undefined;
+
+const AGENTS_WITH_EFFORT = ['claude', 'codex', 'workbuddy'];
+const COSTLY_EFFORTS = ['ultra', 'max', 'xhigh'];
+
+export const supportsReasoningEffort = (agentType: string, model: Model): boolean =>
+  AGENTS_WITH_EFFORT.includes(agentType) && !!model?.supportedReasoningEfforts?.length;
+
+/** The effort that goes with a message; none where the model takes none. */
+export function resolveReasoningEffort(
+  agentType: string,
+  model: Model,
+  preferredEffort?: string | null,
+): string | undefined {
+  if (!supportsReasoningEffort(agentType, model)) return undefined;
+  const offered = model?.supportedReasoningEfforts?.map(({ id }) => id) ?? [];
+  const own = model?.defaultReasoningEffort?.trim() ?? '';
+  // Codex takes a costly default only where it offers nothing moderate.
+  const moderate =
+    agentType === 'codex' ? [COSTLY_EFFORTS.includes(own) ? '' : own, 'medium', 'low'] : [];
+  const wanted = [preferredEffort?.trim(), ...moderate, own];
+  return wanted.find((effort) => effort && offered.includes(effort)) ?? offered[0];
+}
