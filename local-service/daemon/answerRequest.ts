@@ -4,6 +4,7 @@ import { agentMethods } from './methods/agents';
 import { chatMethods } from './methods/chat';
 import { fileMethods } from './methods/files';
 import { historyMethods } from './methods/history';
+import { projectFileMethods } from './methods/projectFiles';
 import { roomMethods } from './methods/rooms';
 import { transferMethods } from './methods/transfers';
 import type { Caller } from './streams';
@@ -13,6 +14,7 @@ const methods = new Map([
   ...Object.entries(chatMethods),
   ...Object.entries(fileMethods),
   ...Object.entries(historyMethods),
+  ...Object.entries(projectFileMethods),
   ...Object.entries(roomMethods),
   ...Object.entries(transferMethods),
 ]);

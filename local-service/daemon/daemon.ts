@@ -7,6 +7,7 @@ import { DATA_EPOCH, PROTOCOL_VERSION } from '../protocol';
 import { Agent, type AgentStep } from './agent';
 import { type BodyChange, Conversation, type DeliveryState, type ToolDetail } from './conversation';
 import { Files } from './files';
+import { ProjectLeases } from './projectLeases';
 import { demoReply } from './replies';
 import { BodyStreams, type Caller } from './streams';
 import { Transfers } from './transfers';
@@ -15,6 +16,7 @@ import { Transfers } from './transfers';
 export interface DaemonService {
   online(): boolean;
   session(id: string): Session | undefined;
+  projectFolder(accountId: string, fileBrowserRef: string): string | undefined;
   updateSession(id: string, patch: SessionPatch): void;
   setActivity(id: string, activity: SessionActivity | null): void;
   queueChanged(sessionId: string, queue: Record<string, unknown>): void;
@@ -54,6 +56,7 @@ export class Daemon {
   /** Whether a sent message enters the conversation under the client's id or one of the machine's. */
   messageIds: 'client' | 'machine' = 'client';
   readonly files: Files;
+  readonly projectLeases: ProjectLeases;
   readonly transfers: Transfers;
   readonly streams = new BodyStreams();
   /** Answers for the next messages, in place of the demo agent's. */
@@ -68,6 +71,7 @@ export class Daemon {
     private readonly beat: number,
   ) {
     this.files = new Files(folder);
+    this.projectLeases = new ProjectLeases(this.files);
     this.transfers = new Transfers(this.files);
   }
 

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
 import type { Machine } from '@/model/machine';
 import type { Daemon } from '../daemon/daemon';
 import { HttpError } from '../errors';
@@ -59,7 +60,7 @@ export class Machines {
         remoteAccessDisabledAt: null,
         sessionSyncProtocolVersion: PROTOCOL_VERSION,
         sessionSyncDataEpoch: DATA_EPOCH,
-        sessionSyncCapabilities: [...REQUIRED_CAPABILITIES, ...REPLICA_CAPABILITIES],
+        sessionSyncCapabilities: [...REQUIRED_CAPABILITIES, ...REPLICA_CAPABILITIES, PROJECT_FS_CAPABILITY],
         ...record,
       },
     };

@@ -44,6 +44,12 @@ export class Projects {
       .sort((a, b) => Date.parse(b.lastActivityAt) - Date.parse(a.lastActivityAt));
   }
 
+  folderOf(userId: string, machineId: string, fileBrowserRef: string): string | undefined {
+    return this.list(userId).find(
+      (project) => project.machineId === machineId && project.fileBrowserRef === fileBrowserRef,
+    )?.workDir;
+  }
+
   sessionsOf(userId: string, id: string): Session[] {
     const project = this.projects.find((known) => known.id === id);
     if (!project) throw new HttpError(404, 'project_not_found');
@@ -82,6 +88,7 @@ export class Projects {
       machineOnline: online,
       workDir,
       displayName: basename(workDir),
+      fileBrowserRef: `files_${id}`,
       lastActivityAt,
       createdAt,
       updatedAt: lastActivityAt,

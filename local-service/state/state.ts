@@ -68,6 +68,7 @@ export class ServiceState {
           const session = sessions.get(id);
           return session?.machineId === machineId ? session : undefined;
         },
+        projectFolder: (accountId, ref) => this.projects.folderOf(accountId, machineId, ref),
         updateSession: (id, patch) => void sessions.change(id, patch),
         setActivity: (id, activity) => sessions.setActivity(id, activity),
         queueChanged: (id, queue) => {

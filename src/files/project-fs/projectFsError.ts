@@ -1,0 +1,38 @@
+import type { ProjectFsRejection } from './projectFsProtocol';
+
+export type ProjectFsErrorKind =
+  | 'stale'
+  | 'unavailable'
+  | 'offline'
+  | 'permission_denied'
+  | 'remote'
+  | 'protocol';
+
+export class ProjectFsClientError extends Error {
+  override readonly name = 'ProjectFsClientError';
+
+  constructor(
+    readonly kind: ProjectFsErrorKind,
+    readonly detail?: ProjectFsRejection,
+  ) {
+    super(`project_fs_${kind}`);
+  }
+}
+
+export const MACHINE_OFFLINE: ProjectFsRejection = {
+  code: 'machine_offline',
+  retryable: true,
+  requiredAction: 'retry',
+};
+
+export const PROTOCOL_ERROR: ProjectFsRejection = {
+  code: 'protocol_error',
+  retryable: false,
+  requiredAction: 'upgrade_daemon',
+};
+
+export const READ_TOO_LARGE: ProjectFsRejection = {
+  code: 'read_too_large',
+  retryable: false,
+  requiredAction: 'none',
+};

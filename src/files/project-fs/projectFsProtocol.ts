@@ -1,0 +1,187 @@
+import * as read from '@/model/read/fields';
+
+/**
+ * A read-only view of one project's folder. No path crosses the wire: the machine hands out a lease
+ * and handles for the project's reference. Both ends read with these parsers, which give undefined
+ * for what is not valid.
+ */
+export const PROJECT_FS_CAPABILITY = 'project_fs_opaque_v1';
+
+export const PROJECT_FS_LIMITS = {
+  defaultDirectoryPageItems: 200,
+  maxDirectoryPageItems: 500,
+  maxReadBytes: 1024 * 1024,
+  maxOpaqueLength: 512,
+} as const;
+
+export const hasProjectFsOpaqueCapability = (capabilities?: readonly string[]): boolean =>
+  capabilities?.includes(PROJECT_FS_CAPABILITY) ?? false;
+
+export type ProjectFsMethod = `project.fs.${'open' | 'list' | 'read' | 'close'}`;
+
+export interface ProjectFsOpenParams {
+  projectRef: string;
+  limit?: number;
+}
+
+export interface ProjectFsCloseParams {
+  projectRef: string;
+  leaseId: string;
+}
+
+export interface ProjectFsListParams extends ProjectFsCloseParams {
+  directoryHandle: string;
+  cursor?: number;
+  limit?: number;
+}
+
+export interface ProjectFsReadParams extends ProjectFsCloseParams {
+  fileHandle: string;
+  offset: number;
+  limitBytes: number;
+  encoding: 'binary';
+}
+
+export interface ProjectFsEntry {
+  /** "directory", "file", or a kind that can be neither listed nor read. */
+  kind: string;
+  handle: string;
+  name: string;
+  size?: number;
+}
+
+export interface ProjectFsDirectoryPage {
+  leaseId: string;
+  directoryHandle: string;
+  cursor: number;
+  /** Null after the last page. */
+  nextCursor: number | null;
+  entries: ProjectFsEntry[];
+  expiresAt: string;
+}
+
+export interface ProjectFsOpenResult {
+  leaseId: string;
+  root: { handle: string; name: string };
+  page: ProjectFsDirectoryPage;
+  expiresAt: string;
+}
+
+export interface ProjectFsReadChunk {
+  leaseId: string;
+  fileHandle: string;
+  offset: number;
+  bytesRead: number;
+  /** Null at the end of the file. */
+  nextOffset: number | null;
+  totalSize: number;
+  dataBase64: string;
+  expiresAt: string;
+}
+
+export interface ProjectFsRejection {
+  code: string;
+  retryable: boolean;
+  requiredAction: string;
+}
+
+const where =
+  <Value>(reader: read.Reader<Value>, holds: (value: Value) => boolean): read.Reader<Value> =>
+  (value) => {
+    const found = reader(value);
+    return found !== undefined && holds(found) ? found : undefined;
+  };
+
+/** May be left out, but not be wrong. */
+const ifGiven =
+  <Value>(reader: read.Reader<Value>) =>
+  (value: unknown) =>
+    value === undefined ? undefined : read.needed(reader)(value);
+
+const opaque = read.needed(
+  read.matching(new RegExp(`^[\\w.:=-]{1,${PROJECT_FS_LIMITS.maxOpaqueLength}}$`)),
+);
+const upTo = (most: number) => where(read.count, (count) => count >= 1 && count <= most);
+const limit = ifGiven(upTo(PROJECT_FS_LIMITS.maxDirectoryPageItems));
+const position = read.needed(read.count);
+const nextPosition = read.needed(read.nullable(read.count));
+const expiresAt = read.needed(read.time);
+const lease = { projectRef: opaque, leaseId: opaque };
+
+export const parseProjectFsOpenParams = read.record<ProjectFsOpenParams>({
+  projectRef: opaque,
+  limit,
+});
+
+export const parseProjectFsListParams = read.record<ProjectFsListParams>({
+  ...lease,
+  directoryHandle: opaque,
+  cursor: ifGiven(read.count),
+  limit,
+});
+
+export const parseProjectFsReadParams = read.record<ProjectFsReadParams>({
+  ...lease,
+  fileHandle: opaque,
+  offset: position,
+  limitBytes: read.needed(upTo(PROJECT_FS_LIMITS.maxReadBytes)),
+  encoding: read.needed(read.oneOf('binary')),
+});
+
+export const parseProjectFsCloseParams = read.record<ProjectFsCloseParams>(lease);
+
+const readEntry = read.record<ProjectFsEntry>({
+  kind: read.id,
+  handle: opaque,
+  name: read.id,
+  size: read.count,
+});
+
+/** A page or chunk that points back to itself would be asked for again without end. */
+export const parseProjectFsListResult = where(
+  read.record<ProjectFsDirectoryPage>({
+    leaseId: opaque,
+    directoryHandle: opaque,
+    cursor: position,
+    nextCursor: nextPosition,
+    entries: read.needed(read.listOf(readEntry)),
+    expiresAt,
+  }),
+  ({ cursor, nextCursor }) => nextCursor === null || nextCursor > cursor,
+);
+
+export const parseProjectFsOpenResult = where(
+  read.record<ProjectFsOpenResult>({
+    leaseId: opaque,
+    root: read.needed(read.record({ handle: opaque, name: read.needed(read.text) })),
+    page: read.needed(parseProjectFsListResult),
+    expiresAt,
+  }),
+  ({ leaseId, root, page }) =>
+    page.leaseId === leaseId && page.directoryHandle === root.handle && page.cursor === 0,
+);
+
+export const parseProjectFsReadResult = where(
+  read.record<ProjectFsReadChunk>({
+    leaseId: opaque,
+    fileHandle: opaque,
+    offset: position,
+    bytesRead: position,
+    nextOffset: nextPosition,
+    totalSize: position,
+    dataBase64: read.textOrEmpty,
+    expiresAt,
+  }),
+  ({ offset, bytesRead, nextOffset, totalSize }) =>
+    nextOffset === null
+      ? offset + bytesRead >= totalSize
+      : bytesRead > 0 && nextOffset === offset + bytesRead,
+);
+
+export const parseProjectFsCloseResult = read.record<{ closed?: boolean }>({ closed: read.flag });
+
+export const parseProjectFsRejection = read.record<ProjectFsRejection>({
+  code: read.id,
+  retryable: read.needed(read.flag),
+  requiredAction: read.needed(read.text),
+});

@@ -1,0 +1,86 @@
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import { hasProjectFsOpaqueCapability, parseProjectFsOpenParams } from './projectFsProtocol';
+import type { ProjectFsAvailability, ProjectFsUnavailableReason } from './projectFsState';
+
+export interface ProjectFsContext {
+  accountId: string | null;
+  /** Raised by the owner whenever the signed-in account changes. */
+  authGeneration: number;
+  machine: Pick<
+    Machine,
+    'id' | 'online' | 'role' | 'permission' | 'daemonInstallationId' | 'sessionSyncCapabilities'
+  > | null;
+  project: Pick<Project, 'id' | 'machineId' | 'fileBrowserRef'> | null;
+}
+
+export interface ProjectFsActiveScope {
+  key: string;
+  accountId: string;
+  authGeneration: number;
+  machineId: string;
+  projectId: string;
+  projectRef: string;
+  daemonInstallationId: string;
+  machineOnline: boolean;
+}
+
+interface ResolvedContext {
+  /** Equal for two contexts that differ in nothing that matters here. */
+  contextKey: string;
+  /** Null where the context allows no request. */
+  active: ProjectFsActiveScope | null;
+  availability: ProjectFsAvailability;
+  unavailableReason: ProjectFsUnavailableReason | null;
+}
+
+const SEPARATOR = '\u0001';
+
+export function resolveContext(context: ProjectFsContext): ResolvedContext {
+  const { accountId, authGeneration, machine, project } = context;
+  const projectRef = project?.fileBrowserRef;
+  const daemonInstallationId = machine?.daemonInstallationId;
+  const isCapable = hasProjectFsOpaqueCapability(machine?.sessionSyncCapabilities);
+  const key = [
+    accountId,
+    authGeneration,
+    machine?.id,
+    project?.id,
+    projectRef,
+    daemonInstallationId,
+    machine?.online ? 1 : 0,
+    machine?.role ?? 'owner',
+    machine?.permission,
+  ].join(SEPARATOR);
+
+  const barred = (reason: ProjectFsUnavailableReason | 'permission_denied'): ResolvedContext => ({
+    contextKey: [reason, key, isCapable ? 1 : 0].join(SEPARATOR),
+    active: null,
+    availability: reason === 'permission_denied' ? reason : 'unavailable',
+    unavailableReason: reason === 'permission_denied' ? null : reason,
+  });
+  if (!accountId || !machine || project?.machineId !== machine.id) return barred('missing_scope');
+  if (!projectRef || !parseProjectFsOpenParams({ projectRef })) {
+    return barred('missing_project_ref');
+  }
+  if (!isCapable) return barred('capability_required');
+  if (!daemonInstallationId) return barred('missing_daemon_identity');
+  if (machine.role === 'granted' && machine.permission === 'view') {
+    return barred('permission_denied');
+  }
+  return {
+    contextKey: key,
+    active: {
+      key,
+      accountId,
+      authGeneration,
+      machineId: machine.id,
+      projectId: project.id,
+      projectRef,
+      daemonInstallationId,
+      machineOnline: machine.online,
+    },
+    availability: machine.online ? 'ready' : 'offline',
+    unavailableReason: null,
+  };
+}
