@@ -6,6 +6,7 @@ import type { Session } from '@/model/session';
 import type { SeedMessage } from './daemon/daemon';
 import { writeDemoFiles } from './demoFiles';
 import { addDemoMachines } from './demoMachines';
+import { addDemoWorker } from './demoWorker';
 import type { Account } from './state/accounts';
 import type { ServiceState } from './state/state';
 
@@ -213,6 +214,7 @@ export async function addDemoData(
       timed,
     );
   }
+  addDemoWorker(state, { userId, machineId, workDir: withFiles ? 'notes' : '.' });
   addRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
   state.signIns.addComputer('demo-computer');
   addDemoMachines(state);

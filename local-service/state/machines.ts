@@ -60,7 +60,11 @@ export class Machines {
         remoteAccessDisabledAt: null,
         sessionSyncProtocolVersion: PROTOCOL_VERSION,
         sessionSyncDataEpoch: DATA_EPOCH,
-        sessionSyncCapabilities: [...REQUIRED_CAPABILITIES, ...REPLICA_CAPABILITIES, PROJECT_FS_CAPABILITY],
+        sessionSyncCapabilities: [
+          ...REQUIRED_CAPABILITIES,
+          ...REPLICA_CAPABILITIES,
+          PROJECT_FS_CAPABILITY,
+        ],
         ...record,
       },
     };

@@ -17,6 +17,13 @@ export function MainStack() {
       <Stack.Screen name="project" options={pushed} />
       <Stack.Screen name="room-workspace" options={getRoomWorkspaceBackGestureOptions(os)} />
       <Stack.Screen name="chat/[sessionId]/index" options={pushed} />
+      {['conversation', 'index', 'prompt', 'wechat-rpa'].map((page) => (
+        <Stack.Screen
+          key={page}
+          name={`chat/[sessionId]/external-channel/${page}`}
+          options={pushed}
+        />
+      ))}
     </Stack>
   );
 }

@@ -36,6 +36,22 @@ const appRoutes: RouteTable = {
   support: () => require('@/routes/support'),
 };
 
+/** The external connections are gone, and old links to them say so. */
+const retiredRoutes: RouteTable = {
+  '(main)/chat/[sessionId]/external-channel/conversation': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/conversation'),
+  '(main)/chat/[sessionId]/external-channel/index': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/index'),
+  '(main)/chat/[sessionId]/external-channel/prompt': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/prompt'),
+  '(main)/chat/[sessionId]/external-channel/wechat-rpa': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/wechat-rpa'),
+  '(main)/feishu': () => require('@/routes/(main)/feishu'),
+  '(main)/wechat-rpa': () => require('@/routes/(main)/wechat-rpa'),
+  '(main)/wecom': () => require('@/routes/(main)/wecom'),
+  'skills/use-wechat': () => require('@/routes/skills/use-wechat'),
+};
+
 /** Pages for developers and journeys. A build without the setting carries none of their code. */
 const workbenchRoutes: RouteTable =
   process.env.EXPO_PUBLIC_WORKBENCH === '1'
@@ -50,5 +66,5 @@ const workbenchRoutes: RouteTable =
     : {};
 
 export const ctx = createRouteContext(
-  routesOfSurface({ ...appRoutes, ...workbenchRoutes }, surface),
+  routesOfSurface({ ...appRoutes, ...retiredRoutes, ...workbenchRoutes }, surface),
 );

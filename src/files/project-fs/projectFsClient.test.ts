@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { delay } from '@/model/async/delay';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 import { decodeBase64Chunks, PROJECT_PREVIEW_MAX_BYTES } from './decodeBase64Chunks';
@@ -45,7 +46,8 @@ test('a project is listed page by page and read chunk by chunk, and no path is s
   const { phone, service, control, addSession } = await startWorld();
   const bytes = randomBytes(2500);
   await mkdir(join(service.folder, 'project/src'), { recursive: true });
-  for (const name of ['a.bin', 'b.bin']) await writeFile(join(service.folder, 'project', name), bytes);
+  for (const name of ['a.bin', 'b.bin'])
+    await writeFile(join(service.folder, 'project', name), bytes);
   addSession('s');
   await phone.signIn();
   await phone.idle();
@@ -130,7 +132,12 @@ test.each<[string, Partial<ProjectFsContext>, string, string | null, string]>([
 test.each([
   ['another cursor', { ok: true, payload: { ...opened.page, cursor: 5 } }, 'protocol', 'error'],
   ['another lease', { ok: true, payload: { ...opened.page, leaseId: 'x' } }, 'protocol', 'error'],
-  ['an endless page', { ok: true, payload: { ...opened.page, nextCursor: 0 } }, 'protocol', 'error'],
+  [
+    'an endless page',
+    { ok: true, payload: { ...opened.page, nextCursor: 0 } },
+    'protocol',
+    'error',
+  ],
   ['a refusal without reason', { ok: false }, 'protocol', 'error'],
   ['an expired handle', refusal('handle_expired'), 'remote', 'error'],
   ['a withdrawn right', refusal('permission_denied'), 'permission_denied', 'permission_denied'],
@@ -156,8 +163,8 @@ test('any other refusal keeps the lease', async () => {
 
 test('another scope fails what is under way, and the same scope changes nothing', async () => {
   const { client, send } = await openClient();
-  const answer = Promise.withResolvers<{ ok: true; payload: unknown }>();
-  send.mockReturnValueOnce(answer.promise);
+  const lateAnswer = delay(10).then(() => ({ ok: true, payload: opened }));
+  send.mockReturnValueOnce(lateAnswer);
   const opening = client.open();
   const before = client.getState();
   client.setContext({ ...context, machine: { ...machine } });
@@ -165,8 +172,7 @@ test('another scope fails what is under way, and the same scope changes nothing'
 
   client.setContext({ ...context, authGeneration: 2 });
   await expect(opening).rejects.toMatchObject({ kind: 'stale' });
-  answer.resolve({ ok: true, payload: opened });
-  await answer.promise;
+  await lateAnswer;
   expect(client.getState()).toMatchObject({ availability: 'ready', leaseId: null });
 });
 

@@ -1,12 +1,7 @@
 import type { ProjectFsRejection } from './projectFsProtocol';
 
 export type ProjectFsErrorKind =
-  | 'stale'
-  | 'unavailable'
-  | 'offline'
-  | 'permission_denied'
-  | 'remote'
-  | 'protocol';
+  'stale' | 'unavailable' | 'offline' | 'permission_denied' | 'remote' | 'protocol';
 
 export class ProjectFsClientError extends Error {
   override readonly name = 'ProjectFsClientError';

@@ -13,18 +13,10 @@ import type {
  *     └─────── answer ────────┘   └────────── request ──────────┘
  */
 export type ProjectFsAvailability =
-  | 'unavailable'
-  | 'offline'
-  | 'permission_denied'
-  | 'loading'
-  | 'ready'
-  | 'error';
+  'unavailable' | 'offline' | 'permission_denied' | 'loading' | 'ready' | 'error';
 
 export type ProjectFsUnavailableReason =
-  | 'missing_scope'
-  | 'missing_project_ref'
-  | 'capability_required'
-  | 'missing_daemon_identity';
+  'missing_scope' | 'missing_project_ref' | 'capability_required' | 'missing_daemon_identity';
 
 interface ScopeState {
   accountId: string | null;
@@ -68,8 +60,7 @@ type RequestEvent =
   | { type: 'request_failed'; error: ProjectFsRejection };
 
 export type ProjectFsClientEvent =
-  | ({ type: 'replace_scope' } & ScopeState)
-  | ({ generation: number } & RequestEvent);
+  ({ type: 'replace_scope' } & ScopeState) | ({ generation: number } & RequestEvent);
 
 const NO_LEASE: LeaseState = {
   leaseId: null,

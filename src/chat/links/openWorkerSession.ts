@@ -1,0 +1,28 @@
+import { canOpenWorkerSession } from '@/chat-page/workerSessionLinks';
+import type { Session } from '@/model/session';
+
+export interface WorkerSessionOpener {
+  /** The session in whose conversation the link stands. */
+  session: Session | null | undefined;
+  userId: string | null | undefined;
+  getSession(sessionId: string): Promise<Session>;
+  persistSession(session: Session): Promise<void>;
+  navigate(sessionId: string): void;
+  onUnavailable(): void;
+}
+
+/** Follows a manager agent's link to one of its workers. Never fails. */
+export async function openWorkerSession(
+  workerId: string,
+  { session, userId, ...opener }: WorkerSessionOpener,
+): Promise<void> {
+  if (!session || !userId) return;
+  try {
+    const worker = await opener.getSession(workerId);
+    if (!canOpenWorkerSession(session, worker, userId)) return opener.onUnavailable();
+    await opener.persistSession(worker);
+    opener.navigate(worker.id);
+  } catch {
+    opener.onUnavailable();
+  }
+}

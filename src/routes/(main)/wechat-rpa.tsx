@@ -1,0 +1,1 @@
+export { RetiredExternalChannelScreen as default } from '@/chat/retired/RetiredExternalChannelScreen';
