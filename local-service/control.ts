@@ -122,6 +122,10 @@ export function createControl({ state, relay, faults, log }: Parts) {
     shortenChunks: (machineId: string, bytes: number): void => {
       machines.get(machineId).daemon.files.largestChunk = bytes;
     },
+    /** Without its component a machine refuses to export a PDF, as it does at first. */
+    setPdfComponent: (machineId: string, installed: boolean): void => {
+      machines.get(machineId).daemon.canExportPdf = installed;
+    },
     failStreams: (machineId: string): void => machines.get(machineId).daemon.streams.fail(),
 
     /** `workDir` is relative to the folder that the machines serve. */

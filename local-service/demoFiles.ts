@@ -1,7 +1,9 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { barChartPng } from './barChartPng';
+import { textPdf } from './textPdf';
 
-const FILES: Record<string, string> = {
+const FILES: Record<string, string | Uint8Array> = {
   'atlas-web/README.md': `# Atlas Web
 
 The customer portal. \`npm run dev\` starts it on port 5173.
@@ -45,6 +47,27 @@ it('shows the receipt after the payment', async () => {
   <text x="24" y="24" font-family="sans-serif" font-size="13" fill="#334155">Sign-ups per week</text>
 </svg>
 `,
+  'atlas-web/docs/signups.png': barChartPng([40, 58, 52, 86, 114], [37, 99, 235]),
+  'atlas-web/docs/visits.png': barChartPng([910, 870, 1040, 1620, 1480], [5, 150, 105]),
+  'atlas-web/docs/report.pdf': textPdf([
+    'Sign-ups, weeks 31 to 35',
+    '',
+    'Sign-ups rose from 40 to 114 a week.',
+    '新的落地页在第 34 周上线，注册人数增长了六成以上。',
+  ]),
+  'atlas-web/docs/landing.html': `<!doctype html>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>Atlas</title>
+<body style="font-family: sans-serif; margin: 48px 24px; text-align: center">
+  <h1>Everything you ordered, in one place</h1>
+  <p>Receipts, deliveries and returns.</p>
+  <button onclick="this.textContent = 'Thank you!'" style="font-size: 16px; padding: 10px 24px">
+    Sign up
+  </button>
+</body>
+`,
+  'atlas-web/.gitignore': 'node_modules/\ndist/\n',
   '餐厅预约/说明.md': `# 餐厅预约小程序
 
 - 顾客选日期、时段和人数

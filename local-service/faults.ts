@@ -1,7 +1,10 @@
 /** What goes wrong with a call that would otherwise succeed. */
 export type Fault =
-  /** Refused without any effect. `text` is the whole body of an HTTP answer, in place of `error`. */
-  | { type: 'refuse'; status?: number; error?: string; text?: string }
+  /**
+   * Refused without any effect. `text` is the whole body of an HTTP answer, in place of `error`;
+   * `payload` goes with a machine's refusal.
+   */
+  | { type: 'refuse'; status?: number; error?: string; text?: string; payload?: object }
   /** Never carried out and never answered. */
   | { type: 'hang' }
   /** Carried out after this many milliseconds. */

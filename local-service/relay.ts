@@ -161,7 +161,7 @@ export class Relay implements Outbox {
     const fault = this.faults.take(method);
     if (fault?.type === 'hang') return;
     if (fault?.type === 'refuse') {
-      answer({ ok: false, error: fault.error ?? fault.text ?? 'refused' });
+      answer({ ok: false, error: fault.error ?? fault.text ?? 'refused', payload: fault.payload });
       return;
     }
     if (fault?.type === 'wait') await pause(fault.ms, undefined, { ref: false });

@@ -53,6 +53,14 @@ test('the settings reach the native projects', () => {
   expect(ios.infoPlist.UIViewControllerBasedStatusBarAppearance).toBe(true);
 });
 
+test('pictures can be saved without leave to read the photo library', () => {
+  expect(ios.infoPlist.NSPhotoLibraryAddUsageDescription).toContain('存入相册');
+  expect(ios.infoPlist.NSPhotoLibraryUsageDescription).toContain('只读取你选择的照片');
+  expect(named(inManifest).filter((name) => /READ_MEDIA_(IMAGES|VIDEO|AUDIO)/.test(name))).toEqual(
+    [],
+  );
+});
+
 test("Android starts on the theme's ground, not on the template's placeholder", () => {
   const launch = android.styles.resources.style.find(
     ({ $ }: { $: { name: string } }) => $.name === 'Theme.App.SplashScreen',

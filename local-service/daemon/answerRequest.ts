@@ -2,22 +2,27 @@ import { MachineError } from '../errors';
 import type { Daemon } from './daemon';
 import { agentMethods } from './methods/agents';
 import { chatMethods } from './methods/chat';
+import { exportMethods } from './methods/exports';
 import { fileMethods } from './methods/files';
 import { historyMethods } from './methods/history';
 import { projectFileMethods } from './methods/projectFiles';
 import { roomMethods } from './methods/rooms';
-import { transferMethods } from './methods/transfers';
+import { directTransferMethods, transferMethods } from './methods/transfers';
 import type { Caller } from './streams';
 
 const methods = new Map([
   ...Object.entries(agentMethods),
   ...Object.entries(chatMethods),
+  ...Object.entries(exportMethods),
   ...Object.entries(fileMethods),
   ...Object.entries(historyMethods),
   ...Object.entries(projectFileMethods),
   ...Object.entries(roomMethods),
   ...Object.entries(transferMethods),
 ]);
+
+/** An upload that does not name the daemon's identity goes straight into a folder. */
+const withoutIdentity = new Map(Object.entries(directTransferMethods));
 
 /** These requests carry the identity of the daemon, and their answers repeat it. */
 const PERSONAL = /^(chat\.|session\.|fs\.transfer\.)/;
@@ -29,6 +34,8 @@ export async function answerRequest(
   params: Record<string, unknown>,
   caller: Caller,
 ): Promise<object> {
+  const direct = params.protocolVersion === undefined && withoutIdentity.get(method);
+  if (direct) return direct(params as never, daemon, caller);
   const answer = methods.get(method);
   if (!answer) throw new MachineError(`Unknown method: ${method}`);
   if (!PERSONAL.test(method)) return answer(params as never, daemon, caller);

@@ -6,6 +6,7 @@ import { MachineError } from '../errors';
 import { DATA_EPOCH, PROTOCOL_VERSION } from '../protocol';
 import { Agent, type AgentStep } from './agent';
 import { type BodyChange, Conversation, type DeliveryState, type ToolDetail } from './conversation';
+import { DirectTransfers } from './directTransfers';
 import { Files } from './files';
 import { ProjectLeases } from './projectLeases';
 import { demoReply } from './replies';
@@ -58,6 +59,9 @@ export class Daemon {
   readonly files: Files;
   readonly projectLeases: ProjectLeases;
   readonly transfers: Transfers;
+  readonly directTransfers: DirectTransfers;
+  /** Whether the component that turns markdown into a PDF is installed. */
+  canExportPdf = false;
   readonly streams = new BodyStreams();
   /** Answers for the next messages, in place of the demo agent's. */
   readonly scripts: AgentStep[][] = [];
@@ -73,6 +77,7 @@ export class Daemon {
     this.files = new Files(folder);
     this.projectLeases = new ProjectLeases(this.files);
     this.transfers = new Transfers(this.files);
+    this.directTransfers = new DirectTransfers(this.files);
   }
 
   get identity(): PersonalSyncIdentity {

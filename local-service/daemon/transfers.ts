@@ -130,7 +130,7 @@ const keyOf = ({ rootPath, name, kind, sha256 }: TransferStart) =>
 
 const digest = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex');
 
-function inside(folder: string, relativePath: string): string {
+export function inside(folder: string, relativePath: string): string {
   const path = normalize(join(folder, relativePath));
   if (!path.startsWith(folder + sep)) throw new MachineError('invalid_relative_path');
   return path;

@@ -1,3 +1,4 @@
+import type { DirectStart, DirectTransfers } from '../directTransfers';
 import type { Methods } from '../method';
 import type { TransferStart, Transfers } from '../transfers';
 
@@ -17,4 +18,19 @@ export const transferMethods: Methods = {
 
   'fs.transfer.abort': ({ transferId }: TransferRequest, { transfers }) =>
     transfers.abort(transferId),
+};
+
+/** Uploads into a folder that the person has chosen. */
+export const directTransferMethods: Methods = {
+  'fs.transfer.start': (request: DirectStart, { directTransfers }) =>
+    directTransfers.start(request),
+
+  'fs.transfer.chunk': (request: Parameters<DirectTransfers['chunk']>[0], { directTransfers }) =>
+    directTransfers.chunk(request),
+
+  'fs.transfer.finish': ({ transferId }: TransferRequest, { directTransfers }) =>
+    directTransfers.finish(transferId),
+
+  'fs.transfer.abort': ({ transferId }: TransferRequest, { directTransfers }) =>
+    directTransfers.abort(transferId),
 };

@@ -7,13 +7,17 @@ const describe = (file: File): CachedFile => ({
   modifiedAt: file.lastModified,
 });
 
+/** The library leaves "[", "|" and "^" in an address as they are, and Android then refuses it. */
+const encoded = (name: string) =>
+  encodeURIComponent(name).replace(/[!'*~]/g, (mark) => `%${mark.charCodeAt(0).toString(16)}`);
+
 export function cacheFolder(folderName: string): CacheFolder {
   const directory = new Directory(Paths.cache, folderName);
   const folder = () => {
     directory.create({ intermediates: true, idempotent: true });
     return directory;
   };
-  const fileOf = (name: string) => new File(folder(), name);
+  const fileOf = (name: string) => new File(`${folder().uri.replace(/\/$/, '')}/${encoded(name)}`);
   const created = (name: string) => {
     const file = fileOf(name);
     if (!file.exists) file.create();

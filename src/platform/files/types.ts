@@ -24,3 +24,11 @@ export interface CacheFolder {
   /** Deletes everything in it that can be deleted. */
   clear(): Promise<void>;
 }
+
+/** A file of the cache on its way out of the app. */
+export interface OutgoingFile {
+  /** As `uriOf` gives it. */
+  uri: string;
+  name: string;
+  mimeType: string;
+}

@@ -1,15 +1,11 @@
 import type { FsDirectoryListing } from '@/model/fsListing';
 import { accountRuntime } from '@/sync/account/accountRuntime';
+import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import {
   type ChunkedFile,
   type FileChunk,
   PreviewTooLargeError,
 } from '@/sync/previews/readFileChunks';
-
-/** The largest file that is previewed, picture or not. */
-export const IMAGE_PREVIEW_MAX_SIZE = 20 * 1024 * 1024;
-/** A multiple of three, so that the base64 texts of whole chunks join without being decoded. */
-const CHUNK_BYTES = 768 * 1024;
 
 export interface MachineFile {
   machineId: string;
@@ -31,7 +27,11 @@ export async function readText(file: MachineFile): Promise<string | null> {
 export const inChunks = (file: MachineFile): ChunkedFile => ({
   maxSize: IMAGE_PREVIEW_MAX_SIZE,
   readChunk: (offset) =>
-    ask<FileChunk>(file, 'fs.read', { offset, length: CHUNK_BYTES, encoding: 'base64' }),
+    ask<FileChunk>(file, 'fs.read', {
+      offset,
+      length: IMAGE_PREVIEW_CHUNK_BYTES,
+      encoding: 'base64',
+    }),
 });
 
 /** Nobody waits for a connection in front of a preview. A refusal fails with the machine's text. */

@@ -1,4 +1,4 @@
-import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/machineFiles';
+import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 
 /** The machine was asked for a file, and the path is a folder. */
@@ -14,7 +14,7 @@ export function previewFailure(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message) || fallback;
 }
 
-function formatSize(bytes: number): string {
+export function formatSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`;
   const kibibytes = bytes / 1024;
   return kibibytes < 1024 ? `${kibibytes.toFixed(1)} KB` : `${(kibibytes / 1024).toFixed(1)} MB`;

@@ -1,0 +1,49 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { type Zippable, zipSync } from 'fflate';
+import { MachineError } from '../../errors';
+import { textPdf } from '../../textPdf';
+import type { Files } from '../files';
+import type { Methods } from '../method';
+
+/** Files that the machine makes of other files. */
+export const exportMethods: Methods = {
+  'fs.archive.zip': async ({ path }: { path: string }, { files }) => {
+    const folder = await files.locate(path);
+    const name = basename(folder);
+    const zip = zipSync({ [name]: await treeOf(folder) });
+    return made(files, `~/.archives/${name.replace(/\.zip$/i, '')}.zip`, zip);
+  },
+
+  'fs.export.markdown-pdf': async ({ path }: { path: string }, { files, canExportPdf }) => {
+    if (!canExportPdf) {
+      const missing = { code: 'SKILL_SETUP_REQUIRED', skillId: 'markdown-to-pdf' };
+      throw new MachineError('skill_setup_required', missing);
+    }
+    const source = await files.locate(path);
+    const lines = (await readFile(source, 'utf8')).split(/\r?\n/);
+    return made(files, `${source.replace(/\.mdx?$/i, '')}.pdf`, textPdf(lines));
+  },
+
+  'fs.export.markdown-pdf.setup': (_request, daemon) => {
+    daemon.canExportPdf = true;
+    return {};
+  },
+};
+
+async function made(files: Files, path: string, bytes: Uint8Array) {
+  const outputPath = await files.write(path, bytes);
+  const entry = { name: basename(outputPath), path: outputPath, isDir: false, size: bytes.length };
+  return { outputPath, entry };
+}
+
+/** Links are left out, as they may lead out of the served folder. */
+async function treeOf(folder: string): Promise<Zippable> {
+  const tree: Zippable = {};
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) tree[entry.name] = await treeOf(path);
+    else if (entry.isFile()) tree[entry.name] = await readFile(path);
+  }
+  return tree;
+}

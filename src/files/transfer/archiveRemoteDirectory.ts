@@ -1,0 +1,36 @@
+import type { FsEntry } from '@/model/fsListing';
+import { count, nonEmptyText, recordOrEmpty } from '@/model/read/fields';
+import { askThrough, type MachineSend } from './machineSend';
+
+const FAILED = 'Folder download failed';
+
+const readEntry = recordOrEmpty<Partial<Omit<FsEntry, 'isDir'>>>({
+  name: nonEmptyText,
+  path: nonEmptyText,
+  size: count,
+});
+
+/** The file that a machine has made on request, by its answer; none when that names no path. */
+export function readMadeFile(answer: Record<string, unknown>, name: string): FsEntry | undefined {
+  const entry = readEntry(answer.entry);
+  const path = entry.path ?? nonEmptyText(answer.outputPath);
+  return path ? { name, ...entry, path, isDir: false } : undefined;
+}
+
+export const zipSaveName = (folderName: string): string =>
+  `${folderName.replace(/\.zip$/i, '')}.zip`;
+
+/** Has the machine make a zip of a folder, and gives the zip. */
+export async function archiveRemoteDirectory(
+  send: MachineSend,
+  { path, name }: Pick<FsEntry, 'path' | 'name'>,
+): Promise<FsEntry> {
+  const answer = await askThrough(send, 'fs.archive.zip', { path, rootPath: path }, FAILED);
+  const zip = readMadeFile(answer, zipSaveName(name));
+  if (!zip) throw new Error(FAILED);
+  return zip;
+}
+
+/** The machine's program is too old to know the request. */
+export const isUnsupportedArchiveZipError = (message: string): boolean =>
+  /unknown method|method not found|not supported/i.test(message);

@@ -1,0 +1,111 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { unzipSync } from 'fflate';
+import { expect, test, vi } from 'vitest';
+import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import { formatSize } from '@/sync/previews/previewFailure';
+import { archiveRemoteDirectory, isUnsupportedArchiveZipError } from './archiveRemoteDirectory';
+import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downloadRemoteFile';
+import type { MachineSend } from './machineSend';
+import { readRemoteImagePreviewBase64 } from './readRemoteFile';
+
+const MIB = 1024 * 1024;
+const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
+const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = async (
+  name,
+  bytes,
+  mimeType,
+) => ({ name, bytes, mimeType });
+
+/** A machine that gives these answers in turn. */
+const answering =
+  (...payloads: unknown[]): MachineSend =>
+  async () => ({ ok: true, payload: payloads.shift() });
+
+test.each([
+  ['whole chunks', 2.5 * MIB, MIB, [0, MIB, 2 * MIB], [40, 80, 100]],
+  ['short chunks', 250_000, 100_000, [0, 100_000, 200_000], [40, 80, 100]],
+  ['nothing', 0, MIB, [0], [100]],
+])('a file that arrives in %s is saved byte for byte', async (_, size, largest, offsets, steps) => {
+  const content = randomBytes(size);
+  const { control, machineId, send } = await machineWithFiles({ 'a.pdf': content });
+  control.shortenChunks(machineId, largest);
+  const onProgress = vi.fn();
+  const file = { path: '~/a.pdf', name: 'a.pdf' };
+  const saved = await downloadRemoteFile(file, { send, save: keep, onProgress });
+
+  expect([sha256(saved.bytes), saved.mimeType]).toEqual([sha256(content), 'application/pdf']);
+  expect(onProgress.mock.calls.flat()).toEqual(steps);
+  expect(control.requests('fs.read').map(({ body }) => body)).toEqual(
+    offsets.map((offset) => ({
+      path: '~/a.pdf',
+      rootPath: '~/a.pdf',
+      offset,
+      length: MIB,
+      encoding: 'base64',
+    })),
+  );
+});
+
+const abc = { data: btoa('abc'), length: 3, totalSize: 6 };
+
+test.each([
+  ['ends early', [abc, { data: '', length: 0, totalSize: 6 }]],
+  ['is emptied meanwhile', [abc, { data: '', length: 0, totalSize: 0 }]],
+  ['grows meanwhile', [abc, { ...abc, totalSize: 9 }]],
+  ['has a chunk with fewer bytes than it says', [abc, { ...abc, data: btoa('de') }]],
+  ['has a chunk with more bytes than it says', [{ ...abc, length: 2 }, abc]],
+  ['has more bytes than its size', [{ ...abc, totalSize: 2 }]],
+  ['has no size', [{ ...abc, totalSize: undefined }]],
+  ['is answered with nothing', [null]],
+])('a file that %s is not saved', async (_, answers) => {
+  const save = vi.fn();
+  const download = downloadRemoteFile(
+    { path: 'a', name: 'a' },
+    { send: answering(...answers), save },
+  );
+  await expect(download).rejects.toThrow('Download failed');
+  expect(save).not.toHaveBeenCalled();
+});
+
+test('a picture in short chunks is one valid text, and one too large costs a single read', async () => {
+  const picture = randomBytes(2 * MIB);
+  const { control, machineId, send } = await machineWithFiles({
+    'a.png': picture,
+    'huge.png': Buffer.alloc(25 * MIB),
+    'empty.png': '',
+  });
+  const read = (path: string) => readRemoteImagePreviewBase64(send, path, formatSize);
+  await expect(read('huge.png')).rejects.toThrow('25.0 MB');
+  expect(control.requests('fs.read')).toHaveLength(1);
+  await expect(read('empty.png')).rejects.toThrow('Unable to load image preview');
+
+  control.shortenChunks(machineId, 100_000);
+  expect(sha256(Buffer.from(atob(await read('a.png')), 'binary'))).toBe(sha256(picture));
+});
+
+test('a folder is saved as a zip that unpacks, under one ending', async () => {
+  const { control, send } = await machineWithFiles({ 'backup.ZIP/旧/a.txt': '你好' });
+  const download = () =>
+    downloadRemoteFolder({ path: '~/backup.ZIP', name: 'backup.ZIP' }, { send, save: keep });
+  const { name, mimeType, bytes } = await download();
+  expect([name, mimeType]).toEqual(['backup.zip', 'application/zip']);
+  expect(new TextDecoder().decode(unzipSync(bytes)['backup.ZIP/旧/a.txt'])).toBe('你好');
+
+  control.next('fs.archive.zip', { type: 'refuse', error: 'Unknown method: fs.archive.zip' });
+  expect(await download().catch(({ message }) => isUnsupportedArchiveZipError(message))).toBe(true);
+  control.next('fs.archive.zip', { type: 'refuse', error: '' });
+  await expect(download()).rejects.toThrow('Folder download failed');
+});
+
+test("a zip is where the answer's entry says, else at its output path", async () => {
+  const zip = (answer: unknown) =>
+    archiveRemoteDirectory(answering(answer), { path: '/src', name: 'src' });
+  expect(await zip({ outputPath: '/t/1.zip', entry: { name: 7 } })).toEqual({
+    path: '/t/1.zip',
+    name: 'src.zip',
+    isDir: false,
+  });
+  const entry = { path: '/t/2.zip', name: '2.zip', size: 9 };
+  expect(await zip({ outputPath: '/t/1.zip', entry })).toEqual({ ...entry, isDir: false });
+  await expect(zip({})).rejects.toThrow('Folder download failed');
+});

@@ -1,0 +1,35 @@
+import { archiveRemoteDirectory, zipSaveName } from './archiveRemoteDirectory';
+import { guessMimeType } from './fileNames';
+import type { MachineSend, OnProgress } from './machineSend';
+import { readRemoteFileBytes } from './readRemoteFile';
+
+/** Puts a file somewhere and tells where, as `saveNativeBytes` or `saveByMediaType` does. */
+export type SaveFile<Result> = (
+  name: string,
+  bytes: Uint8Array<ArrayBuffer>,
+  mimeType: string,
+) => Promise<Result>;
+
+export interface Download<Result> {
+  send: MachineSend;
+  save: SaveFile<Result>;
+  onProgress?: OnProgress;
+}
+
+/** Reads a file of a machine, then saves it. Nothing is saved unless all of it has arrived. */
+export async function downloadRemoteFile<Result>(
+  file: { path: string; name: string; mimeType?: string; rootPath?: string },
+  { send, save, onProgress }: Download<Result>,
+): Promise<Result> {
+  const bytes = await readRemoteFileBytes(send, file.path, onProgress, file.rootPath);
+  return save(file.name, bytes, file.mimeType || guessMimeType(file.name));
+}
+
+/** Saves a folder as a zip, named by `zipSaveName` whatever the machine calls it. */
+export async function downloadRemoteFolder<Result>(
+  folder: { path: string; name: string },
+  download: Download<Result>,
+): Promise<Result> {
+  const { path } = await archiveRemoteDirectory(download.send, folder);
+  return downloadRemoteFile({ path, name: zipSaveName(folder.name) }, download);
+}

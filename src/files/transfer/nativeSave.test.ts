@@ -1,0 +1,61 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { saveToDownloads } from '@/platform/downloads';
+import { cacheFolder } from '@/platform/files';
+import { addToPhotoLibrary, requestPhotoLibraryWrite } from '@/platform/photoLibrary';
+import { shareFile } from '@/platform/shareFile';
+import { saveByMediaType } from './saveByMediaType';
+
+vi.mock('@/platform/downloads');
+vi.mock('@/platform/photoLibrary');
+vi.mock('@/platform/shareFile');
+
+const scratch = cacheFolder('downloads');
+const bytes = new Uint8Array([1, 2, 3]);
+
+beforeEach(async () => {
+  vi.resetAllMocks();
+  vi.mocked(saveToDownloads).mockResolvedValue('saved');
+  vi.mocked(requestPhotoLibraryWrite).mockResolvedValue(true);
+  await scratch.clear();
+});
+
+test.each([
+  ['../../databases/vantorel.db', 'vantorel.db'],
+  ['..\\..\\a#1?.txt', 'a#1?.txt'],
+  ['..', 'download'],
+  ['a/.', 'download'],
+  ['a/', 'download'],
+])('%s is saved as %s, inside the downloads', async (given, name) => {
+  await saveByMediaType(given, bytes, 'text/plain');
+  expect(await scratch.list()).toMatchObject([{ name, size: 3 }]);
+  expect(saveToDownloads).toHaveBeenCalledWith(expect.objectContaining({ name }));
+});
+
+test.each([
+  ['a.jpg', 'image/jpeg', 'library', ['photo']],
+  ['a.mp4', 'video/mp4', 'library', ['video']],
+  ['a.svg', 'image/svg+xml; charset=utf-8', 'downloads', []],
+  ['a.HEIC', 'image/jpeg', 'downloads', []],
+])('%s of type %s goes to the %s', async (name, mimeType, place, asked) => {
+  expect(await saveByMediaType(name, bytes, mimeType)).toBe(place);
+  expect(vi.mocked(requestPhotoLibraryWrite).mock.calls.flat()).toEqual(asked);
+  expect(addToPhotoLibrary).toHaveBeenCalledTimes(asked.length);
+  expect(shareFile).not.toHaveBeenCalled();
+});
+
+test('without access to the photos nothing is written', async () => {
+  vi.mocked(requestPhotoLibraryWrite).mockResolvedValue(false);
+  expect(await saveByMediaType('a.jpg', bytes, 'image/jpeg')).toBe('permission-denied');
+  expect(await scratch.list()).toEqual([]);
+});
+
+test('the share sheet opens when the downloads do not take a file, or fail', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.mocked(saveToDownloads)
+    .mockResolvedValueOnce('unsupported')
+    .mockRejectedValueOnce(new Error('full'));
+  const save = () => saveByMediaType('a.pdf', bytes, 'application/pdf');
+  expect([await save(), await save()]).toEqual(['share', 'share']);
+  const [, [shared] = []] = vi.mocked(shareFile).mock.calls;
+  expect(new Uint8Array(await (await fetch(`${shared?.uri}`)).arrayBuffer())).toEqual(bytes);
+});

@@ -1,0 +1,92 @@
+import { base64ToBytes, joinBase64 } from '@/model/base64';
+import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
+import {
+  PreviewIncompleteError,
+  PreviewTooLargeError,
+  readFileChunks,
+} from '@/sync/previews/readFileChunks';
+import {
+  askThrough,
+  FILE_TRANSFER_CHUNK_BYTES,
+  type MachineSend,
+  type OnProgress,
+  percentOf,
+} from './machineSend';
+
+const FAILED = 'Download failed';
+
+interface Reading {
+  path: string;
+  rootPath: string;
+  chunkBytes: number;
+  maxSize: number;
+  take(base64: string, totalSize: number): void;
+}
+
+const bytesIn = (base64: string) =>
+  Math.floor((base64.length * 3) / 4) - (base64.endsWith('==') ? 2 : base64.endsWith('=') ? 1 : 0);
+
+/** Fails unless what arrives adds up to the file, chunk by chunk. */
+async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
+  const { path, rootPath, chunkBytes, maxSize, take } = reading;
+  let totalSize = 0;
+  const readChunk = async (offset: number) => {
+    const params = { path, rootPath, offset, length: chunkBytes, encoding: 'base64' };
+    const chunk = await askThrough(send, 'fs.read', params, FAILED);
+    const data = typeof chunk.data === 'string' ? chunk.data : '';
+    const length = Number(chunk.length ?? 0);
+    totalSize = Number(chunk.totalSize ?? Number.NaN);
+    if (!(offset + length <= totalSize) || bytesIn(data) !== length) throw new Error(FAILED);
+    return { data, length, totalSize };
+  };
+  return readFileChunks({ maxSize, readChunk }, (data) => take(data, totalSize)).catch((error) => {
+    throw error instanceof PreviewIncompleteError ? new Error(FAILED) : error;
+  });
+}
+
+/** The whole file, however large. */
+export async function readRemoteFileBytes(
+  send: MachineSend,
+  path: string,
+  onProgress?: OnProgress,
+  rootPath?: string,
+): Promise<Uint8Array<ArrayBuffer>> {
+  let bytes = new Uint8Array();
+  let filled = 0;
+  await readWhole(send, {
+    path,
+    rootPath: rootPath || path,
+    chunkBytes: FILE_TRANSFER_CHUNK_BYTES,
+    maxSize: Number.POSITIVE_INFINITY,
+    take(data, totalSize) {
+      if (filled === 0) bytes = new Uint8Array(totalSize);
+      const chunk = base64ToBytes(data);
+      bytes.set(chunk, filled);
+      filled += chunk.length;
+      onProgress?.(percentOf(filled, totalSize));
+    },
+  });
+  if (filled !== bytes.length) throw new Error(FAILED);
+  if (filled === 0) onProgress?.(100);
+  return bytes;
+}
+
+export async function readRemoteImagePreviewBase64(
+  send: MachineSend,
+  path: string,
+  tooLargeMessage: (totalSize: number) => string,
+  rootPath?: string,
+): Promise<string> {
+  const parts: string[] = [];
+  await readWhole(send, {
+    path,
+    rootPath: rootPath || path,
+    chunkBytes: IMAGE_PREVIEW_CHUNK_BYTES,
+    maxSize: IMAGE_PREVIEW_MAX_SIZE,
+    take: (data) => parts.push(data),
+  }).catch((error) => {
+    throw error instanceof PreviewTooLargeError ? new Error(tooLargeMessage(error.size)) : error;
+  });
+  if (parts.length === 0) throw new Error('Unable to load image preview');
+  return joinBase64(parts);
+}

@@ -1,0 +1,70 @@
+import { randomBytes } from 'node:crypto';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import { chunkedUpload, type FileUploadSource, uploadFolder } from './upload';
+
+const MIB = 1024 * 1024;
+
+const source = (path: string, bytes: Buffer): FileUploadSource => ({
+  name: path.split('/').pop() ?? '',
+  relativePath: path,
+  size: bytes.length,
+  readChunk: (offset, length) => bytes.subarray(offset, offset + length),
+});
+
+test.each([
+  [2.5 * MIB, [40, 80, 100]],
+  [0, []],
+])('a file of %i bytes arrives in its folder', async (size, steps) => {
+  const { service, send } = await machineWithFiles();
+  const bytes = randomBytes(size);
+  const onProgress = vi.fn();
+  await chunkedUpload(send, new File([bytes], '图.png'), '~', true, onProgress);
+  expect((await readFile(join(service.folder, '图.png'))).equals(bytes)).toBe(true);
+  expect(onProgress.mock.calls.flat()).toEqual(steps);
+});
+
+test('a folder arrives in one transfer, and is at 100 only once it is finished', async () => {
+  const { service, control, send } = await machineWithFiles();
+  const files = [source('site/a.md', Buffer.from('aaa')), source('site/b/c', Buffer.from('c'))];
+  const onProgress = vi.fn();
+  expect(await uploadFolder(send, files, '~', true, onProgress)).toMatch(/\/site$/);
+
+  expect(await readFile(join(service.folder, 'site/b/c'), 'utf8')).toBe('c');
+  expect(onProgress.mock.calls.flat()).toEqual([75, 99, 100]);
+  expect(control.requests('fs.transfer.start').map(({ body }) => body)).toEqual([
+    {
+      name: 'site',
+      baseName: 'site',
+      kind: 'folder',
+      targetPath: '~',
+      rootPath: '~',
+      totalSize: 4,
+      direct: true,
+      manifest: [
+        { relativePath: 'a.md', size: 3, mimeType: 'text/markdown', modifiedAt: 0 },
+        { relativePath: 'b/c', size: 1, mimeType: 'application/octet-stream', modifiedAt: 0 },
+      ],
+    },
+  ]);
+});
+
+test.each([
+  ['Upload start failed', 'fs.transfer.start', {}, 0],
+  ['Chunk upload failed', 'fs.transfer.chunk', {}, 1],
+  ['Upload finish failed', 'fs.transfer.finish', {}, 1],
+  ['Upload source changed while reading', 'nothing', { size: 4 }, 1],
+  ['Upload source is unreadable', 'nothing', { readChunk: undefined }, 1],
+])('"%s" leaves no file and no open transfer', async (message, refused, change, aborts) => {
+  const { service, control, send } = await machineWithFiles();
+  control.next(refused, { type: 'refuse', error: '' });
+  control.next('fs.transfer.abort', { type: 'hang' });
+  const file = { ...source('a', Buffer.from('abc')), ...change };
+  await expect(chunkedUpload(send, file, '~', true, () => {})).rejects.toThrow(message);
+
+  await send({ type: 'req', method: 'fs.ls', params: { path: '~' } });
+  expect(control.requests('fs.transfer.abort')).toHaveLength(aborts);
+  expect(await readdir(service.folder)).toEqual([]);
+});

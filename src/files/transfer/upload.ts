@@ -1,0 +1,145 @@
+import { bytesToBase64 } from '@/model/base64';
+import { nonEmptyText } from '@/model/read/fields';
+import { guessMimeType } from './fileNames';
+import {
+  askThrough,
+  FILE_TRANSFER_CHUNK_BYTES,
+  type MachineSend,
+  type OnProgress,
+  percentOf,
+} from './machineSend';
+
+/** Read through `readChunk`, else through `slice`: a browser's `File` is one. */
+export interface FileUploadSource {
+  name: string;
+  size: number;
+  readChunk?(offset: number, length: number): Promise<Uint8Array> | Uint8Array;
+  slice?(start: number, end: number): Pick<Blob, 'arrayBuffer'>;
+  /** In a folder: that folder's name, then the path inside it, with "/" between. */
+  relativePath?: string;
+  /** A browser's word for `relativePath`. */
+  webkitRelativePath?: string;
+  type?: string;
+  lastModified?: number;
+}
+
+export interface UploadOptions {
+  /** Joins this transfer in place of starting one. */
+  transferId?: string;
+  rootPath?: string;
+  relativePath?: string;
+  /** False leaves the transfer open. */
+  finish?: boolean;
+}
+
+export function encodeBytesBase64(bytes: Uint8Array, length: number): string {
+  if (bytes.length !== length) throw new Error('Upload source changed while reading');
+  return bytesToBase64(bytes);
+}
+
+async function readPart(source: FileUploadSource, offset: number, length: number) {
+  if (source.readChunk) return source.readChunk(offset, length);
+  if (!source.slice) throw new Error('Upload source is unreadable');
+  return new Uint8Array(await source.slice(offset, offset + length).arrayBuffer());
+}
+
+async function start(send: MachineSend, params: Record<string, unknown>, failed: string) {
+  const answer = await askThrough(send, 'fs.transfer.start', params, failed);
+  const transferId = nonEmptyText(answer.transferId);
+  if (!transferId) throw new Error(failed);
+  return { transferId, path: nonEmptyText(answer.path) };
+}
+
+async function sendChunks(
+  send: MachineSend,
+  source: FileUploadSource,
+  part: { transferId: string; relativePath?: string },
+  onProgress: OnProgress,
+): Promise<void> {
+  for (let offset = 0; offset < source.size; ) {
+    const length = Math.min(FILE_TRANSFER_CHUNK_BYTES, source.size - offset);
+    const data = encodeBytesBase64(await readPart(source, offset, length), length);
+    await askThrough(send, 'fs.transfer.chunk', { ...part, offset, data }, 'Chunk upload failed');
+    offset += length;
+    onProgress(percentOf(offset, source.size));
+  }
+}
+
+async function abortingOnFailure<Result>(
+  send: MachineSend,
+  transferId: string,
+  run: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    return await run();
+  } catch (error) {
+    // Not awaited: after a lost connection the person would wait for a second time-out.
+    askThrough(send, 'fs.transfer.abort', { transferId }).catch(() => {});
+    throw error;
+  }
+}
+
+/** Uploads one file into a folder of the machine. */
+export async function chunkedUpload(
+  send: MachineSend,
+  source: FileUploadSource,
+  targetPath: string,
+  direct: boolean,
+  onProgress: OnProgress,
+  { transferId: joined, rootPath, relativePath, finish = true }: UploadOptions = {},
+): Promise<void> {
+  const { name, size: totalSize } = source;
+  const params = { name, targetPath, rootPath: rootPath || targetPath, totalSize, direct };
+  const transferId = joined || (await start(send, params, 'Upload start failed')).transferId;
+  await abortingOnFailure(send, transferId, async () => {
+    await sendChunks(send, source, { transferId, relativePath }, onProgress);
+    if (finish)
+      await askThrough(send, 'fs.transfer.finish', { transferId }, 'Upload finish failed');
+  });
+}
+
+/** Uploads a folder in one transfer, and gives its path on the machine. */
+export async function uploadFolder(
+  send: MachineSend,
+  sources: readonly FileUploadSource[],
+  targetPath: string,
+  direct: boolean,
+  onProgress: OnProgress,
+  rootPath?: string,
+): Promise<string> {
+  const files = sources.flatMap((source) => {
+    const path = source.relativePath || source.webkitRelativePath || source.name;
+    const [folder, ...inside] = path.split('/');
+    return path ? { source, folder, relativePath: inside.join('/') || source.name } : [];
+  });
+  if (!files[0]) throw new Error('No files selected');
+  const name = files[0].folder || 'folder';
+  const totalSize = files.reduce((sum, { source }) => sum + source.size, 0);
+  const manifest = files.map(({ source, relativePath }) => ({
+    relativePath,
+    size: source.size,
+    mimeType: source.type || guessMimeType(source.name),
+    modifiedAt: source.lastModified || 0,
+  }));
+  const place = { targetPath, rootPath: rootPath || targetPath };
+  const { transferId, path } = await start(
+    send,
+    { name, baseName: name, kind: 'folder', ...place, totalSize, direct, manifest },
+    'Folder upload start failed',
+  );
+
+  return abortingOnFailure(send, transferId, async () => {
+    let done = 0;
+    for (const { source, relativePath } of files) {
+      await sendChunks(send, source, { transferId, relativePath }, (percent) => {
+        const sent = done + Math.round((percent / 100) * source.size);
+        onProgress(Math.min(99, percentOf(sent, totalSize)));
+      });
+      done += source.size;
+    }
+    const failed = 'Folder upload finish failed';
+    const finished = await askThrough(send, 'fs.transfer.finish', { transferId }, failed);
+    onProgress(100);
+    return nonEmptyText(finished.path) ?? path ?? targetPath;
+  });
+}

@@ -1,0 +1,20 @@
+import { Platform } from 'react-native';
+import type { OutgoingFile } from '@/platform/files/types';
+
+/** Android 10. Before it the library would replace a file of the same name without asking. */
+const FIRST_WITH_DOWNLOADS = 29;
+
+export async function saveToDownloads({
+  uri,
+  name,
+}: Pick<OutgoingFile, 'uri' | 'name'>): Promise<'saved' | 'unsupported'> {
+  if (Platform.OS !== 'android' || Platform.Version < FIRST_WITH_DOWNLOADS) return 'unsupported';
+  const library: typeof import('react-native-blob-util') = require('react-native-blob-util');
+  await library.default.MediaCollection.copyToMediaStore(
+    // Told a type, Android adds its ending ("login.ts.txt"). Untold, it takes the name's type.
+    { name, parentFolder: '', mimeType: 'application/octet-stream' },
+    'Download',
+    decodeURIComponent(uri.replace(/^file:\/\//, '')),
+  );
+  return 'saved';
+}

@@ -1,0 +1,11 @@
+import { saveToDownloads } from '@/platform/downloads';
+import type { OutgoingFile } from '@/platform/files/types';
+import type { MediaType } from './types';
+
+/** Asks for leave to add to the photo library, not to read it. False where there is none. */
+export const requestPhotoLibraryWrite = async (_type: MediaType): Promise<boolean> => true;
+
+/** A browser downloads the file. */
+export async function addToPhotoLibrary(file: Pick<OutgoingFile, 'uri' | 'name'>): Promise<void> {
+  await saveToDownloads(file);
+}
