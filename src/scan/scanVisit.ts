@@ -1,17 +1,17 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { invitationHref } from '@/machines/pairing/machineCode';
+import { createPairingClaim } from '@/machines/pairing/pairingClaim';
 import { readable } from '@/model/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
-import { apiPath } from '@/service/apiRequests';
 import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/approvals';
-import { useAuthStore } from '@/service/authStore';
 import {
   getScanSuccessTranslationKey,
   isScannerEnabled,
   parseScanPayload,
   type ScanPayload,
 } from '@/service/scanPayload';
+import { whileSameAccount } from '@/service/whileSameAccount';
 import { machineAccountClient } from '@/sync/account/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
@@ -53,8 +53,7 @@ export function createScanVisit(host: ScanHost) {
   let hasLeft = false;
   /** A second try of the pairing code that the person has said yes to is not asked about. */
   let approvedToken: string | null = null;
-  /** Claims can't be repeated: the same code again only fetches the list. */
-  let claimedToken: string | null = null;
+  const pairing = createPairingClaim(machineAccountClient.claimPair);
   /** The codes that failed or were declined, and when the camera last saw one of them. */
   const held = { texts: new Set<string>(), seenAt: 0 };
 
@@ -62,10 +61,9 @@ export function createScanVisit(host: ScanHost) {
     !hasLeft && host.confirm({ title, message, confirmLabel: yes, cancelLabel: t('cancel') });
 
   async function pair(token: string): Promise<void> {
-    const accountId = useAuthStore.getState().user?.id;
-    if (token !== claimedToken) await machineAccountClient.claimPair(token);
-    claimedToken = token;
-    if (useAuthStore.getState().user?.id === accountId) await reloadMachines();
+    const isCurrent = whileSameAccount();
+    await pairing.claim(token);
+    if (isCurrent()) await reloadMachines();
   }
 
   /** False when the person said no. Nobody can tell a code by its look, so each is asked about. */
@@ -95,9 +93,9 @@ export function createScanVisit(host: ScanHost) {
   }
 
   function failureText({ kind, token }: Request, error: unknown): string {
-    if (kind !== 'pair') return t('qr_confirm_failed');
-    if (token === claimedToken) return t('setup_claim_refresh_failed');
-    return t(apiErrorStatus(error) === 401 ? 'pair_auth_expired' : 'pair_failed');
+    return t(
+      kind === 'pair' ? pairing.failureOf(token, error, 'pair_failed') : 'qr_confirm_failed',
+    );
   }
 
   async function carryOut(request: Request): Promise<void> {
@@ -115,11 +113,8 @@ export function createScanVisit(host: ScanHost) {
   async function follow(payload: ScanPayload): Promise<void> {
     if (hasLeft) return;
     store.setState({ processing: true, error: '' });
-    if (payload.kind === 'room') {
-      const params = { roomId: payload.roomId, invite: payload.inviteToken };
-      host.replaceRoute({ pathname: '/(main)/room-join', params });
-    } else if (payload.kind === 'share') {
-      host.replaceRoute(apiPath`/machine-invites/${payload.token}`);
+    if (payload.kind === 'room' || payload.kind === 'share') {
+      host.replaceRoute(invitationHref(payload));
     } else {
       await carryOut(payload);
     }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { View } from 'react-native';
+import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { useAuthStore } from '@/service/authStore';
 import { ensureDetected } from '@/service/serverAddress';
 import { AttachSheet } from '@/shell/AttachSheet';
@@ -33,6 +34,7 @@ function SignedInFrame() {
   return (
     <View style={styles.frame}>
       <MainStack />
+      <AddMachineSheet />
       <AttachSheet />
       <AppShortcuts />
     </View>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { os } from '@/platform/os';
 import { firstStackLine } from './crashDiagnostics';
+import { monospace } from './monospace';
 
 export interface CrashScreenProps {
   error: Error | null;
@@ -115,7 +115,7 @@ const styles = StyleSheet.create({
   name: { fontSize: 15, lineHeight: 20, fontWeight: '600', color: '#111111' },
   message: { fontSize: 15, lineHeight: 21, color: '#b91c1c' },
   code: {
-    fontFamily: os === 'ios' ? 'Menlo' : 'monospace',
+    ...monospace,
     fontSize: 12,
     lineHeight: 17,
     color: '#444444',

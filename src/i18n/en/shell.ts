@@ -8,6 +8,7 @@ export const shell = {
   // Connection
   app_header_disconnected: '{{title}} (Disconnected)',
   online: 'online',
+  offline: 'offline',
   connecting: 'Connecting…',
   reconnect_action: 'Reconnect',
   relay_disconnected_retry:

@@ -9,6 +9,7 @@ export const shell = {
   // Connection
   app_header_disconnected: '{{title}}（未连接）',
   online: '在线',
+  offline: '离线',
   connecting: '正在连接…',
   status_connecting: '正在连接…',
   status_syncing: '收取中…',

@@ -3,6 +3,7 @@ import type { Machine } from '@/model/machine';
 import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/machineGrant';
 import type { Project } from '@/model/project';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { nonEmptyText } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import { readMachineGrant } from '@/model/read/readMachineGrant';
 import { readProject } from '@/model/read/readProject';
@@ -27,7 +28,7 @@ export const machineAccountClient = {
       '/machines/pair/claim',
       jsonRequest('POST', { pairToken }),
     );
-    return { machineId: answer.machine?.id ?? answer.machineId };
+    return { machineId: nonEmptyText(answer.machine?.id) ?? nonEmptyText(answer.machineId) };
   },
 
   async updateMachine(machineId: string, name: string): Promise<void> {

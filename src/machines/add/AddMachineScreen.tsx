@@ -1,0 +1,68 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { InstallPrompt } from '@/machines/add/InstallPrompt';
+import { PairingCodeRow } from '@/machines/add/PairingCodeRow';
+import { machineHref } from '@/machines/machineRoutes';
+import { readMachineCode } from '@/machines/pairing/machineCode';
+import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
+import { setupAddresses } from '@/machines/setup/setupAddresses';
+import { useOpenSetupPage } from '@/machines/setup/useOpenSetupPage';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Screen } from '@/ui/Screen';
+import { useGoBack } from '@/ui/useGoBack';
+
+/** How the client gets onto a computer, and the two ways to connect that computer. */
+export function AddMachineScreen() {
+  const { t } = useTranslation();
+  const goBack = useGoBack();
+  const { from } = useLocalSearchParams<{ from?: string }>();
+  const [guideFailure, openGuide] = useOpenSetupPage(setupAddresses.VANTOREL_MANUAL_INSTALL_URL);
+  const [{ input, claiming, error }, claim] = useMachineCodeClaim({
+    read: readMachineCode,
+    onConfirmed({ machineId }) {
+      if (from === 'create-project') router.dismissTo('/(main)/create-project');
+      else router.replace(machineId ? machineHref(machineId) : '/(main)/machines');
+    },
+  });
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={t('add_machine')} onBack={goBack} />}
+      testID="add-machine-screen"
+    >
+      <View style={styles.step}>
+        <Section title={t('setup_step_install')}>
+          <InstallPrompt />
+          <Row title={t('setup_manual_install_client')} onPress={openGuide} />
+        </Section>
+        <ErrorLine text={guideFailure} style={styles.error} />
+      </View>
+      <View style={styles.step}>
+        <Section title={t('setup_step_connect')}>
+          <Row
+            icon="scan-outline"
+            title={t('scan_machine_cta')}
+            detail={t('setup_scan_summary')}
+            // The claim ends by replacing the screen in front.
+            disabled={claiming}
+            onPress={() => router.navigate('/(main)/scan')}
+          />
+          <PairingCodeRow
+            input={input}
+            busy={claiming}
+            onChange={claim.setInput}
+            onSubmit={claim.submit}
+          />
+        </Section>
+        <ErrorLine text={error && t(error)} style={styles.error} />
+      </View>
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({ step: { gap: 8 }, error: { paddingHorizontal: 16 } });

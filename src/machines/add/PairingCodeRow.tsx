@@ -1,0 +1,100 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, TextInput, View } from 'react-native';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import { mobileTypography } from '@/ui/typography';
+
+interface Props {
+  input: string;
+  busy: boolean;
+  onChange: (input: string) => void;
+  onSubmit: () => void;
+}
+
+/** A row of a `Section` in which the code is typed. */
+export function PairingCodeRow({ input, busy, onChange, onSubmit }: Props) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const [focused, setFocused] = useState(false);
+  const isEmpty = !input.trim();
+
+  return (
+    <View style={styles.row}>
+      <View style={styles.line} />
+      <Icon name="keypad-outline" size={20} tone="secondary" style={styles.icon} />
+      <TextInput
+        value={input}
+        onChangeText={onChange}
+        onSubmitEditing={onSubmit}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
+        readOnly={busy}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="done"
+        placeholder={t('setup_pair_code_placeholder')}
+        placeholderTextColor={colors.textTertiary}
+        accessibilityLabel={t('setup_pair_code_placeholder')}
+        style={[styles.input, focused && styles.focused]}
+        testID="add-machine-pair-code"
+      />
+      <AccessibleButton
+        accessibilityLabel={t('setup_connect')}
+        busy={busy}
+        disabled={isEmpty}
+        onPress={onSubmit}
+        style={({ pressed }) => [styles.connect, (isEmpty || pressed) && styles.dimmed]}
+        testID="add-machine-pair-submit"
+      >
+        {busy ? (
+          <Spinner aria-hidden />
+        ) : (
+          <Text step="compactAction" tone="brand">
+            {t('setup_connect')}
+          </Text>
+        )}
+      </AccessibleButton>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: { minHeight: 60, flexDirection: 'row', alignItems: 'center', paddingLeft: 16 },
+  line: {
+    position: 'absolute',
+    top: 0,
+    left: 48,
+    right: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.groupedSeparator,
+  },
+  icon: { width: 32 },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    paddingHorizontal: 0,
+    fontSize: mobileTypography.secondary.fontSize,
+    color: colors.text,
+    borderBottomWidth: 1,
+    borderBottomColor: 'transparent',
+    // The underline shows the focus; a browser's own ring ignores a width unless it has a style.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  focused: { borderBottomColor: colors.brand },
+  connect: {
+    minWidth: 64,
+    minHeight: 44,
+    paddingHorizontal: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  dimmed: { opacity: 0.4 },
+}));

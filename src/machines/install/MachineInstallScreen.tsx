@@ -1,0 +1,111 @@
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useCallback } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { CodeSteps } from '@/machines/install/CodeSteps';
+import { DesktopSteps } from '@/machines/install/DesktopSteps';
+import { ServerSteps } from '@/machines/install/ServerSteps';
+import { machineAgentsHref } from '@/machines/machineRoutes';
+import { readInvitationCode, readMachineCode } from '@/machines/pairing/machineCode';
+import type { MachineCodeState } from '@/machines/pairing/machineCodeClaim';
+import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
+import { SetupRow } from '@/machines/setup/SetupRow';
+import { SetupText } from '@/machines/setup/SetupText';
+import { oneOf } from '@/model/read/fields';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Screen } from '@/ui/Screen';
+import { Spinner } from '@/ui/Spinner';
+import { useGoBack } from '@/ui/useGoBack';
+
+const TITLES = {
+  desktop: 'setup_desktop_title',
+  server: 'setup_server',
+  pair: 'setup_pair',
+  share: 'setup_invite',
+} as const;
+
+const readMode = oneOf('server', 'pair', 'share');
+
+/** The guide from a bare computer to a connected machine, in one of four ways. */
+export function MachineInstallScreen() {
+  const { t } = useTranslation();
+  const goBack = useGoBack();
+  const params = useLocalSearchParams<{ mode?: string; from?: string }>();
+  const mode = readMode(params.mode) ?? 'desktop';
+  const isForProject = params.from === 'create-project';
+  const [state, { setInput, submit, readMachines }] = useMachineCodeClaim({
+    read: mode === 'share' ? readInvitationCode : readMachineCode,
+    waitsForList: true,
+  });
+  useFocusEffect(useCallback(() => void readMachines(), [readMachines]));
+  const busy = state.claiming || state.reading;
+
+  const enterCode = () =>
+    router.push({
+      pathname: '/(main)/machine-install',
+      params: { mode: 'pair', ...(isForProject && { from: params.from }) },
+    });
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={t(TITLES[mode])} onBack={goBack} />}
+      contentStyle={styles.column}
+      testID="machine-install-screen"
+    >
+      {mode === 'desktop' && <DesktopSteps />}
+      {mode === 'server' && <ServerSteps onHaveCode={enterCode} />}
+      {(mode === 'pair' || mode === 'share') && (
+        <CodeSteps mode={mode} state={state} busy={busy} onChange={setInput} onSubmit={submit} />
+      )}
+      {(mode === 'desktop' || mode === 'server' || state.claimed) && (
+        <SetupRow
+          title={t('setup_check_connection')}
+          icon="refresh"
+          disabled={busy}
+          onPress={readMachines}
+        />
+      )}
+      {state.confirmed && <SetupText>{t('setup_claim_success')}</SetupText>}
+      {busy && <Spinner />}
+      <ErrorLine text={state.error && t(state.error)} style={styles.error} />
+      {mode !== 'share' && <TargetMachines machines={state.machines} claimed={state.claimed} />}
+      {mode !== 'share' && isForProject && (
+        <SetupRow
+          title={t('setup_return_project')}
+          onPress={() => router.dismissTo('/(main)/create-project')}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function TargetMachines({ machines, claimed }: Pick<MachineCodeState, 'machines' | 'claimed'>) {
+  const { t } = useTranslation();
+  const shown = machines?.filter(({ id }) => !claimed?.machineId || id === claimed.machineId) ?? [];
+  return (
+    <>
+      <SetupText>{t('setup_confirm_machine')}</SetupText>
+      {shown.length > 0 && (
+        <Section>
+          {shown.map(({ id, name, os, online }) => (
+            <Row
+              key={id}
+              title={name}
+              detail={[os, t(online ? 'online' : 'offline'), t('setup_view_ai')]
+                .filter(Boolean)
+                .join(' · ')}
+              onPress={() => router.navigate(machineAgentsHref(id))}
+            />
+          ))}
+        </Section>
+      )}
+      {machines?.length === 0 && <SetupText>{t('setup_no_machine')}</SetupText>}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ column: { gap: 12 }, error: { paddingHorizontal: 4 } });

@@ -1,0 +1,33 @@
+import { createStore } from 'zustand/vanilla';
+import type { AppDownloadManifest } from '@/machines/install/appDownloads';
+import { readable } from '@/model/screenModel';
+import { withDeadline } from '@/service/requestDeadline';
+
+const MANIFEST_TIMEOUT_MS = 15_000;
+
+export interface DownloadManifestState {
+  manifest: AppDownloadManifest | null;
+  failed: boolean;
+}
+
+/** Loads the manifest while its screen is open. */
+export function createDownloadManifest(
+  fetchManifest: (signal: AbortSignal) => Promise<AppDownloadManifest>,
+) {
+  const store = createStore<DownloadManifestState>()(() => ({ manifest: null, failed: false }));
+  let request: AbortController | undefined;
+
+  async function load(): Promise<void> {
+    request?.abort();
+    request = new AbortController();
+    const { signal } = request;
+    store.setState({ failed: false });
+    try {
+      store.setState({ manifest: await withDeadline(MANIFEST_TIMEOUT_MS, signal, fetchManifest) });
+    } catch {
+      if (!signal.aborted) store.setState({ failed: true });
+    }
+  }
+
+  return { ...readable(store), load, start: load, stop: () => request?.abort() };
+}

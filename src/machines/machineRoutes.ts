@@ -1,0 +1,9 @@
+export const machineHref = (machineId: string) => ({
+  pathname: '/(main)/machine/[machineId]',
+  params: { machineId },
+});
+
+export const machineAgentsHref = (machineId: string) => ({
+  pathname: '/(main)/machine-agents',
+  params: { machineId },
+});

@@ -1,0 +1,39 @@
+import { apiPath } from '@/service/apiRequests';
+import { parseScanPayload, type ScanPayload } from '@/service/scanPayload';
+
+/** An invitation, which has a screen of its own. */
+export type InvitationLink = Extract<ScanPayload, { kind: 'room' | 'share' }>;
+
+export type CodeRefusal =
+  'machine_code_failed' | 'setup_authorization_code' | 'setup_invite_invalid';
+
+/** What a typed or pasted line asks for. */
+export type MachineCode<Refusal = CodeRefusal> =
+  InvitationLink | { kind: 'pair'; token: string } | { kind: 'refused'; reason: Refusal };
+
+/** The code that a computer displays, or the token of its sign-in. Capitals are not folded. */
+const PAIRING_CODE = /^(?:vt(?:-[a-z]{4}){3}|auth-[\w-]+)$/;
+
+export function readMachineCode(text: string): MachineCode {
+  const payload = parseScanPayload(text);
+  if (payload?.kind === 'room' || payload?.kind === 'share') return payload;
+  if (payload && payload.kind !== 'pair') {
+    return { kind: 'refused', reason: 'setup_authorization_code' };
+  }
+  return payload && PAIRING_CODE.test(payload.token)
+    ? { kind: 'pair', token: payload.token }
+    : { kind: 'refused', reason: 'machine_code_failed' };
+}
+
+/** Where an invitation is expected, even a sound pairing code is refused. */
+export function readInvitationCode(text: string): MachineCode {
+  const code = readMachineCode(text);
+  const isOther =
+    code.kind === 'pair' || (code.kind === 'refused' && code.reason === 'machine_code_failed');
+  return isOther ? { kind: 'refused', reason: 'setup_invite_invalid' } : code;
+}
+
+export const invitationHref = (link: InvitationLink) =>
+  link.kind === 'room'
+    ? { pathname: '/(main)/room-join', params: { roomId: link.roomId, invite: link.inviteToken } }
+    : apiPath`/machine-invites/${link.token}`;

@@ -1,0 +1,116 @@
+import { createStore } from 'zustand/vanilla';
+import type { CodeRefusal, InvitationLink, MachineCode } from '@/machines/pairing/machineCode';
+import { type Claim, createPairingClaim } from '@/machines/pairing/pairingClaim';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { Machine } from '@/model/machine';
+import { readable } from '@/model/screenModel';
+
+type ClaimFailure =
+  | 'machine_code_failed'
+  | 'pair_auth_expired'
+  | 'setup_claim_refresh_failed'
+  | 'setup_refresh_failed';
+
+/**
+ * typing ─ a pairing code ─▶ claiming ─▶ claimed ─ the list is read ─▶ confirmed
+ *   ▲ └─ a link: handed on      │           ▲ └─ it fails, or lacks the machine ─┐
+ *   └──────── refused ──────────┘           └────────── read again ──────────────┘
+ */
+export interface MachineCodeState<Refusal = CodeRefusal> {
+  input: string;
+  claiming: boolean;
+  reading: boolean;
+  error: Refusal | ClaimFailure | null;
+  /** Final: no code is taken after it. */
+  claimed: Claim | null;
+  confirmed: boolean;
+  /** The last list that was read here. */
+  machines: Machine[] | null;
+}
+
+export interface MachineCodeCalls<Refusal = CodeRefusal> {
+  read(text: string): MachineCode<Refusal>;
+  claimPair(token: string): Promise<Claim>;
+  reloadMachines(): Promise<Machine[]>;
+  /** False once another account is signed in. */
+  isCurrent(): boolean;
+  openInvitation(link: InvitationLink): void;
+  onConfirmed?(claim: Claim): void;
+  /** A claim counts only once the list holds its machine. Otherwise the list may even fail. */
+  waitsForList?: boolean;
+}
+
+/** The field into which a pairing code or an invitation is typed, and what follows from it. */
+export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCodeCalls<Refusal>) {
+  const store = createStore<MachineCodeState<Refusal>>()(() => ({
+    input: '',
+    claiming: false,
+    reading: false,
+    error: null,
+    claimed: null,
+    confirmed: false,
+    machines: null,
+  }));
+  const pairing = createPairingClaim(calls.claimPair);
+  const reads = currentOnly();
+  let hasLeft = false;
+  const isHere = () => !hasLeft && calls.isCurrent();
+
+  async function readMachines(): Promise<void> {
+    const isNewest = reads.begin();
+    const { claimed, confirmed } = store.getState();
+    store.setState({ reading: true, error: null });
+    const machines = await calls.reloadMachines().catch(() => null);
+    if (!isNewest() || !isHere()) return;
+
+    const isWhole = machines?.some(({ id }) => id === claimed?.machineId) || !claimed?.machineId;
+    if (calls.waitsForList && !(machines && isWhole)) {
+      const error = claimed ? 'setup_claim_refresh_failed' : 'setup_refresh_failed';
+      store.setState({ reading: false, error });
+      return;
+    }
+    store.setState({ reading: false, machines, confirmed: !!claimed });
+    if (claimed && !confirmed) calls.onConfirmed?.(claimed);
+  }
+
+  async function claim(token: string): Promise<void> {
+    store.setState({ claiming: true, error: null });
+    try {
+      const claimed = await pairing.claim(token);
+      if (!isHere()) return;
+      store.setState({ claimed });
+      await readMachines();
+    } catch (error) {
+      if (isHere())
+        store.setState({ error: pairing.failureOf(token, error, 'machine_code_failed') });
+    } finally {
+      store.setState({ claiming: false });
+    }
+  }
+
+  return {
+    ...readable(store),
+    readMachines,
+
+    start() {
+      hasLeft = false;
+    },
+
+    stop() {
+      hasLeft = true;
+    },
+
+    setInput: (input: string) => store.setState({ input }),
+
+    async submit(): Promise<void> {
+      const { input, claiming, claimed } = store.getState();
+      if (claiming || claimed) return;
+      const code = calls.read(input);
+      if (code.kind === 'pair') return claim(code.token);
+      if (code.kind === 'refused') return store.setState({ error: code.reason });
+      // Where the list is shown, the line may be speaking of that.
+      if (!calls.waitsForList) store.setState({ error: null });
+      calls.openInvitation(code);
+    },
+  };
+}

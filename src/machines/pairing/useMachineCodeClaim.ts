@@ -1,0 +1,43 @@
+import { router } from 'expo-router';
+import { i18n } from '@/i18n/setup';
+import { type InvitationLink, invitationHref } from '@/machines/pairing/machineCode';
+import { createMachineCodeClaim, type MachineCodeCalls } from '@/machines/pairing/machineCodeClaim';
+import { confirm } from '@/platform/dialogs';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+import { useModel } from '@/ui/useModel';
+
+/** A room is not what anybody came here for, so that is asked about first. */
+async function openInvitation(link: InvitationLink): Promise<void> {
+  const { t } = i18n;
+  const isWanted =
+    link.kind === 'share' ||
+    (await confirm({
+      title: t('setup_room_link'),
+      message: t('setup_room_link_hint'),
+      confirmLabel: t('confirm'),
+      cancelLabel: t('cancel'),
+    }));
+  if (isWanted) router.navigate(invitationHref(link));
+}
+
+type Options = Pick<MachineCodeCalls, 'read' | 'onConfirmed' | 'waitsForList'>;
+
+/** The claim on this phone's service, dialogs and router. */
+export function useMachineCodeClaim({ read, waitsForList, onConfirmed }: Options) {
+  return useModel(
+    (inputs: () => Pick<Options, 'onConfirmed'>) =>
+      createMachineCodeClaim({
+        read,
+        waitsForList,
+        claimPair: machineAccountClient.claimPair,
+        reloadMachines,
+        isCurrent: whileSameAccount(),
+        openInvitation,
+        onConfirmed: (claim) => inputs().onConfirmed?.(claim),
+      }),
+    [read, waitsForList],
+    { inputs: { onConfirmed } },
+  );
+}

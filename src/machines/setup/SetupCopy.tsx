@@ -1,0 +1,77 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Icon } from '@/ui/Icon';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { monospace } from '@/ui/monospace';
+import { Text } from '@/ui/Text';
+import { useCopyFeedback } from '@/ui/useCopyFeedback';
+
+interface Props {
+  value: string;
+  label: string;
+  /** Shows three lines of the value until it is unfolded. */
+  collapsible?: boolean;
+  showValue?: boolean;
+  /** The value is typed into a terminal. */
+  isCommand?: boolean;
+  testID?: string;
+}
+
+/** A text to take to the computer, with the row that copies it. */
+export function SetupCopy(props: Props) {
+  const { value, label, collapsible = false, showValue = true, isCommand } = props;
+  const { t } = useTranslation();
+  const [status, copy] = useCopyFeedback(value);
+  const [unfolded, setUnfolded] = useState<string | null>(null);
+  const isExpanded = unfolded === value;
+  // What could not be copied has to be selected by hand.
+  const isCut = collapsible && !isExpanded && status !== 'failed';
+
+  return (
+    <View style={styles.block} testID={props.testID}>
+      <Section>
+        {showValue && (
+          <View style={styles.value}>
+            <Text
+              selectable
+              step="secondary"
+              numberOfLines={isCut ? 3 : undefined}
+              style={isCommand && monospace}
+            >
+              {value}
+            </Text>
+          </View>
+        )}
+        {showValue && collapsible && (
+          <Row
+            title={t(isExpanded ? 'collapse' : 'setup_show_full_prompt')}
+            expanded={isExpanded}
+            chevron={false}
+            trailing={
+              <Icon name={isExpanded ? 'chevron-up' : 'chevron-down'} size={18} tone="tertiary" />
+            }
+            onPress={() => setUnfolded(isExpanded ? null : value)}
+          />
+        )}
+        <Row
+          title={status === 'copied' ? t('copied') : label}
+          chevron={false}
+          trailing={
+            <Icon
+              name={status === 'copied' ? 'checkmark' : 'copy-outline'}
+              size={20}
+              tone="brand"
+            />
+          }
+          onPress={copy}
+        />
+      </Section>
+      {status === 'failed' && <ErrorLine text={t('setup_copy_failed')} />}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ block: { gap: 8 }, value: { padding: 16 } });

@@ -1,0 +1,19 @@
+import { getServerUrl } from '@/service/serverAddress';
+
+/** A public page or document of the service. Asked each time: the service is found after the start. */
+export const publicAddress = (path: string): string => getServerUrl().replace(/\/+$/, '') + path;
+
+export const setupAddresses = {
+  /** What the AI on a computer is asked to read. */
+  get VANTOREL_AGENT_INSTALL_DOC_URL() {
+    return publicAddress('/install.md');
+  },
+  get VANTOREL_SKILL_URL() {
+    return publicAddress('/skill.md');
+  },
+  get VANTOREL_MANUAL_INSTALL_URL() {
+    return publicAddress('/docs#manual-install');
+  },
+};
+
+export const VANTOREL_CLI_INSTALL_COMMAND = 'npm install -g vantorel@latest\nvantorel';

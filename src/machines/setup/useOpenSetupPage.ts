@@ -1,0 +1,14 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { openUrl } from '@/platform/openUrl';
+
+/** What to say while the page could not be opened, and the opening. */
+export function useOpenSetupPage(url: string): [failure: string, open: () => void] {
+  const { t } = useTranslation();
+  const [hasFailed, setHasFailed] = useState(false);
+  const open = () => {
+    setHasFailed(false);
+    openUrl(url).catch(() => setHasFailed(true));
+  };
+  return [hasFailed ? t('setup_open_failed') : '', open];
+}

@@ -1,0 +1,1 @@
+export { AddMachineScreen as default } from '@/machines/add/AddMachineScreen';

@@ -1,0 +1,1 @@
+export { MachineInstallScreen as default } from '@/machines/install/MachineInstallScreen';
