@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { chooseButton, dismissDialog, drawnDialogs } from '@/platform/dialogs/drawnDialogs';
+import { clear, setItem } from '@/platform/keyValue';
+import { openUrl } from '@/platform/openUrl';
+import {
+  grantAiDataConsent,
+  hasAiDataConsent,
+  requestAiDataConsent,
+  revokeAiDataConsents,
+} from './aiDataConsent';
+
+vi.mock('@/platform/openUrl', () => ({ openUrl: vi.fn(async () => {}) }));
+vi.mock('@/platform/keyValue', { spy: true });
+
+beforeEach(() => clear());
+
+const ask = () =>
+  requestAiDataConsent({
+    accountId: 'ann',
+    kind: 'personal',
+    title: 'title',
+    message: 'message',
+    allowLabel: 'allow',
+    declineLabel: 'decline',
+    privacyLabel: 'privacy',
+  });
+
+/** Without a button of that label the question is dismissed. */
+async function answerWith(label: string): Promise<boolean> {
+  const answer = ask();
+  const dialog = await vi.waitUntil(() => drawnDialogs.getState().stack[0], { interval: 1 });
+  const button = dialog.buttons.find(({ text }) => text === label);
+  if (button) chooseButton(dialog, button);
+  else dismissDialog(dialog);
+  return answer;
+}
+
+test('the question comes again until a yes has been stored', async () => {
+  expect(await answerWith('decline')).toBe(false);
+  expect(await answerWith('the back button')).toBe(false);
+  expect(await answerWith('privacy')).toBe(false);
+  expect(openUrl).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/\/privacy$/));
+  vi.mocked(setItem).mockRejectedValueOnce(new Error('disk full'));
+  expect(await answerWith('allow')).toBe(false);
+
+  expect(await answerWith('allow')).toBe(true);
+  expect(await ask()).toBe(true);
+});
+
+test('each account and each kind has a consent of its own', async () => {
+  await Promise.all([
+    grantAiDataConsent('ann', 'personal'),
+    grantAiDataConsent('ben', 'room'),
+    grantAiDataConsent('ben', 'voice'),
+    revokeAiDataConsents('ann'),
+  ]);
+  expect(await hasAiDataConsent('ann', 'personal')).toBe(false);
+  expect(await hasAiDataConsent('ben', 'personal')).toBe(false);
+  expect(await hasAiDataConsent('ben', 'room')).toBe(true);
+});
+
+test.each(['{"ann":{"personal":true}}', '{"ann":null}', 'null', '{"ann'])(
+  'a stored %s is no consent',
+  async (stored) => {
+    await setItem('vantorel:ai-data-consent:v1', stored);
+    expect(await hasAiDataConsent('ann', 'personal')).toBe(false);
+  },
+);

@@ -1,0 +1,26 @@
+import { i18n } from '@/i18n/setup';
+import { useAuthStore } from '@/service/authStore';
+import { type AiDataConsentKind, requestAiDataConsent } from './aiDataConsent';
+
+const ALLOW_LABELS = {
+  personal: 'ai_consent_allow_connect',
+  room: 'ai_consent_allow_room',
+  voice: 'ai_consent_allow_voice',
+} as const;
+
+const signedInId = () => useAuthStore.getState().user?.id;
+
+/** The question of that kind to whoever is signed in. A yes counts only while they still are. */
+export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean> {
+  const accountId = signedInId();
+  const allowed = await requestAiDataConsent({
+    accountId,
+    kind,
+    title: i18n.t(`ai_consent_${kind}_title`),
+    message: i18n.t(`ai_consent_${kind}_body`),
+    allowLabel: i18n.t(ALLOW_LABELS[kind]),
+    declineLabel: i18n.t('ai_consent_not_now'),
+    privacyLabel: i18n.t('ai_consent_privacy'),
+  });
+  return allowed && signedInId() === accountId;
+}
