@@ -1,5 +1,9 @@
 import { getDocumentAsync } from 'expo-document-picker';
-import { launchImageLibraryAsync, requestMediaLibraryPermissionsAsync } from 'expo-image-picker';
+import {
+  launchImageLibraryAsync,
+  type MediaType,
+  requestMediaLibraryPermissionsAsync,
+} from 'expo-image-picker';
 
 /** What the picker knows of a file; browsers leave the type empty when they don't know it. */
 export interface PickerFile {
@@ -7,6 +11,8 @@ export interface PickerFile {
   name?: string | null;
   mimeType?: string;
   size?: number;
+  /** Of an item of the photo library. */
+  type?: 'image' | 'video';
 }
 
 /** Any kind and number of files, copied to where the app may read them. None when cancelled. */
@@ -26,12 +32,17 @@ export async function requestPhotoAccess(): Promise<boolean> {
 
 /** Several pictures of the photo library. None when cancelled or when access is refused. */
 export async function pickImages({ quality }: { quality: number }): Promise<PickerFile[]> {
-  return (await requestPhotoAccess()) ? chooseImages(quality, true) : [];
+  return (await requestPhotoAccess()) ? chooseMedia(['images'], quality, true) : [];
+}
+
+/** As `pickImages`, with videos too. */
+export async function pickMedia({ quality }: { quality: number }): Promise<PickerFile[]> {
+  return (await requestPhotoAccess()) ? chooseMedia(['images', 'videos'], quality, true) : [];
 }
 
 /** One picture, or none when cancelled. The caller asks for access, and says so when refused. */
 export async function pickImage({ quality }: { quality: number }): Promise<PickerFile | undefined> {
-  return (await chooseImages(quality, false))[0];
+  return (await chooseMedia(['images'], quality, false))[0];
 }
 
 /**
@@ -49,16 +60,21 @@ export async function pickImageToCrop() {
   return picked && { uri: picked.uri, width: picked.width, height: picked.height };
 }
 
-async function chooseImages(quality: number, allowsMultipleSelection: boolean) {
+async function chooseMedia(
+  mediaTypes: MediaType[],
+  quality: number,
+  allowsMultipleSelection: boolean,
+): Promise<PickerFile[]> {
   const { assets } = await launchImageLibraryAsync({
-    mediaTypes: ['images'],
+    mediaTypes,
     allowsMultipleSelection,
     quality,
   });
-  return (assets ?? []).map(({ uri, fileName, mimeType, fileSize }) => ({
+  return (assets ?? []).map(({ uri, fileName, mimeType, fileSize, type }) => ({
     uri,
     name: fileName,
     mimeType,
     size: fileSize,
+    type: type === 'video' ? 'video' : 'image',
   }));
 }

@@ -1,0 +1,165 @@
+import { createStore } from 'zustand/vanilla';
+import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/attachment';
+import { bytesToBase64 } from '@/model/base64';
+import { errorMessage } from '@/model/errorMessage';
+import { readable } from '@/model/screenModel';
+import { randomUUID } from '@/platform/crypto';
+import type { PickerFile } from '@/platform/pickers';
+import type * as previews from '@/sync/previews/attachmentPreviews';
+import {
+  abortPersonalAttachmentUpload,
+  type SendTransferRequest,
+  type Transfer,
+  uploadPersonalAttachment,
+} from './personalAttachmentTransfer';
+import { documentSource, mediaSources, readSource } from './uploadSources';
+import { type ChatUploadSource, type ChatUploadTask, isUnfinished } from './uploadTask';
+
+const RESPONSE_TIMEOUT_MS = 600_000;
+
+/** Where uploads go. */
+export interface UploadTarget {
+  machineId: string | null | undefined;
+  daemonInstallationId: string | null | undefined;
+  workDir: string;
+  enabled: boolean;
+}
+
+export interface ChatUploadPorts {
+  send: SendTransferRequest;
+  isOnline(machineId: string): boolean;
+  alert(text: string): void;
+  pickDocuments(): Promise<PickerFile[]>;
+  pickMedia(): Promise<PickerFile[]>;
+  makeThumbnail: typeof previews.cacheLocalImageAttachmentPreview;
+  keepThumbnail: typeof previews.cacheImageAttachmentPreview;
+}
+
+export interface ChatUploadsState {
+  uploadTasks: readonly ChatUploadTask[];
+  /** Some task is unfinished, if only because it was aborted. Nothing is sent meanwhile. */
+  isUploading: boolean;
+}
+
+export type ChatUploads = ReturnType<typeof createChatUploads>;
+
+/** The composer's attachments. A message names them by their paths, so each is uploaded at once. */
+export function createChatUploads(ports: ChatUploadPorts) {
+  const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
+  const tasks = () => store.getState().uploadTasks;
+  const setTasks = (uploadTasks: readonly ChatUploadTask[]) =>
+    store.setState({ uploadTasks, isUploading: uploadTasks.some(isUnfinished) });
+  const change = (id: string, changes: Partial<ChatUploadTask>) =>
+    setTasks(tasks().map((task) => (task.id === id ? { ...task, ...changes } : task)));
+  const remove = (id: string) => setTasks(tasks().filter((task) => task.id !== id));
+
+  let target: UploadTarget | undefined;
+  /** By task id. A transfer that is taken out of here has been aborted, and ends silently. */
+  const running = new Map<string, Transfer>();
+
+  function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
+    const { machineId, daemonInstallationId, workDir: rootPath = '' } = target ?? {};
+    if (!machineId || !daemonInstallationId) return undefined;
+    const timeoutMs = RESPONSE_TIMEOUT_MS;
+    return { send: ports.send, machineId, daemonInstallationId, rootPath, transferId, timeoutMs };
+  }
+
+  function abort(id: string, transfer: Transfer): void {
+    running.delete(id);
+    change(id, { aborted: true });
+    abortPersonalAttachmentUpload(transfer).catch(() => {});
+  }
+
+  async function upload(
+    { name, mimeType }: Pick<ChatUploadSource, 'name' | 'mimeType'>,
+    kind: 'file' | 'folder',
+    sources: readonly ChatUploadSource[],
+  ): Promise<void> {
+    const transfer = newTransfer();
+    if (!transfer || !target?.enabled || !ports.isOnline(transfer.machineId)) return;
+    const { machineId, transferId, rootPath } = transfer;
+    const id = newTaskId(kind);
+    const meta = buildAttachmentMeta({ path: resolveUploadPath(rootPath, name), name, mimeType });
+    const isAborted = () => !running.has(id);
+    running.set(id, transfer);
+    setTasks([...tasks(), { ...meta, id, transferId, progress: 0 }]);
+
+    try {
+      const isImage = meta.kind === 'image';
+      const [thumbnail, files] = await Promise.all([
+        isImage ? ports.makeThumbnail(machineId, meta, sources[0]?.uri, transferId) : null,
+        Promise.all(
+          sources.map(async (source) => ({ ...source, bytes: await readSource(source) })),
+        ),
+      ]);
+      if (isAborted()) return;
+      if (isImage && files[0]) {
+        change(id, { previewData: thumbnail ?? bytesToBase64(files[0].bytes) });
+      }
+      const onProgress = (progress: number) => change(id, { progress });
+      const content = { name, mimeType, kind, files, isAborted, onProgress };
+      const { reused: _, ...uploaded } = await uploadPersonalAttachment({
+        ...transfer,
+        ...content,
+      });
+      if (isAborted()) return;
+      ports.keepThumbnail(machineId, uploaded, thumbnail);
+      const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
+      change(id, { ...uploaded, kind: shownAs, progress: 1 });
+    } catch (error) {
+      if (isAborted()) return;
+      remove(id);
+      ports.alert(`上传失败: ${errorMessage(error)}`);
+    } finally {
+      running.delete(id);
+    }
+  }
+
+  /** Settles when each has ended, one way or another. */
+  async function addFiles(sources: readonly ChatUploadSource[]): Promise<void> {
+    await Promise.all(sources.map((source) => upload(source, 'file', [source])));
+  }
+
+  async function addPicked(pick: () => Promise<ChatUploadSource[]>): Promise<void> {
+    if (target?.machineId) await addFiles(await pick().catch(() => []));
+  }
+
+  return {
+    ...readable(store),
+
+    /** Uploads go there until the returned function is called, which aborts the unfinished ones. */
+    aimAt(next: UploadTarget): () => void {
+      if (target?.enabled && !next.enabled) setTasks([]);
+      const aimed = { ...next };
+      target = aimed;
+      return () => {
+        // A picker may still be open, and what it gives later has nowhere to go.
+        aimed.machineId = null;
+        for (const [id, transfer] of running) abort(id, transfer);
+      };
+    },
+
+    addFiles,
+    addFolder: (name: string, files: readonly ChatUploadSource[]) =>
+      upload({ name, mimeType: 'inode/directory' }, 'folder', files),
+    handleAttachNativeFile: () =>
+      addPicked(async () => (await ports.pickDocuments()).map(documentSource)),
+    handleAttachNativeMedia: () =>
+      addPicked(async () => mediaSources(await ports.pickMedia(), Date.now())),
+
+    cancelUpload(id: string): void {
+      const { transferId } = tasks().find((task) => task.id === id) ?? {};
+      const transfer = running.get(id) ?? (transferId && newTransfer(transferId));
+      if (transfer) abort(id, transfer);
+      remove(id);
+    },
+
+    replacePendingAttachments: setTasks,
+    clearPendingAttachments: () => setTasks([]),
+  };
+}
+
+function newTaskId(kind: 'file' | 'folder'): string {
+  const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0');
+  return `${kind === 'folder' ? 'upload-folder' : 'upload'}-${Date.now()}-${random}`;
+}

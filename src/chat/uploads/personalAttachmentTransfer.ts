@@ -1,0 +1,163 @@
+import { bytesToBase64 } from '@/model/base64';
+import { echoes } from '@/model/echoes';
+import { isRecord } from '@/model/isRecord';
+import { payloadOf } from '@/model/machineAnswer';
+import { count, flag, needed, oneOf, record, text } from '@/model/read/fields';
+import type { RelayResponseFrame } from '@/model/relayFrame';
+import { personalSyncIdentity, serializeFsTransferManifest } from '@/model/sessionSync';
+import { sha256Hex } from '@/platform/crypto';
+
+export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
+
+/** The key of a single file's offset; those of a folder's files are their relative paths. */
+const SINGLE_FILE = '__file__';
+
+type Step = 'start' | 'chunk' | 'finish' | 'abort';
+
+export type SendTransferRequest = (
+  machineId: string,
+  frame: { type: 'req'; method: `fs.transfer.${Step}`; params: Record<string, unknown> },
+  timeoutMs: number,
+) => Promise<RelayResponseFrame>;
+
+export interface Transfer {
+  send: SendTransferRequest;
+  machineId: string;
+  daemonInstallationId: string;
+  /** The session's working directory. */
+  rootPath: string;
+  transferId: string;
+  timeoutMs: number;
+}
+
+export interface TransferFile {
+  bytes: Uint8Array<ArrayBuffer>;
+  mimeType: string;
+  relativePath?: string;
+}
+
+export interface Upload extends Transfer {
+  name: string;
+  mimeType: string;
+  kind: 'file' | 'folder';
+  files: readonly TransferFile[];
+  isAborted?(): boolean;
+  onProgress?(fraction: number): void;
+}
+
+/** The machine's record of what it holds. */
+export interface UploadedAttachment {
+  path: string;
+  name: string;
+  mimeType: string;
+  kind: 'file' | 'folder';
+  byteSize: number;
+  sha256: string;
+  reused: boolean;
+}
+
+const readUploaded = record<UploadedAttachment>({
+  path: needed(text),
+  name: needed(text),
+  mimeType: needed(text),
+  kind: needed(oneOf('file', 'folder')),
+  byteSize: needed(count),
+  sha256: needed(text),
+  reused: needed(flag),
+});
+
+/** Sends what the machine lacks of a file or a folder, one chunk at a time. */
+export async function uploadPersonalAttachment(upload: Upload): Promise<UploadedAttachment> {
+  const { transferId, name, mimeType, kind, files } = upload;
+  const { manifest, totalSize, sha256 } = await describeContent(upload);
+  const content = { transferId, byteSize: totalSize, sha256 };
+  const askUnlessAborted = (step: Step, params?: object) => {
+    if (upload.isAborted?.()) throw new Error('attachment_transfer_aborted');
+    return ask(upload, step, params);
+  };
+
+  const announcement = { name, totalSize, sha256, mimeType, kind, ...(manifest && { manifest }) };
+  const { path, reused, offsets, attachment } = await askUnlessAborted('start', announcement);
+  if (typeof path !== 'string' || typeof reused !== 'boolean' || !isRecord(offsets)) {
+    throw invalidAnswer('start');
+  }
+  if (reused) {
+    if (!attachment) throw new Error('invalid_attachment_reuse_metadata');
+    return checkedRecord(attachment, content);
+  }
+
+  let done = 0;
+  const advance = (bytes: number) => {
+    done += bytes;
+    upload.onProgress?.(Math.min(0.99, done / Math.max(1, totalSize)));
+  };
+  for (const { bytes, relativePath = '' } of files) {
+    let offset = resumeOffset(offsets, manifest ? relativePath : SINGLE_FILE, bytes.length);
+    advance(offset);
+    while (offset < bytes.length) {
+      const chunk = bytes.subarray(offset, offset + PERSONAL_ATTACHMENT_CHUNK_BYTES);
+      const data = bytesToBase64(chunk);
+      const ack = await askUnlessAborted('chunk', {
+        offset,
+        data,
+        ...(manifest && { relativePath }),
+      });
+      offset += chunk.length;
+      if (!echoes(ack, { written: chunk.length, nextOffset: offset })) throw invalidAnswer('chunk');
+      advance(chunk.length);
+    }
+  }
+  return checkedRecord(await askUnlessAborted('finish'), { ...content, name, mimeType, kind });
+}
+
+export async function abortPersonalAttachmentUpload(transfer: Transfer): Promise<void> {
+  if ((await ask(transfer, 'abort')).aborted !== true) throw invalidAnswer('abort');
+}
+
+/** A file is known by the digest of its bytes, a folder by that of its manifest. */
+async function describeContent({ kind, files }: Upload) {
+  const manifest = await Promise.all(
+    files.map(async ({ bytes, mimeType, relativePath = '' }) => ({
+      relativePath,
+      size: bytes.length,
+      sha256: await sha256Hex(bytes),
+      mimeType,
+    })),
+  );
+  if (!manifest[0]) throw new Error('missing_attachment_data');
+  const totalSize = manifest.reduce((sum, { size }) => sum + size, 0);
+  if (kind === 'file') return { totalSize, sha256: manifest[0].sha256 };
+  return { totalSize, sha256: await sha256Hex(serializeFsTransferManifest(manifest)), manifest };
+}
+
+/** The payload of an answer that comes from this daemon and is about this transfer. */
+async function ask(transfer: Transfer, step: Step, params?: object) {
+  const { send, machineId, transferId, rootPath, timeoutMs } = transfer;
+  const names = { ...personalSyncIdentity(transfer.daemonInstallationId), transferId };
+  const answer = await send(
+    machineId,
+    { type: 'req', method: `fs.transfer.${step}`, params: { ...names, rootPath, ...params } },
+    timeoutMs,
+  );
+  const payload = payloadOf(answer, `attachment_transfer_${step}_failed`);
+  if (!echoes(payload, names)) throw invalidAnswer(step);
+  return payload;
+}
+
+const invalidAnswer = (step: Step) =>
+  new Error(
+    step === 'chunk' ? 'invalid_attachment_chunk_ack' : `invalid_attachment_transfer_${step}`,
+  );
+
+function resumeOffset(offsets: Record<string, unknown>, key: string, length: number): number {
+  // A folder may hold a file named "constructor".
+  const offset = count((Object.hasOwn(offsets, key) ? offsets[key] : null) ?? 0);
+  if (offset === undefined || offset > length) throw new Error('invalid_attachment_resume_offset');
+  return offset;
+}
+
+function checkedRecord(answer: unknown, expected: object): UploadedAttachment {
+  const uploaded = echoes(answer, expected) && readUploaded(answer);
+  if (!uploaded) throw invalidAnswer('finish');
+  return uploaded;
+}

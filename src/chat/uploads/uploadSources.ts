@@ -1,0 +1,46 @@
+import { inferMimeTypeFromName } from '@/model/attachment';
+import { base64ToBytes } from '@/model/base64';
+import { readFileBytes } from '@/platform/files';
+import type { PickerFile } from '@/platform/pickers';
+import type { ChatUploadSource } from './uploadTask';
+
+const MEDIA_EXTENSIONS = new Map([
+  ['image/png', 'png'],
+  ['image/gif', 'gif'],
+  ['image/webp', 'webp'],
+  ['image/heic', 'heic'],
+  ['image/heif', 'heif'],
+  ['video/quicktime', 'mov'],
+  ['video/webm', 'webm'],
+  ['video/x-msvideo', 'avi'],
+  ['video/mp4', 'mp4'],
+]);
+
+export function documentSource({ uri, name, mimeType, size }: PickerFile): ChatUploadSource {
+  const named = name ?? '';
+  return { uri, name: named, mimeType: mimeType || inferMimeTypeFromName(named), size: size ?? 0 };
+}
+
+/** Without a size: the library tells that of the original, and hands over a compressed copy. */
+export function mediaSources(items: readonly PickerFile[], pickedAt: number): ChatUploadSource[] {
+  return items.map(({ uri, name, mimeType = '', type }, index) => {
+    const isVideo = type === 'video' || mimeType.startsWith('video/');
+    const extension = MEDIA_EXTENSIONS.get(mimeType) ?? (isVideo ? 'mp4' : 'jpg');
+    const invented = `${isVideo ? 'video' : 'image'}_${pickedAt}_${index + 1}.${extension}`;
+    return documentSource({ uri, name: name || invented, mimeType });
+  });
+}
+
+export async function readSource(source: ChatUploadSource): Promise<Uint8Array<ArrayBuffer>> {
+  const bytes = await bytesOf(source);
+  if (source.size > 0 && bytes.length !== source.size) throw new Error('Attachment size changed');
+  return bytes;
+}
+
+function bytesOf(source: ChatUploadSource) {
+  const { base64Data, uri } = source;
+  if (source.readBytes) return source.readBytes();
+  if (base64Data !== undefined) return base64ToBytes(base64Data.replace(/^data:.*?;base64,/, ''));
+  if (uri) return readFileBytes(uri);
+  throw new Error('Missing upload data');
+}

@@ -1,0 +1,27 @@
+import type { Attachment } from '@/model/attachment';
+
+/** One attachment of the composer. Its `path` is a guess until the machine has told its own. */
+export interface ChatUploadTask extends Attachment {
+  id: string;
+  /** At most 0.99 until the machine holds the whole file, then 1. */
+  progress: number;
+  /** A task that comes from a stored draft has none. */
+  transferId?: string;
+  aborted?: boolean;
+}
+
+/** A file of this device that is to be uploaded. It gives its bytes in one of three ways. */
+export interface ChatUploadSource {
+  name: string;
+  mimeType: string;
+  /** Bytes; 0 when unknown. */
+  size: number;
+  readBytes?(): Promise<Uint8Array<ArrayBuffer>>;
+  /** Bare, or as a data URL. */
+  base64Data?: string;
+  uri?: string;
+  /** Of a file in a folder. */
+  relativePath?: string;
+}
+
+export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress < 1;
