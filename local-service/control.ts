@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import type { AuthUser } from '@/model/authUser';
-import type { Machine } from '@/model/machine';
+import type { Machine, MachineAgentInfo } from '@/model/machine';
 import type { RoomMessage } from '@/model/room';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import { captchaScript } from './captcha';
@@ -109,6 +109,10 @@ export function createControl({ state, relay, faults, log }: Parts) {
       daemon.reinstall();
       machines.announceStatus(id);
       return daemon.installationId;
+    },
+    /** Nobody knows of them until the machine is asked to look, by "agents.refresh". */
+    installAgents: (machineId: string, agents: MachineAgentInfo[]): void => {
+      machines.get(machineId).daemon.installedAgents = agents;
     },
     /** Under whose id sent messages enter the conversations of a machine. */
     setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {

@@ -23,9 +23,23 @@ const PROTECTION = {
   platform: 'darwin',
 };
 
+/** More than fit side by side. */
+const MANY_MODELS = ['Alder', 'Birch', 'Cedar', 'Maple'].flatMap((family) =>
+  [
+    ['Mini', 'Quick answers'],
+    ['Base', 'For everyday work'],
+    ['Max', 'For long and difficult work'],
+  ].map(([size, description]) => ({
+    id: `${family}-${size}`.toLowerCase(),
+    name: `${family} ${size}`,
+    description,
+    isDefault: family === 'Alder' && size === 'Base',
+  })),
+);
+
 /** What is installed on the machine of the demo account. */
 export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
-  agentList: ['claude', 'codex', 'gemini'],
+  agentList: ['claude', 'codex', 'gemini', 'opencode'],
   agents: [
     {
       type: 'claude',
@@ -55,6 +69,7 @@ export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
       ],
     },
     { type: 'gemini', display: { name: 'Gemini', version: '0.9.1' }, authState: 'required' },
+    { type: 'opencode', authState: 'ready', models: MANY_MODELS },
   ],
 };
 

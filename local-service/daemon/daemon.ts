@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { MachineAgentInfo } from '@/model/machine';
 import type { MessageEnvelope } from '@/model/messagePayload';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import type { PersonalSyncIdentity } from '@/model/sessionSync';
@@ -16,6 +17,8 @@ import { Transfers } from './transfers';
 /** What the machine's daemon needs of the service. */
 export interface DaemonService {
   online(): boolean;
+  /** Takes the agents into the machine's record, where there are any, and gives what it holds. */
+  reportAgents(agents: MachineAgentInfo[] | undefined): object;
   session(id: string): Session | undefined;
   projectFolder(accountId: string, fileBrowserRef: string): string | undefined;
   updateSession(id: string, patch: SessionPatch): void;
@@ -56,6 +59,8 @@ export class Daemon {
   installationId = newInstallationId();
   /** Whether a sent message enters the conversation under the client's id or one of the machine's. */
   messageIds: 'client' | 'machine' = 'client';
+  /** Unset: those of the machine's record. */
+  installedAgents: MachineAgentInfo[] | undefined;
   readonly files: Files;
   readonly projectLeases: ProjectLeases;
   readonly transfers: Transfers;
@@ -128,6 +133,10 @@ export class Daemon {
   forget(sessionId: string): void {
     this.desks.get(sessionId)?.agent.stop();
     this.desks.delete(sessionId);
+  }
+
+  detectAgents(): object {
+    return this.service.reportAgents(this.installedAgents);
   }
 
   /** As after a fresh installation on the same computer: every stream ends. */

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import type { ProjectDefaults } from '@/model/project';
 import { HttpError } from '../errors';
 import { newestPage } from '../state/sessions';
 import type { ServiceState } from '../state/state';
@@ -30,6 +31,17 @@ export function projectRoutes(app: FastifyInstance, state: ServiceState): void {
       const limit = Number(query.limit ?? 100);
       const page = newestPage(all, limit + 1, Number(query.before));
       return { sessions: page.slice(0, limit), hasMore: page.length > limit };
+    },
+  );
+
+  app.patch<ById & { Body: Partial<ProjectDefaults> }>(
+    '/projects/:id/defaults',
+    ({ headers, params, body: { defaultAgentType, defaultModelId = null } }) => {
+      const userId = userOf(headers.authorization);
+      if (!defaultAgentType) throw new HttpError(400, 'default_agent_required');
+      return {
+        project: projects.setDefaults(userId, params.id, { defaultAgentType, defaultModelId }),
+      };
     },
   );
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
-import type { Project } from '@/model/project';
+import type { Project, ProjectDefaults } from '@/model/project';
 import type { Session } from '@/model/session';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
@@ -13,6 +13,7 @@ interface StoredProject {
   machineId: string;
   workDir: string;
   createdAt: string;
+  defaults?: ProjectDefaults;
 }
 
 /** The folders that an account works in: one project for each machine and folder. */
@@ -51,10 +52,13 @@ export class Projects {
   }
 
   sessionsOf(userId: string, id: string): Session[] {
-    const project = this.projects.find((known) => known.id === id);
-    if (!project) throw new HttpError(404, 'project_not_found');
-    if (project.userId !== userId) throw new HttpError(403, 'project_forbidden');
-    return this.sessionsIn(project);
+    return this.sessionsIn(this.owned(userId, id));
+  }
+
+  setDefaults(userId: string, id: string, defaults: ProjectDefaults): Project {
+    const project = this.owned(userId, id);
+    project.defaults = defaults;
+    return this.describe(project);
   }
 
   /** Removes a project with its sessions and gives their ids. */
@@ -62,6 +66,13 @@ export class Projects {
     const deleted = this.sessionsOf(userId, id).map((session) => this.sessions.remove(session.id));
     this.projects = this.projects.filter((project) => project.id !== id);
     return deleted.map((session) => session.id);
+  }
+
+  private owned(userId: string, id: string): StoredProject {
+    const project = this.projects.find((known) => known.id === id);
+    if (!project) throw new HttpError(404, 'project_not_found');
+    if (project.userId !== userId) throw new HttpError(403, 'project_forbidden');
+    return project;
   }
 
   /** The sessions of named agents belong to their agent. */
@@ -92,6 +103,7 @@ export class Projects {
       lastActivityAt,
       createdAt,
       updatedAt: lastActivityAt,
+      ...project.defaults,
     };
   }
 }

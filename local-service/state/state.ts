@@ -64,6 +64,11 @@ export class ServiceState {
     return new Daemon(
       {
         online: () => this.machines.find(machineId)?.record.online ?? false,
+        reportAgents: (agents) => {
+          const { record } = this.machines.get(machineId);
+          if (agents) Object.assign(record, { agents, agentList: agents.map(({ type }) => type) });
+          return { agentList: record.agentList, agents: record.agents ?? [] };
+        },
         session: (id) => {
           const session = sessions.get(id);
           return session?.machineId === machineId ? session : undefined;

@@ -15,3 +15,10 @@ export interface Project {
   defaultModelId?: string | null;
   fileBrowserRef?: string;
 }
+
+/** What voice calls, automations and a new conversation in the project start with. */
+export interface ProjectDefaults {
+  defaultAgentType: string;
+  /** Null: the agent's own default. */
+  defaultModelId: string | null;
+}

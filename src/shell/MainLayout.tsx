@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { View } from 'react-native';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
+import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
 import { useAuthStore } from '@/service/authStore';
 import { ensureDetected } from '@/service/serverAddress';
 import { AttachSheet } from '@/shell/AttachSheet';
@@ -36,6 +37,7 @@ function SignedInFrame() {
       <MainStack />
       <AddMachineSheet />
       <AttachSheet />
+      <ProjectLaunchSheet />
       <AppShortcuts />
     </View>
   );

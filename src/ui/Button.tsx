@@ -21,6 +21,9 @@ export interface ButtonProps {
   /** Stands beside the spinner. */
   busyLabel?: string;
   disabled?: boolean;
+  /** Read out in place of the label. */
+  accessibilityLabel?: string;
+  accessibilityHint?: string;
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }
@@ -35,7 +38,8 @@ export function Button(props: ButtonProps) {
 
   return (
     <AccessibleButton
-      accessibilityLabel={label}
+      accessibilityLabel={props.accessibilityLabel ?? label}
+      accessibilityHint={props.accessibilityHint}
       busy={busy}
       disabled={disabled}
       onPress={props.onPress}

@@ -3,7 +3,7 @@ import type { Methods } from '../method';
 
 /** The AI tools that are installed on the machine. */
 export const agentMethods: Methods = {
-  'agents.refresh': () => ({}),
+  'agents.refresh': (_params, daemon) => daemon.detectAgents(),
 
   'models.refresh': () => ({}),
 

@@ -5,7 +5,7 @@ import type { RelayEventFrame } from '@/model/relayFrame';
 import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
 import type { Session, SessionReport } from '@/model/session';
 import { isProjectVisibleSession } from '@/model/sessionList';
-import { MachineInventory } from '@/sync/engine/machineInventory';
+import { type MachineAgentsEvent, MachineInventory } from '@/sync/engine/machineInventory';
 import { MachineRecheck } from '@/sync/engine/machineRecheck';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
 import { ProjectList } from '@/sync/engine/projectList';
@@ -153,6 +153,11 @@ export class SyncEngine {
       case 'upgrade':
         this.options.onChange.onUpgradeEvent(told.payload);
     }
+  }
+
+  /** What a machine has answered about its agents counts like its event. */
+  takeMachineAgents(found: MachineAgentsEvent): void {
+    this.machines.takeAgents(found);
   }
 
   /** Without an answer the machines stay as they are. */

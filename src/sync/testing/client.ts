@@ -21,6 +21,8 @@ export { agentAccountClient } from '@/sync/account/agentAccountClient';
 export { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 export { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 export { machineAccountClient } from '@/sync/account/machineAccountClient';
+export { projectAccountClient } from '@/sync/account/projectAccountClient';
+export { refreshMachineAgents } from '@/sync/account/refreshMachineAgents';
 export { reloadMachines } from '@/sync/account/reloadMachines';
 export { applySessionActivity } from '@/sync/applySessionActivity';
 export { getSyncEngine } from '@/sync/engine/engineRegistry';

@@ -1,0 +1,83 @@
+import { expect, test, vi } from 'vitest';
+import type { FsDirectoryListing } from '@/model/fsListing';
+import { observeMachine } from '@/sync/account/observeMachine';
+import { canGoUpWithinRoot, getParentDirectoryPathWithinRoot } from './directoryPaths';
+import { canSelectDirectory, createDirectoryWalk } from './directoryWalk';
+
+test.each([
+  [' /home/user/ ', '', ['/home', '/']],
+  ['C:\\Users\\me', '', ['C:\\Users', 'C:\\', '__roots__']],
+  ['C:/Users/me', '', ['C:/Users', 'C:/', '__roots__']],
+  ['~/src', '', ['~']],
+  ['/home/user/a/b', '/home/user/', ['/home/user/a', '/home/user']],
+  ['/home/username/x', '/home/user', ['/home/user']],
+  ['c:/work/a', 'C:\\Work', ['c:/work']],
+  ['/Work/a', '/work', ['/work']],
+  ['/a/b', '/', ['/a', '/']],
+])('from %s within "%s" the way up is %j', (start, root, way) => {
+  const passed: string[] = [];
+  for (let path = start; canGoUpWithinRoot(path, root) && passed.length < 9; passed.push(path)) {
+    path = getParentDirectoryPathWithinRoot(path, root);
+  }
+  expect(passed).toEqual(way);
+});
+
+const entry = (name: string, isDir = true) => ({ name, path: `C:\\me\\${name}`, isDir });
+
+function walkOf(isHeld: Promise<boolean> = Promise.resolve(true)) {
+  const runtime = { observeMachine: () => isHeld, unobserveMachine: vi.fn(async () => {}) };
+  const list = vi.fn(
+    async (path: string): Promise<FsDirectoryListing> =>
+      path === '~'
+        ? { path: 'C:\\me', entries: [entry('Zoo'), entry('.git'), entry('a', false), entry('b')] }
+        : { path, entries: [] },
+  );
+  const walk = createDirectoryWalk({ observe: () => observeMachine('pc', runtime), list });
+  return { walk, list, release: runtime.unobserveMachine };
+}
+
+test('a walk begins in the absolute home, and the drives above it cannot be selected', async () => {
+  const { walk, list } = walkOf();
+  await walk.start();
+  expect(walk.getState()).toMatchObject({ path: 'C:\\me', folders: [entry('b'), entry('Zoo')] });
+  expect(canSelectDirectory(walk.getState())).toBe(true);
+  await Promise.all([walk.goUp(), walk.goUp(), walk.open('C:\\me\\b')]);
+  await walk.goUp();
+  await walk.goUp();
+  expect(list.mock.calls.flat()).toEqual(['~', 'C:\\', '__roots__']);
+  expect(canSelectDirectory(walk.getState())).toBe(false);
+});
+
+test('a folder that could not be listed stays current, and is selectable after a retry', async () => {
+  const { walk, list } = walkOf();
+  await walk.start();
+  list.mockRejectedValueOnce(new Error(''));
+  await walk.open('C:\\me\\b');
+  expect(walk.getState()).toMatchObject({ path: 'C:\\me\\b', folders: [], error: '加载失败' });
+  expect(canSelectDirectory(walk.getState())).toBe(false);
+  await walk.retry();
+  expect(walk.getState().path).toBe('C:\\me\\b');
+  expect(canSelectDirectory(walk.getState())).toBe(true);
+});
+
+test.each([
+  ['认证失败，请重新登录', async () => false],
+  ['Machine is offline', () => Promise.reject(new Error('Machine is offline'))],
+])('without a hold it says "%s", lists nothing and releases nothing', async (error, observe) => {
+  const { walk, list, release } = walkOf(observe());
+  await walk.start();
+  expect(walk.getState()).toMatchObject({ error, loading: false });
+  walk.stop();
+  await new Promise((settled) => setTimeout(settled));
+  expect([list.mock.calls, release.mock.calls]).toEqual([[], []]);
+});
+
+test('closed before the hold is granted, it lists nothing and releases once', async () => {
+  const { walk, list, release } = walkOf();
+  const started = walk.start();
+  walk.stop();
+  walk.stop();
+  await started;
+  expect(list).not.toHaveBeenCalled();
+  expect(release).toHaveBeenCalledOnce();
+});

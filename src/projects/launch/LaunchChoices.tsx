@@ -1,0 +1,73 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { ChoiceChip, ChoiceGroup } from '@/ui/ChoiceChip';
+import { Text } from '@/ui/Text';
+import { LaunchModelSelector } from './LaunchModelSelector';
+import type { MachineLaunch } from './machineLaunch';
+import type { MachineLaunchView } from './useMachineLaunchState';
+
+interface Props {
+  state: MachineLaunchView;
+  launch: MachineLaunch;
+  /** Stands at the end of the agents' heading. */
+  agentsAction?: ReactNode;
+}
+
+/** The agents of a machine, and the models of the chosen one. */
+export function LaunchChoices({ state, launch, agentsAction }: Props) {
+  const { t } = useTranslation();
+  const { selectedAgent, availableModels, launching } = state;
+  return (
+    <>
+      <View style={styles.part}>
+        <View style={styles.heading}>
+          <Text role="heading" step="metadata" tone="secondary">
+            {t('agents_runtime')}
+          </Text>
+          <View style={styles.action}>{agentsAction}</View>
+        </View>
+        <ChoiceGroup label={t('agents_runtime')}>
+          {state.agentList.map((agentType) => (
+            <ChoiceChip
+              key={agentType}
+              label={state.getAgentLabel(agentType)}
+              selected={agentType === selectedAgent}
+              disabled={launching}
+              onPress={() => launch.handleAgentSelect(agentType)}
+              testID={`agent-chip-${agentType}`}
+            />
+          ))}
+        </ChoiceGroup>
+      </View>
+      {availableModels.length > 0 && (
+        <View style={styles.part}>
+          <Text role="heading" step="metadata" tone="secondary">
+            {t('model')}
+          </Text>
+          <LaunchModelSelector
+            agentType={selectedAgent}
+            models={availableModels}
+            selectedModel={state.selectedModel}
+            disabled={launching}
+            onSelectModel={launch.handleModelSelect}
+          />
+        </View>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  part: { gap: 8 },
+  // Android passes on no touch outside a parent's bounds, so the row is as high as its button.
+  heading: {
+    minHeight: 48,
+    marginTop: -20,
+    marginBottom: -10,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+  },
+  action: { marginRight: -8 },
+});

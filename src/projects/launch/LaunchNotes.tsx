@@ -1,0 +1,19 @@
+import { useTranslation } from 'react-i18next';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+import type { MachineLaunchState } from './machineLaunch';
+
+/** What went wrong last, and how an offline machine comes back. */
+export function LaunchNotes({ error, machine }: Pick<MachineLaunchState, 'error' | 'machine'>) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <ErrorLine text={error} centred testID="launch-error" />
+      {!machine.online && (
+        <Text step="metadata" tone="secondary" centred>
+          {t('machine_offline_restart_hint')}
+        </Text>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,86 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { Machine } from '@/model/machine';
+import type { ProjectGroup } from '@/model/projectGroups';
+import { Button } from '@/ui/Button';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { LaunchChoices } from './LaunchChoices';
+import { LaunchNotes } from './LaunchNotes';
+import { launchPanelCalls } from './launchCalls';
+import { createLaunchPanel, isProjectDefault, projectLaunchStart } from './launchPanel';
+import { ProjectDefaultsCard } from './ProjectDefaultsCard';
+import { RefreshButton } from './RefreshButton';
+import { useMachineLaunchState } from './useMachineLaunchState';
+
+interface Props {
+  machine: Machine;
+  project: ProjectGroup;
+  /** Called after a launch. */
+  onClose: () => void;
+}
+
+/** Starts a conversation in a project. Mounted anew for each opening; its host pads and scrolls. */
+export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
+  const { t } = useTranslation();
+  const [state, launch] = useMachineLaunchState({
+    ...projectLaunchStart(project),
+    machine,
+    includeModelSelection: true,
+    onLaunched: onClose,
+  });
+  const [{ refreshing, saving, hasSaved }, panel] = useModel(
+    () => createLaunchPanel(launch, launchPanelCalls),
+    [launch],
+  );
+
+  return (
+    <View style={styles.panel} testID="project-inline-launch-panel">
+      <View style={styles.directory}>
+        <Text role="heading" step="metadata" tone="secondary">
+          {t('project_directory')}
+        </Text>
+        <Text selectable step="secondary">
+          {project.workDir}
+        </Text>
+      </View>
+      <LaunchChoices
+        state={state}
+        launch={launch}
+        agentsAction={
+          <RefreshButton
+            label={t('refresh_agents')}
+            busy={refreshing}
+            disabled={!machine.online || state.launching}
+            onPress={() => panel.refreshAgents(t('machine_agent_refresh_failed'))}
+            testID="project-agent-refresh-button"
+          />
+        }
+      />
+      <Button
+        label={`${t('launch')} ${state.getAgentLabel(state.selectedAgent)}`}
+        accessibilityLabel={t('start_new_chat')}
+        accessibilityHint={t('start_new_chat_hint')}
+        busy={state.launching}
+        onPress={launch.handleLaunch}
+        style={state.launching && styles.dimmed}
+        testID="project-launch-button"
+      />
+      <ProjectDefaultsCard
+        machine={machine}
+        project={project}
+        isDefault={isProjectDefault(project, state)}
+        saving={saving}
+        hasSaved={hasSaved}
+        onSave={() => panel.saveDefaults(project)}
+      />
+      <LaunchNotes error={state.error} machine={machine} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: { gap: 20 },
+  directory: { gap: 4 },
+  dimmed: { opacity: 0.6 },
+});

@@ -1,0 +1,33 @@
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useAuthStore } from '@/service/authStore';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { projectAccountClient } from '@/sync/account/projectAccountClient';
+import { refreshMachineAgents } from '@/sync/account/refreshMachineAgents';
+import type { LaunchPanelCalls } from './launchPanel';
+import type { LaunchSteps } from './machineLaunch';
+
+const accountId = () => useAuthStore.getState().user?.id;
+
+/** A launch on the phone makes a draft, and asks nobody. */
+export const draftSteps: Pick<LaunchSteps, 'createSession' | 'keepSession'> = {
+  createSession: machineAccountClient.createSession,
+
+  async keepSession(session) {
+    const requireOwner = () => {
+      if (accountId() !== session.userId) throw new Error('Account changed');
+    };
+    requireOwner();
+    await accountRuntime.persistSession(session);
+    requireOwner();
+    useSessionsStore.getState().upsertSession(session);
+  },
+};
+
+export const launchPanelCalls: LaunchPanelCalls = {
+  accountId,
+  createProject: machineAccountClient.createProject,
+  updateDefaults: projectAccountClient.updateDefaults,
+  persistProject: accountRuntime.persistProject,
+  refreshAgents: refreshMachineAgents,
+};

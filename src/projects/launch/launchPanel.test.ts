@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { Machine } from '@/model/machine';
+import { groupSessionsIntoProjects, type ProjectGroup } from '@/model/projectGroups';
+import { startWorld } from '@/sync/testing/startWorld';
+import type { Fault } from '../../../local-service/faults';
+import { HOME } from '../../../local-service/server';
+import { createLaunchPanel, isProjectDefault, projectLaunchStart } from './launchPanel';
+import { createMachineLaunch } from './machineLaunch';
+
+const { machineId } = HOME;
+const unrecorded = { id: '', machineId, workDir: '/work/app' };
+
+async function openPanel() {
+  const world = await startWorld();
+  const { phone, control } = world;
+  await phone.signIn();
+  await phone.idle();
+  control.clearRequests();
+  const { app } = phone;
+  const machine = () => app.useMachinesStore.getState().machines[0] as Machine;
+  const projects = () => groupSessionsIntoProjects([], app.useProjectsStore.getState().projects);
+  const launchIn = (project?: ProjectGroup) =>
+    createMachineLaunch(
+      {
+        machine: machine(),
+        includeModelSelection: true,
+        ...(project && projectLaunchStart(project)),
+      },
+      {
+        createSession: app.machineAccountClient.createSession,
+        keepSession: app.accountRuntime.persistSession,
+        openSession() {},
+      },
+    );
+  const launch = launchIn();
+  const account = { id: 'me' };
+  const panel = createLaunchPanel(launch, {
+    accountId: () => account.id,
+    createProject: app.machineAccountClient.createProject,
+    updateDefaults: app.projectAccountClient.updateDefaults,
+    persistProject: app.accountRuntime.persistProject,
+    refreshAgents: app.refreshMachineAgents,
+  });
+  return { ...world, machine, projects, launchIn, launch, panel, account };
+}
+
+test('defaults make the project’s record first, outlast other edits, and start the next launch', async () => {
+  const { phone, control, launch, launchIn, panel, projects } = await openPanel();
+  launch.handleAgentSelect('claude');
+  launch.handleModelSelect('large');
+  await Promise.all([panel.saveDefaults(unrecorded), panel.saveDefaults(unrecorded)]);
+  const id = projects()[0]?.id;
+  expect(control.requests('*/projects*').map(({ name }) => name)).toEqual([
+    'POST /projects',
+    `PATCH /projects/${id}/defaults`,
+  ]);
+
+  const { accountRuntime, machineAccountClient } = phone.app;
+  await accountRuntime.persistProject(await machineAccountClient.createProject(machineId, '/b'));
+  launch.handleModelSelect('small');
+  launch.handleAgentSelect('codex');
+  const project = projects().find((group) => group.id === id) as ProjectGroup;
+  expect(isProjectDefault(project, launch.getState())).toBe(false);
+  const next = launchIn(project).getState();
+  expect(next).toMatchObject({ selectedAgent: 'claude', selectedModel: 'large' });
+  expect(isProjectDefault(project, next)).toBe(true);
+});
+
+test('defaults that are refused, or answered to another account, change no project', async () => {
+  const { control, launch, panel, projects, account } = await openPanel();
+  control.next('PATCH /projects/*', { type: 'refuse', status: 500, error: 'nope' });
+  await panel.saveDefaults(unrecorded);
+  expect(launch.getState().error).toBe('nope');
+
+  const saving = panel.saveDefaults(unrecorded);
+  account.id = 'somebody else';
+  await saving;
+  expect(launch.getState().error).toBe('');
+  expect(panel.getState()).toMatchObject({ saving: false, hasSaved: false });
+  expect(projects()).toEqual([]);
+});
+
+test('agents that are found are stored, and hold over a list that was asked for before', async () => {
+  const { phone, control, panel, machine } = await openPanel();
+  const answerList = phone.hold('answer', 'GET /machines');
+  const reload = phone.app.reloadMachines();
+  await phone.idle();
+  control.installAgents(machineId, [{ type: 'cursor' }]);
+  await Promise.all([panel.refreshAgents('failed'), panel.refreshAgents('failed')]);
+  expect(control.requests('agents.refresh')).toHaveLength(1);
+  answerList();
+  await reload;
+  await phone.idle();
+  expect(machine().agentList).toEqual(['cursor']);
+  expect(await phone.app.db.getMachines()).toMatchObject([{ agentList: ['cursor'] }]);
+  expect(await phone.app.reloadMachines()).toMatchObject([{ agentList: ['cursor'] }]);
+});
+
+test.each<[Fault, string]>([
+  [{ type: 'refuse', error: 'busy' }, 'busy'],
+  [{ type: 'refuse', error: '' }, 'failed'],
+  [{ type: 'alter', answer: { agentList: [], agents: null } }, 'failed'],
+])('a detection that ends in %j keeps the agents and says "%s"', async (fault, error) => {
+  const { control, launch, panel, machine } = await openPanel();
+  const before = machine();
+  control.next('agents.refresh', fault);
+  await panel.refreshAgents('failed');
+  expect(launch.getState().error).toBe(error);
+  expect(machine()).toBe(before);
+});

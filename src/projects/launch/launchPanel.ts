@@ -1,0 +1,84 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { describeFailure } from '@/model/describeFailure';
+import { errorMessage } from '@/model/errorMessage';
+import type { Project, ProjectDefaults } from '@/model/project';
+import type { ProjectGroup } from '@/model/projectGroups';
+import { readable } from '@/model/screenModel';
+import type { MachineLaunch, MachineLaunchState } from './machineLaunch';
+
+/** The id is empty for a project that is known only from its sessions. */
+type ProjectPlace = Pick<ProjectGroup, 'id' | 'machineId' | 'workDir'>;
+
+export interface LaunchPanelCalls {
+  accountId(): string | undefined;
+  createProject(machineId: string, workDir: string): Promise<Project>;
+  updateDefaults(projectId: string, defaults: ProjectDefaults): Promise<Project>;
+  persistProject(project: Project): Promise<void>;
+  refreshAgents(machineId: string, failureMessage: string): Promise<void>;
+}
+
+/** What a launch in the project starts from: its defaults, else its latest session. */
+export const projectLaunchStart = (project: ProjectGroup) => ({
+  initialWorkDir: project.workDir,
+  initialAgentType: project.defaultAgentType || project.latestAgentType,
+  initialModelId: project.defaultAgentType ? project.defaultModelId : project.latestModelId,
+});
+
+export const isProjectDefault = (
+  project: Pick<ProjectGroup, 'defaultAgentType' | 'defaultModelId'>,
+  { selectedAgent, selectedModel }: Pick<MachineLaunchState, 'selectedAgent' | 'selectedModel'>,
+): boolean =>
+  project.defaultAgentType === selectedAgent && project.defaultModelId === (selectedModel ?? null);
+
+export async function saveProjectDefaults(
+  project: ProjectPlace,
+  defaults: ProjectDefaults,
+  { createProject, updateDefaults }: Pick<LaunchPanelCalls, 'createProject' | 'updateDefaults'>,
+): Promise<Project> {
+  const { id } = project.id ? project : await createProject(project.machineId, project.workDir);
+  if (!id) throw new Error('Project ID is unavailable');
+  return updateDefaults(id, defaults);
+}
+
+/** What a project's panel does beside the launch, whose error line it shares. */
+export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
+  const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
+  /** Not cancelled with the panel: what the service has saved is kept, also after closing. */
+  const saves = currentOnly(calls.accountId);
+
+  async function run(task: 'refreshing' | 'saving', work: () => Promise<void>): Promise<void> {
+    if (store.getState()[task]) return;
+    store.setState({ [task]: true });
+    launch.setError('');
+    try {
+      await work();
+    } catch (failure) {
+      launch.setError(describeFailure(failure, errorMessage(failure)));
+    } finally {
+      store.setState({ [task]: false });
+    }
+  }
+
+  return {
+    ...readable(store),
+
+    async refreshAgents(failureMessage: string): Promise<void> {
+      const { machine, launching } = launch.getState();
+      if (!machine.online || launching) return;
+      await run('refreshing', () => calls.refreshAgents(machine.id, failureMessage));
+    },
+
+    saveDefaults: (project: ProjectPlace) =>
+      run('saving', async () => {
+        const isCurrent = saves.begin();
+        const { selectedAgent, selectedModel } = launch.getState();
+        const defaults = { defaultAgentType: selectedAgent, defaultModelId: selectedModel ?? null };
+        store.setState({ hasSaved: false });
+        const saved = await saveProjectDefaults(project, defaults, calls);
+        if (!isCurrent()) return;
+        await calls.persistProject(saved);
+        store.setState({ hasSaved: true });
+      }),
+  };
+}

@@ -1,0 +1,105 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Machine } from '@/model/machine';
+import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
+import { getLastLaunch, type LastLaunch, saveLastLaunch } from './launchMemory';
+import { createMachineLaunch, type LaunchSteps, type MachineLaunchOptions } from './machineLaunch';
+
+const models = (...ids: string[]) => ids.map((id) => ({ id, name: id }));
+let machines = 0;
+
+function open(options: Partial<MachineLaunchOptions> = {}, last?: LastLaunch, agents?: string[]) {
+  const machine = {
+    id: `machine_${++machines}`,
+    name: 'Desk',
+    agentList: agents ?? ['pi', 'claude', 'codex', 'gemini'],
+    agents: [
+      { type: 'claude', supportsManagerMode: true, models: models('c1', 'c2', 'c3') },
+      { type: 'codex', models: models('x1', 'x2') },
+    ],
+  } as Machine;
+  if (last) saveLastLaunch(machine.id, last);
+  const steps = {
+    createSession: vi.fn<LaunchSteps['createSession']>(async (payload) =>
+      buildLocalSessionDraft(payload, 'me', 'sess_1'),
+    ),
+    keepSession: vi.fn<LaunchSteps['keepSession']>(async () => {}),
+    openSession: vi.fn(),
+    onLaunchError: vi.fn(),
+  };
+  const launch = createMachineLaunch({ machine, includeModelSelection: true, ...options }, steps);
+  launch.start();
+  onTestFinished(() => launch.stop());
+  const chosen = () => `${launch.getState().selectedAgent} ${launch.getState().selectedModel}`;
+  return { machine, steps, launch, chosen };
+}
+
+const lastCodex = { agentType: 'codex', modelId: 'x2' };
+
+test.each<[Partial<MachineLaunchOptions>, LastLaunch | undefined, string, string[]?]>([
+  [{}, undefined, 'claude c1'],
+  [{ initialAgentType: 'pi' }, undefined, 'codex x1', ['pi']],
+  [{ initialAgentType: 'cursor' }, lastCodex, 'codex x2'],
+  [{ initialAgentType: 'claude', initialModelId: null }, lastCodex, 'claude c1'],
+  [{ initialAgentType: 'codex', initialModelId: 'x1' }, lastCodex, 'codex x1'],
+  [{ initialAgentType: 'codex', initialModelId: 'gone' }, lastCodex, 'codex x1'],
+  [{ initialAgentType: 'gemini' }, undefined, 'gemini undefined'],
+  [{ includeModelSelection: false }, lastCodex, 'codex undefined'],
+])('asked for %j after %j, it opens with %s', (options, last, expected, agents) => {
+  expect(open(options, last, agents).chosen()).toBe(expected);
+});
+
+test('each agent comes back with the model last chosen for it, here or elsewhere', () => {
+  const { launch, machine, chosen } = open();
+  launch.handleModelSelect('c2');
+  launch.handleAgentSelect('codex');
+  expect(chosen()).toBe('codex x1');
+  launch.handleAgentSelect('claude');
+  expect(chosen()).toBe('claude c2');
+  saveLastLaunch(machine.id, { agentType: 'claude', modelId: 'c3' });
+  expect(chosen()).toBe('claude c3');
+});
+
+test('the first model stands until the machine changes, and a correction is not remembered', () => {
+  const { launch, machine, chosen } = open({ initialModelId: 'x1' }, lastCodex);
+  launch.setMachine(machine);
+  saveLastLaunch('another', { agentType: 'codex', modelId: 'x2' });
+  expect(chosen()).toBe('codex x1');
+  launch.setMachine({ ...machine });
+  expect(chosen()).toBe('codex x2');
+  launch.setMachine({ ...machine, agentList: ['claude'] });
+  expect(chosen()).toBe('claude c1');
+  expect(getLastLaunch(machine.id)).toMatchObject(lastCodex);
+});
+
+test('manager mode holds only where it is allowed and the agent can', () => {
+  const last = { agentType: 'claude', sessionMode: 'manager' } as const;
+  expect(open({}, last).launch.getState().sessionMode).toBe('standard');
+  const { launch } = open({ allowManagerMode: true }, last);
+  expect(launch.getState().sessionMode).toBe('manager');
+  launch.handleAgentSelect('codex');
+  launch.handleSessionModeSelect('manager');
+  expect(launch.getState().sessionMode).toBe('standard');
+});
+
+test('presses during a launch, and right after it, make no second draft', async () => {
+  const { launch, machine, steps } = open({ initialWorkDir: ' /p ', initialModelId: 'c2' });
+  await Promise.all([launch.handleLaunch(), launch.handleLaunch()]);
+  await launch.handleLaunch();
+  const choice = { agentType: 'claude', modelId: 'c2', workDir: '/p', sessionMode: 'standard' };
+  expect(steps.createSession.mock.calls).toEqual([[{ ...choice, machineId: machine.id }]]);
+  expect(steps.keepSession.mock.calls).toMatchObject([[{ machineName: 'Desk' }]]);
+  expect(steps.openSession).toHaveBeenCalledOnce();
+  expect(getLastLaunch(machine.id)).toMatchObject(choice);
+});
+
+test('a launch that fails says why, opens nothing and can be tried again', async () => {
+  const { launch, steps } = open();
+  steps.keepSession.mockRejectedValueOnce(new Error('disk full'));
+  await launch.handleLaunch();
+  expect(launch.getState()).toMatchObject({ error: 'disk full', launching: false });
+  expect(steps.onLaunchError).toHaveBeenCalledWith('disk full');
+  expect(steps.openSession).not.toHaveBeenCalled();
+  await launch.handleLaunch();
+  expect(launch.getState().error).toBe('');
+  expect(steps.openSession).toHaveBeenCalledOnce();
+});

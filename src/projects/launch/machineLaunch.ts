@@ -1,0 +1,204 @@
+import { createStore } from 'zustand/vanilla';
+import {
+  FALLBACK_LAUNCH_AGENT,
+  resolveInitialLaunchAgent,
+} from '@/machines/resolveInitialLaunchAgent';
+import { filterAvailableAgentTypes } from '@/model/agentAvailability';
+import { describeFailure } from '@/model/describeFailure';
+import { errorMessage } from '@/model/errorMessage';
+import type { Machine } from '@/model/machine';
+import { readable } from '@/model/screenModel';
+import type { Session } from '@/model/session';
+import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { getMachineAgentInfo, getMachineAgentModels, resolveModelId } from './agentModels';
+import {
+  getLastLaunch,
+  getLastPreferredModel,
+  type LastLaunch,
+  saveLastLaunch,
+  subscribeLastLaunch,
+} from './launchMemory';
+import { buildSessionLaunchPayload, type SessionMode } from './launchPayload';
+
+/** Read once, when the launch is made. */
+export interface MachineLaunchOptions {
+  machine: Machine;
+  includeModelSelection?: boolean;
+  allowManagerMode?: boolean;
+  initialWorkDir?: string;
+  initialAgentType?: string | null;
+  initialModelId?: string | null;
+}
+
+export interface LaunchSteps {
+  createSession(payload: SessionLaunchPayload): Promise<Session>;
+  /** Stores the session and shows it in the lists. */
+  keepSession(session: Session): Promise<void>;
+  openSession(session: Session): void;
+  onLaunchError?(error: string): void;
+}
+
+export interface MachineLaunchState {
+  machine: Machine;
+  selectedAgent: string;
+  /** None without model selection, and for an agent that lists no models. */
+  selectedModel: string | undefined;
+  workDir: string;
+  sessionMode: SessionMode;
+  browseOpen: boolean;
+  launching: boolean;
+  error: string;
+}
+
+/** The service's own agent is never launched. */
+export function getLaunchAgents({ agentList }: Pick<Machine, 'agentList'>): string[] {
+  const offered = filterAvailableAgentTypes(agentList).filter((type) => type !== 'pi');
+  return offered.length > 0 ? offered : [FALLBACK_LAUNCH_AGENT];
+}
+
+function getPreferredModel(machineId: string, agentType: string): string | null | undefined {
+  const last = getLastLaunch(machineId);
+  const lastModel = last?.agentType === agentType ? last.modelId : null;
+  return getLastPreferredModel(machineId, agentType) ?? lastModel;
+}
+
+export type MachineLaunch = ReturnType<typeof createMachineLaunch>;
+
+/**
+ * The choice for one new session on a machine, and its launch. What the person chooses is
+ * remembered; what is only corrected, because the machine no longer offers it, is not.
+ */
+export function createMachineLaunch(options: MachineLaunchOptions, steps: LaunchSteps) {
+  const { includeModelSelection = false, allowManagerMode = false } = options;
+  const machineId = options.machine.id;
+
+  const modelsOf = (machine: Machine, agentType: string) =>
+    includeModelSelection ? getMachineAgentModels(machine, agentType) : [];
+  const supportsManagerMode = (machine: Machine, agentType: string) =>
+    allowManagerMode && getMachineAgentInfo(machine, agentType)?.supportsManagerMode === true;
+
+  /** An agent with the model and the mode that go with it. */
+  const fitted = (machine: Machine, agent: string, mode?: SessionMode, model?: string | null) => ({
+    machine,
+    selectedAgent: agent,
+    selectedModel: resolveModelId(
+      modelsOf(machine, agent),
+      model ?? getPreferredModel(machineId, agent),
+    ),
+    sessionMode: (supportsManagerMode(machine, agent) && mode) || 'standard',
+  });
+
+  let last = getLastLaunch(machineId);
+  const firstAgent = resolveInitialLaunchAgent({
+    agentList: getLaunchAgents(options.machine),
+    initialAgentType: options.initialAgentType,
+    lastAgentType: last?.agentType,
+  });
+  const store = createStore<MachineLaunchState>()(() => ({
+    ...fitted(options.machine, firstAgent, last?.sessionMode, options.initialModelId),
+    workDir: options.initialWorkDir || last?.workDir || '~',
+    browseOpen: false,
+    launching: false,
+    error: '',
+  }));
+  /** A sheet that fades away still takes presses. */
+  let hasLaunched = false;
+  let stopFollowingMemory: (() => void) | undefined;
+
+  function refit(machine: Machine): void {
+    const { selectedAgent, sessionMode } = store.getState();
+    const agentList = getLaunchAgents(machine);
+    const agent = resolveInitialLaunchAgent({ agentList, initialAgentType: selectedAgent });
+    store.setState(fitted(machine, agent, sessionMode));
+  }
+
+  function followMemory(): void {
+    const before = last;
+    last = getLastLaunch(machineId);
+    const isSame = before?.agentType === last?.agentType && before?.modelId === last?.modelId;
+    if (!isSame) refit(store.getState().machine);
+  }
+
+  function remember(choice: MachineLaunchState, more?: LastLaunch): void {
+    saveLastLaunch(machineId, {
+      agentType: choice.selectedAgent,
+      workDir: choice.workDir,
+      ...more,
+      ...(includeModelSelection && { modelId: choice.selectedModel ?? null }),
+    });
+  }
+
+  function choose(change: Partial<MachineLaunchState>, more?: LastLaunch): void {
+    store.setState(change);
+    remember(store.getState(), more);
+  }
+
+  async function launch(choice: MachineLaunchState): Promise<void> {
+    const { machine, selectedAgent: agentType, selectedModel: modelId, sessionMode } = choice;
+    const workDir = choice.workDir.trim();
+    const draft = await steps.createSession(
+      buildSessionLaunchPayload({ machineId, agentType, workDir, sessionMode, modelId }),
+    );
+    const session = draft.machineName?.trim() ? draft : { ...draft, machineName: machine.name };
+    remember(choice, {
+      workDir,
+      modelId,
+      sessionMode,
+      managerDefaultWorkerAgentType: null,
+      managerDefaultWorkerModelId: null,
+    });
+    await steps.keepSession(session);
+    steps.openSession(session);
+  }
+
+  return {
+    ...readable(store),
+    modelsOf,
+    supportsManagerMode,
+
+    start(): void {
+      hasLaunched = false;
+      stopFollowingMemory = subscribeLastLaunch(followMemory);
+    },
+    stop: () => stopFollowingMemory?.(),
+
+    /** Takes a newer record of the machine. */
+    setMachine(machine: Machine): void {
+      if (machine !== store.getState().machine) refit(machine);
+    },
+
+    handleAgentSelect(agentType: string): void {
+      const { machine, sessionMode } = store.getState();
+      choose(fitted(machine, agentType, sessionMode));
+    },
+
+    handleModelSelect: (modelId: string | null) => choose({ selectedModel: modelId ?? undefined }),
+
+    handleSessionModeSelect(sessionMode: SessionMode): void {
+      const { machine, selectedAgent } = store.getState();
+      if (sessionMode === 'manager' && !supportsManagerMode(machine, selectedAgent)) return;
+      choose({ sessionMode }, { sessionMode, modelId: undefined });
+    },
+
+    handleDirSelect: (workDir: string) => choose({ workDir, browseOpen: false }),
+    setWorkDir: (workDir: string) => store.setState({ workDir }),
+    setBrowseOpen: (browseOpen: boolean) => store.setState({ browseOpen }),
+    setError: (error: string) => store.setState({ error }),
+
+    async handleLaunch(): Promise<void> {
+      const choice = store.getState();
+      if (choice.launching || hasLaunched || !choice.workDir.trim()) return;
+      store.setState({ launching: true, error: '' });
+      try {
+        await launch(choice);
+        hasLaunched = true;
+      } catch (failure) {
+        const error = describeFailure(failure, errorMessage(failure));
+        store.setState({ error });
+        steps.onLaunchError?.(error);
+      } finally {
+        store.setState({ launching: false });
+      }
+    },
+  };
+}

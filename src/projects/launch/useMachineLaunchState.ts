@@ -1,0 +1,47 @@
+import { router } from 'expo-router';
+import { useLayoutEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { getDirLabel } from '@/machines/launchLabels';
+import { useModel } from '@/ui/useModel';
+import { getMachineAgentLabel } from './agentModels';
+import { draftSteps } from './launchCalls';
+import { createMachineLaunch, getLaunchAgents, type MachineLaunchOptions } from './machineLaunch';
+
+interface Inputs extends MachineLaunchOptions {
+  /** Before the chat opens. */
+  onLaunched?: () => void;
+  onLaunchError?: (error: string) => void;
+}
+
+export type MachineLaunchView = ReturnType<typeof useMachineLaunchState>[0];
+
+/** A launch that makes a draft and opens its chat. It starts afresh only for another machine. */
+export function useMachineLaunchState(inputs: Inputs) {
+  const { t } = useTranslation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs only give the first choice
+  const [state, launch] = useModel(
+    (latest) =>
+      createMachineLaunch(inputs, {
+        ...draftSteps,
+        openSession({ id }) {
+          latest().onLaunched?.();
+          router.navigate(`/(main)/chat/${encodeURIComponent(id)}`);
+        },
+        onLaunchError: (error) => latest().onLaunchError?.(error),
+      }),
+    [inputs.machine.id],
+    { inputs },
+  );
+  useLayoutEffect(() => launch.setMachine(inputs.machine), [launch, inputs.machine]);
+
+  const { machine, selectedAgent } = state;
+  const view = {
+    ...state,
+    agentList: getLaunchAgents(machine),
+    getAgentLabel: (agentType: string) => getMachineAgentLabel(machine, agentType),
+    availableModels: launch.modelsOf(machine, selectedAgent),
+    supportsManagerMode: launch.supportsManagerMode(machine, selectedAgent),
+    dirLabel: getDirLabel(state.workDir, t('home_dir')),
+  };
+  return [view, launch] as const;
+}
