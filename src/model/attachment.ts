@@ -229,7 +229,7 @@ export function bareMimeType(mimeType: string): string {
   return (mimeType.split(';')[0] ?? '').trim().toLowerCase();
 }
 
-function findAttachment(
+export function findAttachment(
   messages: readonly MessageWithAttachments[],
   path: string,
 ): Attachment | undefined {

@@ -1,0 +1,84 @@
+import { expect, test, vi } from 'vitest';
+import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import { i18n } from '@/i18n/setup';
+import {
+  type ChatPreviewDevice,
+  type ChatPreviewInputs,
+  createChatPreviewActions,
+} from './chatPreviewActions';
+import { createLongScreenshot } from './longScreenshot';
+
+const t = i18n.getFixedT('en');
+
+function chatWith(inputs: Partial<ChatPreviewInputs> = {}, given: Partial<ChatPreviewDevice> = {}) {
+  const showToast = vi.fn();
+  const device = { t, navigate: vi.fn(), saveImage: vi.fn(), copyText: vi.fn() };
+  const chat = { sessionId: 's', machineId: 'm', workDir: '/p', hydratedMessages: [] };
+  const actions = createChatPreviewActions(
+    () => ({ ...chat, send: vi.fn(), showToast, ...inputs }),
+    { ...device, ...given },
+  );
+  return { ...actions, ...device, showToast };
+}
+
+test.each([
+  [['a.png', 'b.png', 'https://example.com/c.png'], '["/p/a.png","/p/b.png"]'],
+  [['a.png', '/p/a.png'], undefined],
+  [['b.png', 'c.png'], undefined],
+])('a.png among %j opens the gallery %s, or else the side panel', (imagePaths, gallery) => {
+  const onOpenSidePreview = vi.fn();
+  const chat = chatWith({ onOpenSidePreview });
+  chat.openAttachmentPreview('a.png', imagePaths);
+  expect(chat.navigate.mock.lastCall?.[0].params.imagePaths).toBe(gallery);
+  expect(onOpenSidePreview).toHaveBeenCalledTimes(gallery ? 0 : 1);
+});
+
+test('saving a picture says how it went', async () => {
+  const { send, control } = await machineWithFiles({ 'a.png': new Uint8Array([1, 2, 3]) });
+  const chat = chatWith({ send, workDir: '~' });
+  chat.saveImage.mockResolvedValueOnce('library').mockResolvedValueOnce('permission-denied');
+  for (const path of ['a.png', 'a.png', 'gone.png']) await chat.handleSaveImage(path);
+
+  expect(chat.saveImage).toHaveBeenCalledWith('a.png', new Uint8Array([1, 2, 3]), 'image/png');
+  expect(control.requests('fs.read')[0]?.body).toMatchObject({ path: '~/a.png', rootPath: '~' });
+  expect(chat.showToast.mock.calls).toEqual([
+    ['a.png was saved to Photos', 'success'],
+    ['Photos access is required to save images or videos', 'error'],
+    ['Failed to save image: gone.png', 'error'],
+  ]);
+});
+
+test.each([
+  [' chosen ', ['old'], [['chosen']], 'Copied'],
+  [' ', ['old', ' new\n', ' '], [['new']], 'Copied'],
+  ['', [' '], [], 'No message to copy yet'],
+])('with %j selected in %j, copying takes %j', async (selection, contents, copied, toast) => {
+  const hydratedMessages = contents.map((content) => ({ content }));
+  const chat = chatWith({ hydratedMessages }, { selectedText: () => selection });
+  await chat.handleCopyCurrentMessage();
+  expect(chat.copyText.mock.calls).toEqual(copied);
+  expect(chat.showToast.mock.lastCall?.[0]).toBe(toast);
+});
+
+test.each([
+  ['a/b: "c"', 'a-b- -c-'],
+  ['  ', 'chat'],
+  [`${'字'.repeat(47)}😀😀`, `${'字'.repeat(47)}😀`],
+])('the long screenshot of "%s" is shared once, also after a failure', async (title, start) => {
+  const captureLongScreenshot = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('timeout'))
+    .mockResolvedValue({ dataUrl: 'data:image/png;base64,AQI=' });
+  const device = { t, alert: vi.fn(), share: vi.fn() };
+  const chatWebViewRef = { current: { captureLongScreenshot } };
+  const { take } = createLongScreenshot(
+    () => ({ title, chatWebViewRef, hideSessionDetails() {} }),
+    device,
+  );
+  await take();
+  await Promise.all([take(), take()]);
+
+  expect(device.alert).toHaveBeenCalledOnce();
+  const name = expect.stringMatching(`^${start}-\\d{4}-[\\dT-]+Z\\.png$`);
+  expect(device.share.mock.calls).toEqual([[name, new Uint8Array([1, 2]), 'image/png']]);
+});

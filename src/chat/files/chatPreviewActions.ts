@@ -1,0 +1,126 @@
+import type { TFunction } from 'i18next';
+import { buildImageGalleryPaths } from '@/files/gallery/imageGalleryPaths';
+import { downloadRemoteFile, type SaveFile } from '@/files/transfer/downloadRemoteFile';
+import type { MachineSend } from '@/files/transfer/machineSend';
+import type { MediaSaveResult } from '@/files/transfer/nativeSave';
+import {
+  type Attachment,
+  type AttachmentKind,
+  type AttachmentPreviewRouteTarget,
+  buildAttachmentMeta,
+  buildAttachmentPreviewRouteTarget,
+  findAttachment,
+} from '@/model/attachment';
+import type { ChatMessage } from '@/model/chatMessage';
+import { isRemoteResourceHref, resolveResourcePath } from '@/model/localResource';
+import type { ToastType } from '@/ui/Toast';
+
+export type PreviewParams = Omit<AttachmentPreviewRouteTarget['params'], 'kind'> & {
+  kind?: AttachmentKind;
+  /** A JSON list of the paths of a gallery. */
+  imagePaths?: string;
+};
+
+type ShownMessages = readonly Pick<ChatMessage, 'content' | 'attachments'>[];
+
+export interface ChatPreviewInputs {
+  sessionId: string | undefined;
+  machineId: string | undefined;
+  /** Empty when unknown. */
+  workDir: string;
+  hydratedMessages: ShownMessages;
+  send: MachineSend;
+  showToast(message: string, type: ToastType): void;
+  /** A screen with a side panel shows single files there. */
+  onOpenSidePreview?(params: PreviewParams): void;
+}
+
+export interface ChatPreviewDevice {
+  t: TFunction;
+  navigate(
+    target: Pick<AttachmentPreviewRouteTarget, 'pathname'> & { params: PreviewParams },
+  ): void;
+  saveImage: SaveFile<MediaSaveResult>;
+  copyText(text: string): Promise<void>;
+  /** Only the surfaces that live in a browser's window have these two. */
+  openWindow?(url: string): void;
+  selectedText?(): string | undefined;
+}
+
+export function findChatImageAttachment(image: {
+  rawPath: string;
+  workDir: string;
+  messages: ShownMessages;
+}): Attachment {
+  const path = resolveResourcePath(image.rawPath, image.workDir);
+  return findAttachment(image.messages, path) ?? buildAttachmentMeta({ path });
+}
+
+export async function saveChatImage(
+  image: Pick<ChatPreviewInputs, 'send' | 'machineId' | 'workDir'> & { attachment: Attachment },
+  save: SaveFile<MediaSaveResult>,
+): Promise<MediaSaveResult> {
+  const { attachment, send, machineId, workDir } = image;
+  if (!machineId) throw new Error('No machine connected');
+  return downloadRemoteFile({ ...attachment, rootPath: workDir }, { send, save });
+}
+
+/** What a chat does with the files, pictures and words that it shows. */
+export function createChatPreviewActions(
+  inputs: () => ChatPreviewInputs,
+  { t, ...device }: ChatPreviewDevice,
+) {
+  const openRoute = (params: PreviewParams) =>
+    device.navigate({ pathname: '/(main)/chat/[sessionId]/preview', params });
+
+  return {
+    /** `imagePaths` are the pictures of the same message. */
+    openAttachmentPreview(rawPath: string, imagePaths?: readonly string[]): void {
+      const { sessionId, workDir, hydratedMessages, onOpenSidePreview } = inputs();
+      if (!sessionId) return;
+      if (device.openWindow && isRemoteResourceHref(rawPath)) {
+        device.openWindow(resolveResourcePath(rawPath, workDir));
+        return;
+      }
+      const pressed = { rawPath, workDir, sessionId, hydratedMessages };
+      const { params } = buildAttachmentPreviewRouteTarget(pressed);
+      const gallery = buildImageGalleryPaths(imagePaths, workDir);
+      if (gallery.length > 1 && gallery.includes(params.path)) {
+        openRoute({ ...params, imagePaths: JSON.stringify(gallery) });
+      } else {
+        (onOpenSidePreview ?? openRoute)(params);
+      }
+    },
+
+    openUploadPreview({ path, name, mimeType, kind }: Attachment): void {
+      const { sessionId } = inputs();
+      if (sessionId) openRoute({ sessionId, path, name, mimeType, kind });
+    },
+
+    async handleSaveImage(rawPath: string): Promise<void> {
+      const { hydratedMessages: messages, showToast, ...chat } = inputs();
+      const attachment = findChatImageAttachment({ rawPath, workDir: chat.workDir, messages });
+      const { name } = attachment;
+      try {
+        const result = await saveChatImage({ ...chat, attachment }, device.saveImage);
+        if (result === 'library') showToast(t('image_saved_to_library', { name }), 'success');
+        else showToast(t('media_save_permission_denied'), 'error');
+      } catch {
+        showToast(t('image_save_failed', { name }), 'error');
+      }
+    },
+
+    async handleCopyCurrentMessage(): Promise<void> {
+      const { hydratedMessages, showToast } = inputs();
+      const newest = hydratedMessages.findLast(({ content }) => content.trim());
+      const text = device.selectedText?.()?.trim() || newest?.content.trim();
+      if (!text) return showToast(t('no_messages'), 'info');
+      try {
+        await device.copyText(text);
+        showToast(t('copied'), 'success');
+      } catch {
+        showToast(t('error_unknown'), 'error');
+      }
+    },
+  };
+}

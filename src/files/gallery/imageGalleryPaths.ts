@@ -1,0 +1,35 @@
+import { type Attachment, buildAttachmentMeta } from '@/model/attachment';
+import { isLocalResourceHref, resolveResourcePath } from '@/model/localResource';
+
+const isLocalPath = (entry: unknown): entry is string =>
+  typeof entry === 'string' && isLocalResourceHref(entry);
+
+/** The pictures of one message, each once, under the paths by which the machine finds them. */
+export function buildImageGalleryPaths(list: unknown, workDir: string): string[] {
+  if (!Array.isArray(list)) return [];
+  return [...new Set(list.filter(isLocalPath).map((path) => resolveResourcePath(path, workDir)))];
+}
+
+/** Reads a route's `imagePaths`. Empty unless it names several pictures, `path` among them. */
+export function parseImageGallery(
+  json: string | undefined,
+  path: string | undefined,
+): Attachment[] {
+  if (!json || !path) return [];
+  let list: unknown;
+  try {
+    list = JSON.parse(json);
+  } catch {
+    return [];
+  }
+  if (!Array.isArray(list) || !list.every(isLocalPath)) return [];
+  const paths = [...new Set(list)];
+  if (paths.length < 2 || !paths.includes(path)) return [];
+  return paths.map((entry) => buildAttachmentMeta({ path: entry, kind: 'image' }));
+}
+
+/** The page on which a horizontal pager rests. */
+export function imagePageIndex(offset: number, pageWidth: number, pageCount: number): number {
+  if (pageWidth <= 0 || pageCount <= 0 || !Number.isFinite(offset)) return 0;
+  return Math.max(0, Math.min(pageCount - 1, Math.round(offset / pageWidth)));
+}
