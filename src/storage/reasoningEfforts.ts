@@ -48,7 +48,6 @@ const preferences = persistentMap<Preferences>({
 });
 
 export const hydrateReasoningEffortStorage = preferences.hydrate;
-export const subscribeReasoningEfforts = preferences.subscribe;
 export const clearAllReasoningEffortPreferences = preferences.clear;
 
 export function getReasoningEffortPreference(agentType: string, modelId: string): string | null {

@@ -46,8 +46,6 @@ export interface BottomSheetProps extends SheetHeaderProps {
   /** False: the children fill the page from edge to edge, and bring their own list. */
   scrolls?: boolean;
   bodyBackgroundColor?: string;
-  /** Lies over the body and does not scroll, as a toast: the screen's own is beneath the sheet. */
-  overlay?: ReactNode;
   /** Gets the screen reader back when the sheet closes. */
   returnFocusRef?: RefObject<object | null>;
 }
@@ -131,7 +129,6 @@ function DrawnSheetPage({
   avoidKeyboard = true,
   scrolls = true,
   bodyBackgroundColor,
-  overlay,
   ...header
 }: SheetPageProps) {
   const styles = useStyles();
@@ -157,7 +154,6 @@ function DrawnSheetPage({
             children
           )}
         </KeyboardAvoidingView>
-        {overlay}
       </View>
     </SafeAreaView>
   );

@@ -54,42 +54,40 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
         />
       ) : null}
       <View style={styles.rows}>
-        <View style={styles.shifted}>
-          {canGoUp(path) && (
+        {canGoUp(path) && (
+          <Row
+            icon="arrow-up"
+            title={t('go_up')}
+            chevron={false}
+            disabled={loading}
+            onPress={walk.goUp}
+            testID="dir-browser-up"
+          />
+        )}
+        <FlatList
+          key={path}
+          data={folders}
+          keyExtractor={(folder) => folder.path}
+          renderItem={({ item }) => (
             <Row
-              icon="arrow-up"
-              title={t('go_up')}
-              chevron={false}
-              disabled={loading}
-              onPress={walk.goUp}
-              testID="dir-browser-up"
+              icon="folder-outline"
+              title={item.name}
+              titleLines={1}
+              accessibilityLabel={item.name}
+              onPress={() => walk.open(item.path)}
+              testID="dir-browser-folder"
             />
           )}
-          <FlatList
-            key={path}
-            data={folders}
-            keyExtractor={(folder) => folder.path}
-            renderItem={({ item }) => (
-              <Row
-                icon="folder-outline"
-                title={item.name}
-                titleLines={1}
-                accessibilityLabel={item.name}
-                onPress={() => walk.open(item.path)}
-                testID="dir-browser-folder"
-              />
-            )}
-            ListEmptyComponent={
-              loading || error ? null : (
-                <LoadState state="empty" icon="folder-open-outline" text={t('no_subdirs')} />
-              )
-            }
-            initialNumToRender={12}
-            maxToRenderPerBatch={24}
-            windowSize={9}
-            contentContainerStyle={styles.folders}
-          />
-        </View>
+          ListEmptyComponent={
+            loading || error ? null : (
+              <LoadState state="empty" icon="folder-open-outline" text={t('no_subdirs')} />
+            )
+          }
+          initialNumToRender={12}
+          maxToRenderPerBatch={24}
+          windowSize={9}
+          contentContainerStyle={styles.folders}
+        />
       </View>
       <View style={styles.footer}>
         <Button
@@ -128,9 +126,8 @@ const useStyles = themedStyles((colors) => ({
   title: { maxWidth: '100%' },
   spinner: { width: 48, alignItems: 'center' },
   error: { margin: 16 },
-  rows: { flex: 1, overflow: 'hidden' },
-  // Cuts off the first row's own line.
-  shifted: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
+  // The first row's own line would double that of the header.
+  rows: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
   folders: { flexGrow: 1 },
   footer: { padding: 16, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
 }));

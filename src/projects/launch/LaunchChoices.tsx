@@ -63,7 +63,8 @@ const styles = StyleSheet.create({
   // Android passes on no touch outside a parent's bounds, so the row is as high as its button.
   heading: {
     minHeight: 48,
-    marginVertical: -14,
+    marginTop: -20,
+    marginBottom: -10,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',

@@ -1,0 +1,134 @@
+import { FlashList, type FlashListRef } from '@shopify/flash-list';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryPaths';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Notice } from '@/ui/Notice';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { useModelState } from '@/ui/useModel';
+import { FileRow, GoUpRow } from './FileRow';
+import type { FilePanelModel } from './filePanelModel';
+import type { FileTreeNode } from './folderList';
+import { type FileDrawerActionId, getFileDrawerActionIds } from './headerActions';
+import { NoticeBar } from './NoticeBar';
+import { PanelAction, type PanelActionProps } from './PanelAction';
+import { PanelHeader } from './PanelHeader';
+import { ProgressBar } from './ProgressBar';
+
+export interface PanelViewProps {
+  panel: FilePanelModel;
+  fullscreen: boolean;
+  notice: ReactNode;
+  onClose: () => void;
+}
+
+type Props = PanelViewProps & { isCovered: boolean };
+
+export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Props) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const { list } = panel;
+  const { path, rows, loading, error, showHidden, treeMode, selected } = useModelState(list);
+  const uploadPct = useModelState(panel.transfers, (state) => state.uploadPct);
+  const uploadLabel = useModelState(panel.transfers, (state) => state.uploadLabel);
+
+  useKeyboardShortcut({ key: 'j' }, !isCovered, () => list.moveSelection(1));
+  useKeyboardShortcut({ key: 'arrowdown' }, !isCovered, () => list.moveSelection(1));
+  useKeyboardShortcut({ key: 'k' }, !isCovered, () => list.moveSelection(-1));
+  useKeyboardShortcut({ key: 'arrowup' }, !isCovered, () => list.moveSelection(-1));
+
+  const scroller = useRef<FlashListRef<FileTreeNode>>(null);
+  useEffect(() => {
+    if (rows.length === 0) return;
+    if (selected === 0) return scroller.current?.scrollToOffset({ offset: 0, animated: true });
+    const place = { index: selected, viewPosition: 0.5, animated: true };
+    scroller.current?.scrollToIndex(place).catch(() => {});
+  }, [selected, rows.length]);
+
+  // Files arrive by drag and drop alone; the two upload actions open no picker.
+  const actions: Record<FileDrawerActionId, PanelActionProps | false> = {
+    upload: { icon: 'cloud-upload-outline', label: t('attach_file'), percent: uploadPct },
+    'upload-folder': uploadPct === null && {
+      icon: 'folder-outline',
+      adds: true,
+      label: t('upload_folder'),
+    },
+    tree: { icon: 'list', label: t('tree_view'), active: treeMode, onPress: list.toggleTree },
+    refresh: {
+      icon: 'refresh',
+      label: t('refresh'),
+      active: loading,
+      disabled: loading,
+      onPress: list.reload,
+      testID: 'file-browser-refresh',
+    },
+    'toggle-hidden': {
+      icon: showHidden ? 'eye-outline' : 'eye-off-outline',
+      label: t(showHidden ? 'hide_hidden_files' : 'show_hidden_files'),
+      active: showHidden,
+      onPress: list.toggleHidden,
+      testID: 'file-browser-toggle-hidden',
+    },
+    close: { icon: 'close', label: t('close'), onPress: onClose },
+  };
+
+  return (
+    <>
+      <PanelHeader
+        title={t('file_browser')}
+        mark={loading && <Spinner />}
+        path={path === FILE_SYSTEM_ROOTS_PATH ? t('fs_roots') : path}
+        onBack={fullscreen ? onClose : undefined}
+      >
+        {getFileDrawerActionIds(fullscreen).map(
+          (id) => actions[id] && <PanelAction key={id} {...actions[id]} />,
+        )}
+      </PanelHeader>
+      {notice}
+      {uploadPct !== null && (
+        <>
+          {uploadLabel ? <NoticeBar type="info" message={`${uploadLabel} ${uploadPct}%`} /> : null}
+          <ProgressBar pct={uploadPct} color={colors.brand} />
+        </>
+      )}
+      {error ? (
+        <NoticeBar type="error" message={error} testID="file-browser-error">
+          <AccessibleButton onPress={list.reload} style={styles.retry}>
+            <Text step="compactAction" tone="brand">
+              {t('retry')}
+            </Text>
+          </AccessibleButton>
+        </NoticeBar>
+      ) : null}
+      {canGoUp(path) && <GoUpRow onPress={list.goUp} />}
+      {rows.length > 0 ? (
+        <FlashList
+          key={path}
+          ref={scroller}
+          data={rows}
+          keyExtractor={keyOf}
+          renderItem={({ item, index }) => <FileRow {...item} index={index} panel={panel} />}
+          maintainVisibleContentPosition={NOT_ANCHORED}
+          keyboardShouldPersistTaps="handled"
+        />
+      ) : (
+        path !== '' &&
+        !loading &&
+        !error && <Notice icon="folder-open-outline" text={t('empty_dir')} />
+      )}
+    </>
+  );
+}
+
+const keyOf = ({ entry, depth }: FileTreeNode) => `${depth}:${entry.path}`;
+
+/** Rows that appear at the top, as dot names do, are to be seen. */
+const NOT_ANCHORED = { disabled: true };
+
+const styles = StyleSheet.create({
+  retry: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
+});

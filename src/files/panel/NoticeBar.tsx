@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { markColor } from '@/ui/tones';
+import type { DownloadNotice } from './panelPorts';
+
+interface Props extends DownloadNotice {
+  testID?: string;
+  /** What can be done about it. */
+  children?: ReactNode;
+}
+
+/** A tinted line under the panel's header. */
+export function NoticeBar({ type, message, testID, children }: Props) {
+  const tone = type === 'info' ? 'brand' : type;
+  const backgroundColor = markColor(useTheme().colors, tone);
+  return (
+    <View style={styles.bar} testID={testID}>
+      <View style={[styles.tint, { backgroundColor }]} />
+      <Text
+        role={type === 'error' ? 'alert' : 'status'}
+        accessibilityLiveRegion="polite"
+        step="metadata"
+        tone={tone}
+        numberOfLines={4}
+        style={styles.message}
+      >
+        {message}
+      </Text>
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { flexDirection: 'row', alignItems: 'center' },
+  tint: { ...StyleSheet.absoluteFill, opacity: 0.1, pointerEvents: 'none' },
+  message: { flex: 1, marginHorizontal: 16, marginVertical: 10 },
+});

@@ -1,0 +1,61 @@
+import { View } from 'react-native';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+export interface PanelActionProps {
+  icon: IconName;
+  /** A small plus at the icon's corner. */
+  adds?: boolean;
+  label: string;
+  onPress?: () => void;
+  /** Stands in place of the icon. */
+  percent?: number | null;
+  busy?: boolean;
+  /** Tinted: it is switched on, or at work. */
+  active?: boolean;
+  disabled?: boolean;
+  inRow?: boolean;
+  testID?: string;
+}
+
+/** A round action of a header or a row. It can be pressed over the whole height of either. */
+export function PanelAction(props: PanelActionProps) {
+  const { icon, label, percent = null, busy, active, disabled, inRow } = props;
+  const styles = useStyles();
+  const tone = active ? 'brand' : 'secondary';
+  return (
+    <AccessibleButton
+      accessibilityLabel={label}
+      accessibilityValue={percent === null ? undefined : { text: `${percent}%` }}
+      busy={busy}
+      disabled={disabled}
+      onPress={props.onPress}
+      testID={props.testID}
+      style={({ pressed }) => [styles.button, (pressed || (disabled && !active)) && styles.faint]}
+    >
+      {percent !== null ? (
+        <Text step="metadata" tone="brand" style={styles.percent}>
+          {percent}%
+        </Text>
+      ) : (
+        <View style={[styles.mark, inRow && styles.rowMark, active && styles.tinted]}>
+          {busy ? <Spinner aria-hidden /> : <Icon name={icon} size={inRow ? 18 : 20} tone={tone} />}
+          {props.adds && <Icon name="add" size={11} tone={tone} style={styles.plus} />}
+        </View>
+      )}
+    </AccessibleButton>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  button: { minWidth: 38, alignSelf: 'stretch', alignItems: 'center', justifyContent: 'center' },
+  faint: { opacity: 0.4 },
+  mark: { width: 28, height: 28, borderRadius: 14, alignItems: 'center', justifyContent: 'center' },
+  rowMark: { width: 26, height: 26 },
+  tinted: { backgroundColor: colors.brandLight },
+  plus: { position: 'absolute', top: 10.5 },
+  percent: { minWidth: 32, textAlign: 'right', fontVariant: ['tabular-nums'] },
+}));

@@ -1,0 +1,298 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { unzipSync } from 'fflate';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import type { MachineSend } from '@/files/transfer/machineSend';
+import { i18n } from '@/i18n/setup';
+import type { Dialogs } from '@/platform/dialogs/types';
+import { createFilePanel, type FilePanelInputs } from './filePanelModel';
+
+afterEach(() => void vi.useRealTimers());
+
+async function panelWith(
+  files: Parameters<typeof machineWithFiles>[0],
+  given: Partial<FilePanelInputs> = {},
+) {
+  const machine = await machineWithFiles(files);
+  const holds: Promise<void>[] = [];
+  const send: MachineSend = async (frame) => {
+    const hold = holds.shift();
+    const answer = await machine.send(frame);
+    await hold;
+    return answer;
+  };
+  const inputs = { send, workDir: '', onInsertRef: vi.fn(), ...given };
+  /** The buttons that the person presses, one for each alert. */
+  const choices: string[] = [];
+  const alert: Dialogs['alert'] = (_title, _message, buttons) => {
+    const choice = choices.shift();
+    buttons?.find(({ text }) => text === choice)?.onPress?.();
+  };
+  const saved = new Map<string, Buffer>();
+  const save = vi.fn(async (name: string, bytes: Uint8Array): Promise<'downloads' | 'share'> => {
+    saved.set(name, Buffer.from(bytes));
+    return 'downloads';
+  });
+  const panel = createFilePanel(() => inputs, { t: i18n.getFixedT('en'), alert, save });
+  await panel.showWorkDir();
+  machine.control.clearRequests();
+
+  const rows = () => panel.list.getState().rows;
+  function entry(name: string) {
+    const row = rows().find((row) => row.entry.name === name);
+    if (!row) throw new Error(`${name} is not listed`);
+    return row.entry;
+  }
+  return {
+    ...machine,
+    panel,
+    inputs,
+    choices,
+    save,
+    saved,
+    entry,
+    home: panel.list.getState().path,
+    names: () => rows().map(({ entry, depth }) => ' '.repeat(depth) + entry.name),
+    press: (name: string) => panel.press(entry(name)),
+    shown: panel.preview.getState,
+    notice: () => panel.getState().notice?.message,
+    asked: (name = 'fs.*') => machine.control.requests(name).map((request) => request.name),
+    /** Keeps the next answer back until the result is called. */
+    holdNextAnswer() {
+      let release = () => {};
+      holds.push(new Promise((resolve) => (release = resolve)));
+      return release;
+    },
+  };
+}
+
+describe('the list', () => {
+  test('shows the home folder by its full path, and dot names on request', async () => {
+    const { panel, names, press, service } = await panelWith({ '.env': '', 'src/a.ts': '' });
+    expect(panel.list.getState().path).toBe(service.folder);
+    expect(names()).toEqual(['src']);
+    await press('src');
+    expect(names()).toEqual(['a.ts']);
+    await panel.list.goUp();
+    panel.list.toggleHidden();
+    expect(names()).toEqual(['.env', 'src']);
+  });
+
+  test.each([
+    [{ type: 'refuse', error: 'permission denied' }, 'permission denied'],
+    [{ type: 'alter', answer: { entries: null } }, 'Failed to load directory'],
+  ] as const)('keeps its folder after %j, and tries that one again', async (fault, error) => {
+    const { panel, control, names, press, home } = await panelWith({ 'src/a.ts': '' });
+    control.next('fs.ls', fault);
+    await press('src');
+    expect(panel.list.getState()).toMatchObject({ path: home, error, loading: false });
+    await panel.list.reload();
+    expect(panel.list.getState().error).toBe('');
+    expect(names()).toEqual(['src']);
+  });
+
+  test('shows the folder that was pressed last, whichever answers last', async () => {
+    const { names, press, holdNextAnswer } = await panelWith({ 'a/a.ts': '', 'b/b.ts': '' });
+    const release = holdNextAnswer();
+    const first = press('a');
+    await press('b');
+    release();
+    await first;
+    expect(names()).toEqual(['b.ts']);
+  });
+
+  test('as a tree opens folders in place and lists each once', async () => {
+    const files = { 'a/.hidden': '', 'a/b/c.ts': '', 'd.ts': '' };
+    const { panel, names, press, home, asked } = await panelWith(files);
+    panel.list.toggleTree();
+    for (const name of ['a', 'b', 'a']) await press(name);
+    expect(names()).toEqual([home, ' a', ' d.ts']);
+    await press('a');
+    expect(names()).toEqual([home, ' a', '  b', '   c.ts', ' d.ts']);
+    expect(asked()).toHaveLength(2);
+  });
+
+  test('inserts one reference for presses within 900 ms', async () => {
+    const { panel, inputs } = await panelWith({});
+    vi.useFakeTimers();
+    const presses = [
+      ['a', 0],
+      ['a', 899],
+      ['b', 0],
+      ['b', 899],
+      ['b', 1],
+    ] as const;
+    for (const [path, pause] of presses) {
+      vi.advanceTimersByTime(pause);
+      panel.insertRef(path);
+    }
+    expect(vi.mocked(inputs.onInsertRef).mock.calls.flat()).toEqual(['a', 'b', 'b']);
+  });
+
+  test('renames where there is a prompt, and forgets what the old name held', async () => {
+    const { panel, inputs, entry, press, names, asked, shown } = await panelWith({ 'a.ts': 'A' });
+    const old = entry('a.ts');
+    await panel.rename(old);
+    expect(asked()).toEqual([]);
+
+    await press('a.ts');
+    panel.preview.close();
+    inputs.prompt = async () => 'b.ts';
+    await panel.rename(old);
+    expect(names()).toEqual(['b.ts']);
+    await panel.press(old);
+    expect(shown().error).toBe('no such file or directory');
+  });
+});
+
+describe('the preview', () => {
+  test.each(['new', 'cached'])('keeps a %s file when another answers late', async (kind) => {
+    const { panel, press, shown, holdNextAnswer } = await panelWith({ 'A.ts': 'A', 'B.ts': 'B' });
+    if (kind === 'cached') await press('B.ts');
+    const release = holdNextAnswer();
+    const first = press('A.ts');
+    panel.preview.close();
+    await press('B.ts');
+    release();
+    await first;
+    expect(shown()).toMatchObject({ file: { name: 'B.ts' }, content: 'B', loading: false });
+  });
+
+  test('remembers a failure until it is refreshed', async () => {
+    const { panel, control, press, shown, asked } = await panelWith({ 'a.ts': 'A' });
+    control.next('fs.read', { type: 'refuse', error: 'busy' });
+    await press('a.ts');
+    panel.preview.close();
+    await press('a.ts');
+    expect(shown().error).toBe('busy');
+    expect(asked()).toHaveLength(1);
+    await panel.preview.refresh();
+    expect(shown()).toMatchObject({ content: 'A', error: '' });
+  });
+
+  test('reads anew once the host has said that files changed', async () => {
+    const { panel, inputs, press, shown, home } = await panelWith({ 'a.ts': 'A', 'b.ts': 'B' });
+    for (const name of ['a.ts', 'b.ts']) {
+      await press(name);
+      await writeFile(join(home, name), `new ${name}`);
+    }
+    inputs.refreshToken = 1;
+    await panel.reopenFile();
+    expect(shown().content).toBe('new b.ts');
+    await press('a.ts');
+    expect(shown().content).toBe('new a.ts');
+  });
+
+  test.each(['big.png', 'big.log'])('refuses %s after one request', async (name) => {
+    const { press, shown, asked } = await panelWith({ [name]: new Uint8Array(26_214_400) });
+    await press(name);
+    expect(shown().error).toBe('File too large to preview (25.0 MB); max 20.0 MB');
+    expect(asked()).toEqual(['fs.read']);
+  });
+
+  test('gives way to the list when the path is a folder', async () => {
+    const { panel, shown, names } = await panelWith({ 'next.js/a.ts': '' });
+    await panel.applyRequest({ id: 1, path: '~/next.js', name: 'next.js' });
+    expect(shown().file).toBeNull();
+    expect(names()).toEqual(['a.ts']);
+  });
+
+  test('follows links from the folder of the open file', async () => {
+    const files = { 'notes/n.md': '', 'docs/a.md': '# A' };
+    const { panel, press, shown, asked } = await panelWith(files);
+    await press('notes');
+    await press('n.md');
+    for (const href of ['https://example.com/b.md', 'b.pdf', '#top', '../docs/a.md#L10-L20']) {
+      await panel.openLinkedResource(href);
+    }
+    expect(shown()).toMatchObject({
+      content: '# A',
+      file: { name: 'a.md', line: 10, endLine: 20 },
+    });
+    expect(asked('fs.read')).toHaveLength(2);
+  });
+
+  test.each([
+    ['old', 'edited', 'Saved a.md', null],
+    ["the agent's", "the agent's", 'Failed to save file', 'edited'],
+  ])('saves an edit over %s text as %s', async (meanwhile, afterwards, message, draft) => {
+    const { panel, press, shown, notice, home } = await panelWith({ 'a.md': 'old' });
+    await press('a.md');
+    panel.preview.toggleEditing();
+    panel.preview.setEditDraft('edited');
+    await writeFile(join(home, 'a.md'), meanwhile);
+    await panel.preview.saveDraft();
+
+    expect(await readFile(join(home, 'a.md'), 'utf8')).toBe(afterwards);
+    expect(notice()).toBe(message);
+    expect(shown()).toMatchObject({ draft, saving: false });
+  });
+});
+
+describe('transfers', () => {
+  test('a file that has no preview is saved, and a second press meanwhile does nothing', async () => {
+    const { panel, press, saved, save, notice } = await panelWith({ 'a.bin': 'A', 'b.bin': 'B' });
+    await Promise.all([press('a.bin'), press('b.bin')]);
+    expect([...saved]).toEqual([['a.bin', Buffer.from('A')]]);
+    expect(notice()).toBe('a.bin was saved to Downloads');
+
+    save.mockResolvedValueOnce('share');
+    await press('b.bin');
+    expect(notice()).toBe('Opened the system save sheet for b.bin');
+    expect(panel.transfers.getState()).toMatchObject({ downloadingPath: null, downloadPct: 0 });
+  });
+
+  const EXPORT = 'fs.export.markdown-pdf';
+  const NO_COMPONENT = 'Download failed: a.md (PDF export component is required)';
+  test.each([
+    [['Cancel'], [], [], undefined],
+    [['Markdown source'], [], ['a.md'], 'a.md was saved to Downloads'],
+    [['Export PDF', 'Cancel'], [EXPORT], [], NO_COMPONENT],
+    [['Export PDF', 'Markdown source'], [EXPORT], ['a.md'], 'a.md was saved to Downloads'],
+    [
+      ['Export PDF', 'Auto repair'],
+      [EXPORT, `${EXPORT}.setup`, EXPORT],
+      ['a.pdf'],
+      'a.pdf was saved to Downloads',
+    ],
+  ])('markdown, with %j', async (pressed, exports, names, message) => {
+    const { panel, entry, choices, saved, asked, notice } = await panelWith({ 'a.md': '# A' });
+    choices.push(...pressed);
+    await panel.download(entry('a.md'));
+    expect(asked('fs.export.*')).toEqual(exports);
+    expect([...saved.keys()]).toEqual(names);
+    expect(notice()).toBe(message);
+  });
+
+  test('a folder is saved as a zip, unless the machine is too old', async () => {
+    const { panel, entry, control, saved, notice } = await panelWith({ 'backup.ZIP/a.txt': 'A' });
+    control.next('fs.archive.zip', { type: 'refuse', error: 'Unknown method' });
+    await panel.download(entry('backup.ZIP'));
+    expect(notice()).toBe(
+      'Download failed: backup.ZIP (This machine needs a newer Vantorel CLI to download folders as ZIP files.)',
+    );
+
+    await panel.download(entry('backup.ZIP'));
+    expect(notice()).toBe('backup.zip was saved to Downloads');
+    const unpacked = Object.entries(unzipSync(saved.get('backup.zip') ?? Buffer.of()));
+    expect(unpacked).toContainEqual([expect.stringMatching(/a\.txt$/), Uint8Array.of(65)]);
+  });
+
+  test('dropped files and folders arrive in the folder that is shown', async () => {
+    const { panel, names, home } = await panelWith({});
+    const { transfers } = panel;
+    const percentages = new Set<number | null>();
+    transfers.subscribe(() => percentages.add(transfers.getState().uploadPct));
+    await Promise.all([
+      transfers.uploadDroppedFiles([new File(['A'], 'a.txt'), new File(['B'], 'b.txt')]),
+      transfers.uploadDroppedFiles([new File([], 'ignored.txt')]),
+    ]);
+    expect([...percentages]).toEqual([0, 50, 100, null]);
+
+    const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });
+    await transfers.uploadDroppedFolders([{ name: 'docs', files: [file] }]);
+    expect(names()).toEqual(['a.txt', 'b.txt', 'docs']);
+    expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
+  });
+});

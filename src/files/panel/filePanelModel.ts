@@ -1,0 +1,171 @@
+import type { TFunction } from 'i18next';
+import { createStore } from 'zustand/vanilla';
+import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
+import { isPreviewable, lastSegment } from '@/files/transfer/fileNames';
+import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
+import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
+import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
+import type { FsEntry } from '@/model/fsListing';
+import { parseLocalResourceLocation, resolveResourcePath } from '@/model/localResource';
+import { readable } from '@/model/screenModel';
+import type { Dialogs } from '@/platform/dialogs/types';
+import { createFilePreviewController, type PreviewFile } from './filePreviewController';
+import { createFileTransfers } from './fileTransfers';
+import { createFolderList } from './folderList';
+import { type DownloadNotice, type PanelPorts, reasonOf } from './panelPorts';
+
+/** A file or folder that the panel's host wants shown. Each request is a new object. */
+export interface FilePreviewRequest extends PreviewFile {
+  id: number;
+  kind?: 'folder';
+}
+
+interface SelectedText {
+  filePath: string;
+  filename: string;
+  selectedText: string;
+}
+
+type Lines = Pick<PreviewFile, 'line' | 'endLine'>;
+
+export interface FilePanelInputs {
+  send: MachineSend;
+  /** Empty when the session has none. */
+  workDir: string;
+  /** Raised when files may have changed. From then on, a file is read anew whenever it opens. */
+  refreshToken?: number;
+  onInsertRef(path: string): void;
+  onSelectionAiAction?(request: SelectedText & { actionId: string }): void;
+  onSelectionQuoteAction?(request: SelectedText & Lines): void;
+  /** Asks for a text. The phone has no such prompt, and so renames nothing. */
+  prompt?(message: string, text: string): Promise<string | null>;
+}
+
+interface Device {
+  t: TFunction;
+  alert: Dialogs['alert'];
+  save: SaveFile<DocumentSaveResult>;
+}
+
+interface FilePanelState {
+  notice: DownloadNotice | null;
+  /** The path whose reference has just been inserted. */
+  referenced: string | null;
+}
+
+const REFERENCE_FEEDBACK_MS = 900;
+
+export type FilePanelModel = ReturnType<typeof createFilePanel>;
+
+/** The list, the open file and the transfers of one opening of the panel, and what joins them. */
+export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save }: Device) {
+  const store = createStore<FilePanelState>()(() => ({ notice: null, referenced: null }));
+  const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
+  const ports: PanelPorts = { send: (frame) => inputs().send(frame), t, setNotice };
+  const list = createFolderList(ports, () => inputs().workDir);
+  const preview = createFilePreviewController(ports, list.loadDir);
+  const folder = () => list.getState().path || inputs().workDir;
+  const transfers = createFileTransfers({
+    ...ports,
+    alert,
+    save,
+    folder,
+    reloadFolder: list.reload,
+  });
+  let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const open = (file: PreviewFile) =>
+    preview.loadFilePreview(file, { force: !!inputs().refreshToken });
+
+  function endFeedback(): void {
+    clearTimeout(feedbackTimer);
+    store.setState({ referenced: null });
+  }
+
+  function selected(selectedText: string): SelectedText | null {
+    const { file } = preview.getState();
+    if (!file || !selectedText.trim()) return null;
+    return { filePath: file.path, filename: file.name, selectedText };
+  }
+
+  return {
+    ...readable(store),
+    list,
+    preview,
+    transfers,
+
+    stop(): void {
+      endFeedback();
+      list.stop();
+    },
+
+    /** Lists the working directory, unless a folder is shown already. */
+    async showWorkDir(): Promise<void> {
+      if (!list.getState().path) await list.reload();
+    },
+
+    async applyRequest({ path, name, kind, line, endLine }: FilePreviewRequest): Promise<void> {
+      if (!path) return;
+      await (kind === 'folder'
+        ? preview.openDirectoryList(path)
+        : open({ path, name, line, endLine }));
+    },
+
+    async reopenFile(): Promise<void> {
+      const { file } = preview.getState();
+      if (file) await open(file);
+    },
+
+    press({ path, name, isDir }: FsEntry): Promise<void> {
+      if (isDir) return list.getState().treeMode ? list.toggleFolder(path) : list.loadDir(path);
+      const file = { path, name };
+      return isPreviewable(name) ? open(file) : transfers.downloadFileFromList(file);
+    },
+
+    download: (entry: FsEntry): Promise<void> =>
+      entry.isDir
+        ? transfers.downloadDirectoryFromList(entry)
+        : transfers.downloadFileFromList(entry),
+
+    insertRef(path: string): void {
+      if (store.getState().referenced === path) return;
+      clearTimeout(feedbackTimer);
+      feedbackTimer = setTimeout(endFeedback, REFERENCE_FEEDBACK_MS);
+      store.setState({ referenced: path });
+      inputs().onInsertRef(path);
+    },
+
+    /** A link in the open markdown file, which counts from that file's folder. */
+    async openLinkedResource(href: string): Promise<void> {
+      const { file } = preview.getState();
+      const { path: target, line, endLine } = parseLocalResourceLocation(href);
+      if (!file || !target || /^(?:https?|mailto|tel):/i.test(target)) return;
+      const path = resolveResourcePath(href, getParentDirectoryPath(file.path));
+      const name = lastSegment(path);
+      if (isPreviewable(name)) await open({ path, name, line, endLine });
+    },
+
+    async rename({ path, name }: FsEntry): Promise<void> {
+      const newName = await inputs().prompt?.(t('rename_prompt'), name);
+      if (!newName || newName === name) return;
+      try {
+        await askThrough(ports.send, 'fs.rename', { path, rootPath: folder() || path, newName });
+      } catch (error) {
+        return setNotice({ type: 'error', message: reasonOf(error) || t('rename_failed') });
+      }
+      preview.forget(path);
+      setNotice({ type: 'success', message: t('rename_success') });
+      await list.reload();
+    },
+
+    askAboutSelection(actionId: string, { text }: { text: string }): void {
+      const request = selected(text);
+      if (request) inputs().onSelectionAiAction?.({ ...request, actionId });
+    },
+
+    quoteSelection({ text, ...lines }: Lines & { text: string }): void {
+      const request = selected(text);
+      if (request) inputs().onSelectionQuoteAction?.({ ...request, ...lines });
+    },
+  };
+}

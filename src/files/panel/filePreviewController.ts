@@ -1,0 +1,152 @@
+import { createStore } from 'zustand/vanilla';
+import { isImageFile } from '@/files/transfer/fileNames';
+import { askThrough } from '@/files/transfer/machineSend';
+import { readRemoteImagePreviewBase64 } from '@/files/transfer/readRemoteFile';
+import { MachineRefusal } from '@/model/machineAnswer';
+import * as read from '@/model/read/fields';
+import { readable } from '@/model/screenModel';
+import { formatSize, isDirectoryReadError } from '@/sync/previews/previewFailure';
+import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
+import { type PanelPorts, reasonOf } from './panelPorts';
+
+export interface PreviewFile {
+  path: string;
+  name: string;
+  /** The lines to show in code, counted from 1. */
+  line?: number;
+  endLine?: number;
+}
+
+export interface PreviewCacheEntry {
+  content: string | null;
+  /** Base64, or a data address. */
+  data: string | null;
+  error: string;
+}
+
+export interface FilePreviewState extends PreviewCacheEntry {
+  /** None while the panel shows its list. */
+  file: PreviewFile | null;
+  loading: boolean;
+  /** The text to be saved; none unless the file is being edited. */
+  draft: string | null;
+  saving: boolean;
+}
+
+const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '' };
+const CLOSED = { ...NOTHING, file: null, loading: false, draft: null };
+
+export type FilePreviewController = ReturnType<typeof createFilePreviewController>;
+
+/**
+ * The file that is open in the panel. A file is read once, successfully or not, unless forced. An
+ * answer goes into the cache under its own path, and shows only while that file is the open one.
+ */
+export function createFilePreviewController(
+  { send, t, setNotice }: PanelPorts,
+  loadDir: (path?: string) => Promise<void>,
+) {
+  const store = createStore<FilePreviewState>()(() => ({ ...CLOSED, saving: false }));
+  const { getState, setState } = store;
+  const cache = new Map<string, PreviewCacheEntry>();
+  /** The newest read of each path that is under way. */
+  const reading = new Map<string, Promise<PreviewCacheEntry>>();
+  const isOpen = (path: string) => getState().file?.path === path;
+  const close = () => setState(CLOSED);
+
+  const tooLarge = (size: number) =>
+    `${t('file_too_large_preview', { size: formatSize(size) })}; max ${formatSize(IMAGE_PREVIEW_MAX_SIZE)}`;
+
+  async function readFile({ path, name }: PreviewFile): Promise<PreviewCacheEntry> {
+    if (isImageFile(name)) {
+      return { ...NOTHING, data: await readRemoteImagePreviewBase64(send, path, tooLarge) };
+    }
+    const answer = await askThrough(send, 'fs.read', { path, rootPath: path, encoding: 'auto' });
+    const [content = null, data = null] = [answer.content, answer.data].map(read.text);
+    return { content, data, error: '' };
+  }
+
+  function failed(error: unknown): PreviewCacheEntry {
+    const reason = reasonOf(error);
+    const isSized = error instanceof MachineRefusal && !isDirectoryReadError(reason);
+    const size = isSized && read.count(error.payload.size);
+    return { ...NOTHING, error: size ? tooLarge(size) : reason || t('load_dir_failed') };
+  }
+
+  function forget(path: string): void {
+    cache.delete(path);
+    reading.delete(path);
+  }
+
+  function keep(path: string, entry: PreviewCacheEntry): void {
+    reading.delete(path);
+    cache.set(path, entry);
+    if (isOpen(path)) setState({ ...entry, loading: false, draft: null });
+  }
+
+  function openDirectoryList(path: string): Promise<void> {
+    close();
+    return loadDir(path);
+  }
+
+  async function loadFilePreview(file: PreviewFile, { force = false } = {}): Promise<void> {
+    const { path } = file;
+    if (force) forget(path);
+    else if (isOpen(path)) return setState({ file });
+    const cached = cache.get(path);
+    setState({ ...CLOSED, ...cached, file, loading: !cached });
+    if (cached || reading.has(path)) return;
+
+    const answer = readFile(file).catch(failed);
+    reading.set(path, answer);
+    const entry = await answer;
+    if (reading.get(path) !== answer) return;
+    if (!isDirectoryReadError(entry.error)) return keep(path, entry);
+    forget(path);
+    if (isOpen(path)) await openDirectoryList(path);
+  }
+
+  async function saveDraft(): Promise<void> {
+    const { file, content, draft, saving } = getState();
+    if (!file || draft === null || saving) return;
+    setState({ saving: true });
+    setNotice(null);
+    try {
+      // An agent may have changed the file since it was loaded, and that work must not be undone.
+      if ((await readFile(file)).content !== content) throw new Error(t('file_save_failed'));
+      await askThrough(send, 'fs.write', { path: file.path, content: draft });
+      keep(file.path, { ...NOTHING, content: draft });
+      setNotice({ type: 'success', message: t('file_saved', { name: file.name }) });
+      void loadDir();
+    } catch (error) {
+      setNotice({ type: 'error', message: reasonOf(error) || t('file_save_failed') });
+    }
+    setState({ saving: false });
+  }
+
+  return {
+    ...readable(store),
+    loadFilePreview,
+    openDirectoryList,
+    close,
+    forget,
+    saveDraft,
+
+    async refresh(): Promise<void> {
+      const { file, loading, draft, saving } = getState();
+      if (!file || loading || draft !== null || saving) return;
+      setNotice(null);
+      await loadFilePreview(file, { force: true });
+    },
+
+    /** Leaving drops the draft. */
+    toggleEditing(): void {
+      const { content, draft, saving } = getState();
+      if (!saving) setState({ draft: draft === null ? content : null });
+    },
+
+    setEditDraft(text: string): void {
+      if (getState().draft !== null) setState({ draft: text });
+    },
+  };
+}

@@ -1,0 +1,167 @@
+import { createStore } from 'zustand/vanilla';
+import { getPreviewFileType } from '@/files/preview/previewFileType';
+import { isUnsupportedArchiveZipError, zipSaveName } from '@/files/transfer/archiveRemoteDirectory';
+import {
+  downloadRemoteFile,
+  downloadRemoteFolder,
+  type SaveFile,
+} from '@/files/transfer/downloadRemoteFile';
+import { guessMimeType } from '@/files/transfer/fileNames';
+import type { OnProgress } from '@/files/transfer/machineSend';
+import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
+import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
+import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
+import { readable } from '@/model/screenModel';
+import {
+  askMarkdownFormat,
+  exportPdfWithSetup,
+  type NamedFile,
+  type PdfPorts,
+} from './markdownPdf';
+import { reasonOf } from './panelPorts';
+
+export interface FileTransfersState {
+  /** Of the entry that was chosen, also while its PDF or zip is being made. */
+  downloadingPath: string | null;
+  downloadPct: number;
+  /** None while no upload runs. */
+  uploadPct: number | null;
+  uploadLabel: string | null;
+}
+
+export interface DroppedFolder {
+  name: string;
+  /** Their relative paths start inside the folder. */
+  files: readonly FileUploadSource[];
+}
+
+interface TransferPorts extends PdfPorts {
+  save: SaveFile<DocumentSaveResult>;
+  /** The folder that is shown; empty while none is known. */
+  folder(): string;
+  reloadFolder(): Promise<void>;
+}
+
+/** The panel's downloads and uploads: one of each at a time, and a second is ignored. */
+export function createFileTransfers(ports: TransferPorts) {
+  const { send, t, setNotice, save, folder, reloadFolder } = ports;
+  const store = createStore<FileTransfersState>()(() => ({
+    downloadingPath: null,
+    downloadPct: 0,
+    uploadPct: null,
+    uploadLabel: null,
+  }));
+  const { getState, setState } = store;
+  const download = { send, save, onProgress: (downloadPct: number) => setState({ downloadPct }) };
+  let isDownloading = false;
+
+  function tellSaved(name: string, place: DocumentSaveResult): void {
+    setNotice(
+      place === 'downloads'
+        ? { type: 'success', message: t('download_saved_to_downloads', { name }) }
+        : { type: 'info', message: t('download_opened_save_sheet', { name }) },
+    );
+  }
+
+  function describeFailure(name: string, reason: string, isFolder: boolean): string {
+    if (!reason) return isFolder ? t('folder_download_failed') : t('download_failed', { name });
+    const isTooOld = isFolder && isUnsupportedArchiveZipError(reason);
+    return t('download_failed_with_reason', {
+      name,
+      reason: isTooOld ? t('folder_download_requires_update') : reason,
+    });
+  }
+
+  async function alone(name: string, isFolder: boolean, run: () => Promise<void>) {
+    if (isDownloading) return;
+    isDownloading = true;
+    try {
+      await run();
+    } catch (error) {
+      setNotice(
+        isWebDownloadCanceled(error)
+          ? { type: 'info', message: t('download_canceled', { name }) }
+          : { type: 'error', message: describeFailure(name, reasonOf(error), isFolder) },
+      );
+    }
+    isDownloading = false;
+    setState({ downloadingPath: null, downloadPct: 0 });
+  }
+
+  const downloadFile = (chosen: NamedFile, { marksAtOnce }: { marksAtOnce: boolean }) =>
+    alone(chosen.name, false, async () => {
+      setNotice(null);
+      if (marksAtOnce) setState({ downloadingPath: chosen.path });
+      const isMarkdown = getPreviewFileType(chosen.name) === 'markdown';
+      const format = isMarkdown ? await askMarkdownFormat(ports, chosen.name) : 'source';
+      if (!format) return;
+      setState({ downloadingPath: chosen.path });
+      let file = chosen;
+      if (format === 'pdf') {
+        file = await exportPdfWithSetup(ports, chosen, folder() || chosen.path);
+        void reloadFolder();
+      }
+      tellSaved(file.name, await downloadRemoteFile(file, download));
+    });
+
+  const tellUploadFailure = (error: unknown) =>
+    setNotice({ type: 'error', message: reasonOf(error) || t('upload_failed') });
+
+  async function uploadEach<Item>(
+    items: readonly Item[],
+    uploadLabel: string | null,
+    upload: (item: Item, target: string, onProgress: OnProgress) => Promise<unknown>,
+  ): Promise<void> {
+    if (getState().uploadPct !== null) return;
+    setState({ uploadPct: 0, uploadLabel });
+    const target = folder() || '~';
+    try {
+      for (const [done, item] of items.entries()) {
+        await upload(item, target, (percent) =>
+          setState({ uploadPct: Math.round((done * 100 + percent) / items.length) }),
+        );
+      }
+      await reloadFolder();
+    } catch (error) {
+      tellUploadFailure(error);
+    }
+    setState({ uploadPct: null, uploadLabel: null });
+  }
+
+  return {
+    ...readable(store),
+    downloadFileFromList: (file: NamedFile) => downloadFile(file, { marksAtOnce: true }),
+    downloadOpenFile: (file: NamedFile) => downloadFile(file, { marksAtOnce: false }),
+
+    downloadDirectoryFromList: ({ path, name }: NamedFile) =>
+      alone(name, true, async () => {
+        setState({ downloadingPath: path });
+        setNotice({ type: 'info', message: t('creating_zip', { name }) });
+        tellSaved(zipSaveName(name), await downloadRemoteFolder({ path, name }, download));
+      }),
+
+    tellUploadFailure,
+
+    uploadDroppedFiles: (files: readonly FileUploadSource[]) =>
+      uploadEach(files, null, (file, target, onProgress) =>
+        chunkedUpload(send, file, target, true, onProgress),
+      ),
+
+    uploadDroppedFolders: (folders: readonly DroppedFolder[]) =>
+      uploadEach(folders, t('uploading_folder'), ({ name, files }, target, onProgress) => {
+        const sources = files.map((file) => inFolder(name, file));
+        return uploadFolder(send, sources, target, true, onProgress, target);
+      }),
+  };
+}
+
+/** Member by member: those of a browser's `File` are not its own, and a spread would lose them. */
+const inFolder = (folderName: string, file: FileUploadSource): FileUploadSource => ({
+  name: file.name,
+  size: file.size,
+  lastModified: file.lastModified,
+  readChunk: file.readChunk?.bind(file),
+  slice: file.slice?.bind(file),
+  type: guessMimeType(file.name),
+  relativePath: `${folderName}/${file.relativePath || file.name}`,
+});

@@ -1,0 +1,161 @@
+import { createStore } from 'zustand/vanilla';
+import { askThrough } from '@/files/transfer/machineSend';
+import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { FsEntry } from '@/model/fsListing';
+import { MachineRefusal } from '@/model/machineAnswer';
+import { readFsListing } from '@/model/read/readFsListing';
+import { readable } from '@/model/screenModel';
+import { type PanelPorts, reasonOf } from './panelPorts';
+
+export interface FileTreeNode {
+  entry: FsEntry;
+  /** Always 0 in the flat list. */
+  depth: number;
+}
+
+interface Folders {
+  /** As the machine answered it; empty until it has. */
+  path: string;
+  entries: readonly FsEntry[];
+  showHidden: boolean;
+  treeMode: boolean;
+  expanded: ReadonlySet<string>;
+  /** Every listing so far, by its path. */
+  children: ReadonlyMap<string, readonly FsEntry[]>;
+}
+
+export interface FolderListState extends Folders {
+  loading: boolean;
+  error: string;
+  /** The folder whose children are being fetched for the tree. */
+  treeLoading: string | null;
+  rows: readonly FileTreeNode[];
+  /** The place of each file among the visible files of the current folder. */
+  fileOrdinals: ReadonlyMap<string, number>;
+  /** An index into `rows`. */
+  selected: number;
+}
+
+export type FolderList = ReturnType<typeof createFolderList>;
+
+/** The folder that the file panel shows, flat or as a tree, in the machine's own order. */
+export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: () => string) {
+  const store = createStore<FolderListState>()(() => ({
+    path: '',
+    entries: [],
+    showHidden: false,
+    treeMode: false,
+    expanded: new Set(),
+    children: new Map(),
+    loading: false,
+    error: '',
+    treeLoading: null,
+    rows: [],
+    fileOrdinals: new Map(),
+    selected: 0,
+  }));
+  const { getState, setState } = store;
+  const listings = currentOnly();
+  const shownPath = () => getState().path || workDir() || '~';
+
+  function show(change: Partial<Folders>): void {
+    const before = getState();
+    const next = { ...before, ...change };
+    const rows = rowsOf(next, next.path || shownPath());
+    const files = visible(next.entries, next).filter(({ isDir }) => !isDir);
+    const hasMoved = next.path !== before.path || next.treeMode !== before.treeMode;
+    setState({
+      ...change,
+      rows,
+      fileOrdinals: new Map(files.map(({ path }, ordinal) => [path, ordinal])),
+      selected: hasMoved ? 0 : within(rows, before.selected),
+    });
+  }
+
+  async function list(path: string) {
+    const listing = readFsListing(await askThrough(send, 'fs.ls', { path }));
+    if (!listing) throw new Error(t('load_dir_failed'));
+    return listing;
+  }
+
+  /** What is shown stays until the answer is there, and also when none comes. */
+  async function loadDir(asked = shownPath()): Promise<void> {
+    const isCurrent = listings.begin();
+    setState({ loading: true, error: '' });
+    try {
+      const { path, entries } = await list(asked);
+      if (!isCurrent()) return;
+      const { children, expanded, treeMode } = getState();
+      show({
+        path,
+        entries,
+        children: new Map(children).set(path, entries),
+        expanded: treeMode ? new Set(expanded).add(path) : expanded,
+      });
+    } catch (error) {
+      if (!isCurrent()) return;
+      setState({
+        error: (error instanceof MachineRefusal && error.message) || t('load_dir_failed'),
+      });
+    }
+    setState({ loading: false });
+  }
+
+  async function loadChildren(folder: string): Promise<void> {
+    if (getState().children.has(folder)) return;
+    setState({ treeLoading: folder });
+    try {
+      const { path, entries } = await list(folder);
+      // The machine may know the folder by another path than its row does.
+      show({ children: new Map(getState().children).set(path, entries).set(folder, entries) });
+    } catch (error) {
+      setNotice({ type: 'error', message: reasonOf(error) || t('load_dir_failed') });
+    }
+    if (getState().treeLoading === folder) setState({ treeLoading: null });
+  }
+
+  return {
+    ...readable(store),
+    stop: listings.cancel,
+    loadDir,
+    reload: () => loadDir(),
+    goUp: () => loadDir(getParentDirectoryPath(getState().path)),
+    toggleHidden: () => show({ showHidden: !getState().showHidden }),
+
+    toggleTree(): void {
+      const { treeMode, path } = getState();
+      show({ treeMode: !treeMode, ...(!treeMode && path && { expanded: new Set([path]) }) });
+    },
+
+    async toggleFolder(path: string): Promise<void> {
+      const expanded = new Set(getState().expanded);
+      const opens = !expanded.delete(path);
+      show({ expanded: opens ? expanded.add(path) : expanded });
+      if (opens) await loadChildren(path);
+    },
+
+    moveSelection: (step: number) =>
+      setState(({ rows, selected }) => ({ selected: within(rows, selected + step) })),
+  };
+}
+
+const within = (rows: readonly unknown[], index: number) =>
+  Math.max(0, Math.min(index, rows.length - 1));
+
+const visible = (entries: readonly FsEntry[], { showHidden }: Folders) =>
+  showHidden ? entries : entries.filter(({ name }) => !name.startsWith('.'));
+
+function rowsOf(folders: Folders, root: string): FileTreeNode[] {
+  if (!folders.treeMode) {
+    return visible(folders.entries, folders).map((entry) => ({ entry, depth: 0 }));
+  }
+  const branch = (entry: FsEntry, above: readonly string[]): FileTreeNode[] => {
+    // A link may lead back to a folder that it lies in.
+    const isOpen = entry.isDir && folders.expanded.has(entry.path) && !above.includes(entry.path);
+    const inside = visible((isOpen && folders.children.get(entry.path)) || [], folders);
+    const way = [...above, entry.path];
+    return [{ entry, depth: above.length }, ...inside.flatMap((child) => branch(child, way))];
+  };
+  return branch({ name: root, path: root, isDir: true }, []);
+}

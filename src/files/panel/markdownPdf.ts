@@ -1,0 +1,75 @@
+import { readMadeFile } from '@/files/transfer/archiveRemoteDirectory';
+import { askThrough } from '@/files/transfer/machineSend';
+import type { FsEntry } from '@/model/fsListing';
+import { MachineRefusal } from '@/model/machineAnswer';
+import type { Dialogs } from '@/platform/dialogs/types';
+import type { PanelPorts } from './panelPorts';
+
+export type NamedFile = Pick<FsEntry, 'path' | 'name'>;
+
+export interface PdfPorts extends PanelPorts {
+  alert: Dialogs['alert'];
+}
+
+export class MarkdownPdfSetupRequiredError extends Error {
+  constructor(readonly setup: Record<string, unknown>) {
+    super('PDF export component is required');
+  }
+}
+
+const isMarkdownPdfSetupPayload = ({ code, skillId }: Record<string, unknown>) =>
+  code === 'SKILL_SETUP_REQUIRED' && skillId === 'markdown-to-pdf';
+
+type Choice = 'source' | 'pdf' | null;
+
+function ask({ alert, t }: PdfPorts, title: string, message: string, forPdf: string) {
+  return new Promise<Choice>((resolve) =>
+    alert(title, message, [
+      { text: t('cancel'), style: 'cancel', onPress: () => resolve(null) },
+      { text: t('download_markdown_source'), onPress: () => resolve('source') },
+      { text: forPdf, onPress: () => resolve('pdf') },
+    ]),
+  );
+}
+
+export function askMarkdownFormat(ports: PdfPorts, name: string): Promise<Choice> {
+  const { t } = ports;
+  const message = t('download_markdown_format_message', { name });
+  return ask(ports, t('download_markdown_format_title'), message, t('export_pdf'));
+}
+
+async function exportPdf({ send, t, setNotice }: PanelPorts, file: NamedFile, rootPath: string) {
+  const { path, name } = file;
+  const failed = t('export_pdf_failed');
+  setNotice({ type: 'info', message: t('exporting_pdf', { name }) });
+  const params = { path, rootPath, title: name };
+  const answer = await askThrough(send, 'fs.export.markdown-pdf', params, failed).catch((error) => {
+    const lacksSetup = error instanceof MachineRefusal && isMarkdownPdfSetupPayload(error.payload);
+    throw lacksSetup ? new MarkdownPdfSetupRequiredError(error.payload) : error;
+  });
+  const pdf = readMadeFile(answer, name.replace(/\.mdx?$/i, '.pdf'));
+  if (!pdf) throw new Error(failed);
+  return pdf;
+}
+
+/** Gives the file to save: the PDF or, if the person prefers it to setting up the export, the source. */
+export async function exportPdfWithSetup(
+  ports: PdfPorts,
+  file: NamedFile,
+  rootPath: string,
+): Promise<NamedFile> {
+  const { send, t, setNotice } = ports;
+  try {
+    return await exportPdf(ports, file, rootPath);
+  } catch (error) {
+    if (!(error instanceof MarkdownPdfSetupRequiredError)) throw error;
+    const title = t('pdf_setup_required_title');
+    const message = t('pdf_setup_required_message', { name: file.name });
+    const choice = await ask(ports, title, message, t('pdf_setup_auto_repair'));
+    if (!choice) throw error;
+    if (choice === 'source') return file;
+  }
+  setNotice({ type: 'info', message: t('pdf_setup_repairing') });
+  await askThrough(send, 'fs.export.markdown-pdf.setup', {}, t('pdf_setup_repair_failed'));
+  return exportPdf(ports, file, rootPath);
+}

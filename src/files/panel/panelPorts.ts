@@ -1,0 +1,18 @@
+import type { TFunction } from 'i18next';
+import type { MachineSend } from '@/files/transfer/machineSend';
+
+/** The one line under the panel's header. It stays until the next operation replaces it. */
+export interface DownloadNotice {
+  type: 'info' | 'success' | 'error';
+  message: string;
+}
+
+/** What the parts of the file panel share. */
+export interface PanelPorts {
+  send: MachineSend;
+  t: TFunction;
+  setNotice(notice: DownloadNotice | null): void;
+}
+
+/** Empty for a failure that has no text. */
+export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : '');
