@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+import type { ChatMessage } from '@/model/chatMessage';
+import type { Session } from '@/model/session';
+import { createInstallPrompt, type InstallPromptConditions } from './installPrompt';
+import { openWorkerSession } from './openWorkerSession';
+
+const conversation = {
+  sessionId: 's',
+  messages: [],
+  loading: false,
+  sessionLoadFailed: false,
+  isTyping: false,
+};
+const ready: InstallPromptConditions = {
+  installAgent: 'codex',
+  session: { id: 's' },
+  readOnly: false,
+  isConnected: true,
+  isBusy: false,
+  conversation,
+};
+
+function installPrompt() {
+  const ports = { send: vi.fn(), dropParameter: vi.fn() };
+  return { ...ports, look: createInstallPrompt(ports) };
+}
+
+test.each<[string, Partial<InstallPromptConditions>]>([
+  ['another agent', { installAgent: 'pi' }],
+  ['a session that is only viewed', { readOnly: true }],
+  ['no connection', { isConnected: false }],
+  ['an upload', { isBusy: true }],
+  ['a working agent', { conversation: { ...conversation, isTyping: true } }],
+  ['a history that loads', { conversation: { ...conversation, loading: true } }],
+  ['a history that failed', { conversation: { ...conversation, sessionLoadFailed: true } }],
+  ['the history of another chat', { conversation: { ...conversation, sessionId: null } }],
+])('the install prompt is held back by %s, and then sent once', (_, hindrance) => {
+  const { look, send, dropParameter } = installPrompt();
+  look({ ...ready, ...hindrance });
+  expect(dropParameter).not.toHaveBeenCalled();
+  look(ready);
+  look(ready);
+  expect(send.mock.calls).toMatchObject([[{ textOverride: expect.stringContaining('`codex`') }]]);
+  expect(dropParameter).toHaveBeenCalledOnce();
+});
+
+test.each<Partial<InstallPromptConditions>>([
+  { conversation: { ...conversation, messages: [{ role: 'user' } as ChatMessage] } },
+  { session: { id: 's', lastUserMessageAt: '2026-01-01T00:00:00Z' } },
+])('a conversation that has begun gets no install prompt: %#', (used) => {
+  const { look, send, dropParameter } = installPrompt();
+  look({ ...ready, ...used });
+  expect(send).not.toHaveBeenCalled();
+  expect(dropParameter).toHaveBeenCalledOnce();
+});
+
+const session = { id: 's', userId: 'me', machineId: 'm', workDir: '/p' } as Session;
+const worker = { ...session, id: 'sess_worker_1' };
+
+test.each([
+  ['of this project', async () => worker, ['kept', 'sess_worker_1']],
+  ['on another machine', async () => ({ ...worker, machineId: 'other' }), ['unavailable']],
+  ['that cannot be fetched', () => Promise.reject(new Error('404')), ['unavailable']],
+])('the link to a worker %s', async (_, getSession, expected) => {
+  const steps: string[] = [];
+  await openWorkerSession(worker.id, {
+    session,
+    userId: 'me',
+    getSession,
+    persistSession: async () => void steps.push('kept'),
+    navigate: (id) => steps.push(id),
+    onUnavailable: () => steps.push('unavailable'),
+  });
+  expect(steps).toEqual(expected);
+});
