@@ -88,7 +88,7 @@ export function filterProjectSessions<T extends Session>(sessions: readonly T[])
 }
 
 /** The latest of the given times; the first one on a tie, empty when none can be read. */
-function latestTime(times: readonly (string | null | undefined)[]): string {
+export function latestTime(times: readonly (string | null | undefined)[]): string {
   let latest = '';
   for (const time of times) if (time && toMs(time) > toMs(latest)) latest = time;
   return latest;

@@ -1,14 +1,24 @@
 import { create } from 'zustand';
 import { shallow } from 'zustand/shallow';
+import { buildProjectKey } from '@/model/projectGroups';
 import type { Session } from '@/model/session';
 import { countSessionUnreadVisibleMessages } from '@/model/unreadMessages';
+import { sessionsByProject } from './sessionsByProject';
 
 /** By session id. */
 export type SessionUnreadCounts = ReadonlyMap<string, number>;
 
 const useCounts = create<{ counts: SessionUnreadCounts }>(() => ({ counts: new Map() }));
 
+export const getSessionUnreadCountSnapshot = (): SessionUnreadCounts => useCounts.getState().counts;
+
+export const subscribeSessionUnreadCounts: (listener: () => void) => () => void =
+  useCounts.subscribe;
+
 export const useSessionUnreadCounts = (): SessionUnreadCounts => useCounts(({ counts }) => counts);
+
+export const useSessionUnreadCount = (sessionId: string): number =>
+  useCounts(({ counts }) => counts.get(sessionId) ?? 0);
 
 /** Nobody is drawn again unless a count has changed. */
 export function refreshSessionUnreadCounts(sessions: readonly Session[]): void {
@@ -16,4 +26,23 @@ export function refreshSessionUnreadCounts(sessions: readonly Session[]): void {
     sessions.map((session) => [session.id, countSessionUnreadVisibleMessages({ session })]),
   );
   if (!shallow(counts, useCounts.getState().counts)) useCounts.setState({ counts });
+}
+
+export const sumUnreadCounts = (
+  sessions: readonly Session[],
+  counts: SessionUnreadCounts,
+): number => sessions.reduce((sum, { id }) => sum + (counts.get(id) ?? 0), 0);
+
+/** What waits behind the back button of a project's screen. */
+export function getOtherProjectsUnreadCount(
+  sessions: readonly Session[],
+  { machineId, workDir }: Pick<Session, 'machineId' | 'workDir'>,
+  counts: SessionUnreadCounts,
+): number {
+  const ownKey = buildProjectKey(machineId, workDir);
+  let sum = 0;
+  for (const [key, others] of sessionsByProject(sessions)) {
+    if (key !== ownKey) sum += sumUnreadCounts(others, counts);
+  }
+  return sum;
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { View } from 'react-native';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
+import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
 import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
 import { useAuthStore } from '@/service/authStore';
 import { ensureDetected } from '@/service/serverAddress';
@@ -35,6 +36,7 @@ function SignedInFrame() {
   return (
     <View style={styles.frame}>
       <MainStack />
+      <MachinePickerSheet />
       <AddMachineSheet />
       <AttachSheet />
       <ProjectLaunchSheet />

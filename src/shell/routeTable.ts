@@ -15,6 +15,7 @@ const appRoutes: RouteTable = {
   '(main)/add-machine': () => require('@/routes/(main)/add-machine'),
   '(main)/agents/index': () => require('@/routes/(main)/agents/index'),
   '(main)/chat/[sessionId]/index': () => require('@/routes/(main)/chat/[sessionId]/index'),
+  '(main)/create-project': () => require('@/routes/(main)/create-project'),
   '(main)/index': () => require('@/routes/(main)/index'),
   '(main)/machine-install': () => require('@/routes/(main)/machine-install'),
   '(main)/organizations': () => require('@/routes/(main)/organizations'),

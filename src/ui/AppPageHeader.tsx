@@ -2,11 +2,12 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { HeaderBackButton } from './HeaderBackButton';
-import { Text } from './Text';
+import { Text, type TextProps } from './Text';
 import { themedStyles } from './themedStyles';
 
 export interface AppPageHeaderProps {
   title: string;
+  titleProps?: Pick<TextProps, 'ellipsizeMode' | 'style'>;
   onBack?: () => void;
   /** Takes the place of the back button on screens without one. */
   leading?: ReactNode;
@@ -19,6 +20,7 @@ export interface AppPageHeaderProps {
 
 export function AppPageHeader({
   title,
+  titleProps,
   onBack,
   leading,
   trailing,
@@ -37,7 +39,8 @@ export function AppPageHeader({
         numberOfLines={1}
         step="navigationTitle"
         centred
-        style={[styles.title, compact && styles.compactTitle]}
+        ellipsizeMode={titleProps?.ellipsizeMode}
+        style={[styles.title, compact && styles.compactTitle, titleProps?.style]}
       >
         {disconnected ? t('app_header_disconnected', { title }) : title}
       </Text>

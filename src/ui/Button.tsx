@@ -11,6 +11,7 @@ type ButtonTone = 'brand' | 'tinted' | 'plain' | 'destructive' | 'paper';
 export interface ButtonProps {
   label: string;
   onPress: () => void;
+  onLongPress?: () => void;
   /** "brand" for the one thing to do here, "paper" on top of a picture. */
   tone?: ButtonTone;
   /** As wide as its label and round, instead of as wide as its place. */
@@ -43,6 +44,7 @@ export function Button(props: ButtonProps) {
       busy={busy}
       disabled={disabled}
       onPress={props.onPress}
+      onLongPress={props.onLongPress}
       testID={props.testID}
       style={({ pressed }) => [
         styles.button,

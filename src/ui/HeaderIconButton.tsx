@@ -13,6 +13,7 @@ export interface HeaderIconButtonProps {
   accessibilityHint?: string;
   iconSize?: number;
   destructive?: boolean;
+  disabled?: boolean;
   testID?: string;
 }
 
@@ -29,6 +30,7 @@ export function HeaderIconButton({
   accessibilityHint,
   iconSize = 24,
   destructive = false,
+  disabled,
   testID,
 }: HeaderIconButtonProps) {
   const { colors } = useTheme();
@@ -39,6 +41,7 @@ export function HeaderIconButton({
       role="button"
       accessibilityLabel={label}
       accessibilityHint={accessibilityHint}
+      disabled={disabled}
       onPress={onPress}
       onLongPress={onLongPress}
       testID={testID}

@@ -38,12 +38,9 @@ export const shell = {
   open_elsewhere_body: '同一时间只能在一个标签页中使用。关闭另一个标签页后，这里会自动继续。',
 
   // Places that have no screen of their own yet
-  bare_projects: '当前版本还不能显示项目列表。',
   bare_rooms: '当前版本还不能显示群聊列表。',
   bare_agents: '当前版本还不能显示智能体列表。',
   bare_settings: '当前版本还没有其他设置。',
-  bare_project_title: '项目',
-  bare_project: '当前版本还不能显示项目中的对话。',
   bare_chat_title: '对话',
   bare_chat: '当前版本还不能显示这个对话。',
   bare_room_join: '当前版本还不能加入群聊。',

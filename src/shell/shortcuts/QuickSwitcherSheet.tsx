@@ -4,6 +4,7 @@ import { Pressable, type TextInput, View } from 'react-native';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { projectHref } from '@/projects/projectHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import {
   listQuickSwitcherItems,
@@ -29,8 +30,7 @@ export function QuickSwitcherSheet({
   function open(item: QuickSwitcherItem): void {
     onClose();
     if (item.kind === 'project') {
-      const { machineId, workDir } = item;
-      router.navigate({ pathname: '/(main)/project', params: { machineId, workDir } });
+      router.navigate(projectHref(item));
     } else if (item.kind === 'session') {
       router.navigate(`/(main)/chat/${encodeURIComponent(item.id)}`);
     } else {

@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Session } from '@/model/session';
 import { countSessionUnreadVisibleMessages } from '@/model/unreadMessages';
-import {
-  getOtherProjectsUnreadCount,
-  getUnreadNavigationSummary,
-} from '@/shell/tabs/unreadNavigation';
+import { getOtherProjectsUnreadCount } from '@/projects/sessionUnreadCounts';
+import { getUnreadNavigationSummary } from '@/shell/tabs/unreadNavigation';
 
 const read = { sessionId: 's', userId: 'u', lastReadAttentionCount: 2, lastReadAttentionId: 'm2' };
 const sessions = [

@@ -1,12 +1,13 @@
 import { useEffect, useMemo } from 'react';
 import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
-import { buildProjectKey, filterProjectSessions } from '@/model/projectGroups';
+import { filterProjectSessions } from '@/model/projectGroups';
 import type { Session } from '@/model/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { countUnreadRooms } from '@/model/unreadMessages';
 import {
   refreshSessionUnreadCounts,
   type SessionUnreadCounts,
+  sumUnreadCounts,
   useSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
 import { useListedRooms } from '@/rooms/useListedRooms';
@@ -19,15 +20,12 @@ export interface UnreadNavigationSummary {
   tabs: { projects: number; rooms: number; agents: number };
 }
 
-const sumOf = (sessions: readonly Session[], counts: SessionUnreadCounts): number =>
-  sessions.reduce((sum, { id }) => sum + (counts.get(id) ?? 0), 0);
-
 export function getUnreadNavigationSummary(
   sessions: readonly Session[],
   rooms: readonly { unreadCount?: number }[],
   counts: SessionUnreadCounts,
 ): UnreadNavigationSummary {
-  const projectSessionCount = sumOf(filterProjectSessions(sessions), counts);
+  const projectSessionCount = sumUnreadCounts(filterProjectSessions(sessions), counts);
   const roomMessageCount = countUnreadRooms(rooms);
   return {
     projectSessionCount,
@@ -35,17 +33,6 @@ export function getUnreadNavigationSummary(
     roomMessageCount,
     tabs: { projects: projectSessionCount, rooms: roomMessageCount, agents: 0 },
   };
-}
-
-/** What waits behind the back button of a project's screen. */
-export function getOtherProjectsUnreadCount(
-  sessions: readonly Session[],
-  project: Pick<Session, 'machineId' | 'workDir'>,
-  counts: SessionUnreadCounts,
-): number {
-  const keyOf = ({ machineId, workDir }: typeof project) => buildProjectKey(machineId, workDir);
-  const others = filterProjectSessions(sessions).filter((other) => keyOf(other) !== keyOf(project));
-  return sumOf(others, counts);
 }
 
 export async function syncSessionUnreadProjection(

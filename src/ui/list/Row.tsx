@@ -8,6 +8,7 @@ import type { Tone } from '@/ui/tones';
 
 export interface RowProps {
   title: string;
+  titleTone?: Tone;
   icon?: IconName;
   /** Stands in the icon's place, as an avatar does. */
   leading?: ReactNode;
@@ -95,7 +96,7 @@ function RowContent(props: RowProps) {
       <View style={[styles.words, props.disabled && styles.dimmed]}>
         <View style={styles.titleLine}>
           <Text
-            tone={destructive ? 'error' : 'primary'}
+            tone={destructive ? 'error' : props.titleTone}
             numberOfLines={props.titleLines}
             style={styles.title}
           >

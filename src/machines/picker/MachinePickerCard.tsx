@@ -1,0 +1,119 @@
+import { useTranslation } from 'react-i18next';
+import { useWindowDimensions, View } from 'react-native';
+import { MachineNameField } from '@/machines/card/MachineNameField';
+import { DirBrowser } from '@/machines/directory/DirBrowser';
+import { getDirLabel } from '@/machines/launchLabels';
+import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import { alert } from '@/platform/dialogs';
+import { createProjectAt } from '@/projects/createProjectAt';
+import { getLastLaunch } from '@/projects/launch/launchMemory';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Icon } from '@/ui/Icon';
+import { Card } from '@/ui/list/Card';
+import { StatusDot } from '@/ui/StatusDot';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
+import { createProjectCreation } from './projectCreation';
+
+interface Props {
+  machine: Machine;
+  onCreated(project: Project): void;
+}
+
+const makers = { runtime: accountRuntime, client: machineAccountClient };
+
+/** An online machine, with the directory in which a project would be made. */
+export function MachinePickerCard({ machine, onCreated }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const actions = useMachineCardActions(machine);
+  const [{ directory, browsing, creating, failure }, creation] = useModel(
+    (inputs: () => Props['onCreated']) =>
+      createProjectCreation(getLastLaunch(machine.id)?.workDir || '~', {
+        create: (chosen) => createProjectAt(machine.id, chosen, makers),
+        onCreated: (project) => inputs()(project),
+      }),
+    [machine.id],
+    { inputs: onCreated },
+  );
+  const row = [styles.row, useWindowDimensions().fontScale > 1.4 && styles.wraps];
+
+  return (
+    <Card style={styles.card} testID={`machine-picker-${machine.id}`}>
+      <View style={row}>
+        <StatusDot size={9} tone="success" label={t('online')} />
+        <MachineNameField name={machine.name} actions={actions} />
+      </View>
+      <View style={[row, styles.facts]}>
+        <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.shrinks}>
+          {machine.os}
+        </Text>
+      </View>
+      <View style={row}>
+        <AccessibleButton
+          accessibilityLabel={directory}
+          disabled={creating}
+          onPress={creation.browse}
+          onLongPress={() => alert(machine.name, directory)}
+          style={({ pressed }) => [styles.directory, pressed && styles.dimmed]}
+          testID="machine-picker-directory"
+        >
+          <Icon name="folder-outline" size={18} tone="secondary" />
+          <Text step="secondary" numberOfLines={1} style={styles.directoryLabel}>
+            {getDirLabel(directory, t('home_dir'))}
+          </Text>
+          <Icon name="chevron-down" size={15} tone="tertiary" />
+        </AccessibleButton>
+        <Button
+          pill
+          label={t('start_new_project')}
+          accessibilityHint={t('start_new_project_hint')}
+          busy={creating}
+          onPress={creation.create}
+          onLongPress={() => alert(t('start_new_project'), t('start_new_project_hint'))}
+          style={[styles.create, creating && styles.dimmed]}
+          testID="machine-picker-create"
+        />
+      </View>
+      <ErrorLine text={failure === '' ? t('error_unknown') : failure} />
+      <ErrorLine text={actions.renameError} />
+      {browsing && (
+        <DirBrowser
+          machineId={machine.id}
+          initialPath={directory}
+          onSelect={creation.choose}
+          onClose={creation.closeBrowser}
+        />
+      )}
+    </Card>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  card: { gap: 12, borderRadius: 18 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  wraps: { flexWrap: 'wrap' },
+  facts: { marginTop: -8, paddingLeft: 17 },
+  shrinks: { flexShrink: 1 },
+  directory: {
+    flex: 1,
+    minWidth: 130,
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceHover,
+  },
+  directoryLabel: { flex: 1 },
+  create: { minWidth: 112, minHeight: 48, paddingHorizontal: 16, borderRadius: 12 },
+  dimmed: { opacity: 0.6 },
+}));

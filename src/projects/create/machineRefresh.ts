@@ -1,0 +1,27 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { readable } from '@/model/screenModel';
+
+/** Reloads the machines whenever the screen comes to the front, and knows whether that failed. */
+export function createMachineRefresh(reload: () => Promise<unknown>) {
+  const store = createStore(() => ({ failed: false }));
+  const reloads = currentOnly();
+
+  async function refresh(): Promise<void> {
+    const isCurrent = reloads.begin();
+    const failed = await reload().then(
+      () => false,
+      () => true,
+    );
+    if (isCurrent()) store.setState({ failed });
+  }
+
+  return {
+    ...readable(store),
+    refresh,
+    focus(): () => void {
+      void refresh();
+      return reloads.cancel;
+    },
+  };
+}

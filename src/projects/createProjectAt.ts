@@ -1,0 +1,32 @@
+import type { Project } from '@/model/project';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useAuthStore } from '@/service/authStore';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { type DirectoryRuntime, resolveProjectDirectory } from './projectDirectory';
+
+export interface ProjectMakers {
+  runtime: DirectoryRuntime & Pick<typeof accountRuntime, 'persistProject'>;
+  client: { createProject(machineId: string, workDir: string): Promise<Project> };
+}
+
+const signedInId = () => useAuthStore.getState().user?.id;
+
+/**
+ * Makes the project of a directory under its absolute path, and lists it. Null when the account has
+ * changed meanwhile, or when it was no longer wanted before the service was asked.
+ */
+export async function createProjectAt(
+  machineId: string,
+  directory: string,
+  { runtime, client }: ProjectMakers,
+  isWanted = () => true,
+): Promise<Project | null> {
+  const asker = signedInId();
+  const workDir = await resolveProjectDirectory(machineId, directory, runtime);
+  if (signedInId() !== asker || !isWanted()) return null;
+  const project = await client.createProject(machineId, workDir);
+  if (signedInId() !== asker) return null;
+  useProjectsStore.getState().upsertProject(project);
+  await runtime.persistProject(project);
+  return project;
+}

@@ -1,0 +1,83 @@
+import { FlashList } from '@shopify/flash-list';
+import { useCallback } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { alert } from '@/platform/dialogs';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { Button } from '@/ui/Button';
+import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { LoadState } from '@/ui/LoadState';
+import { Screen } from '@/ui/Screen';
+import { useModel, useModelState } from '@/ui/useModel';
+import { MobileProjectListItem } from './MobileProjectListItem';
+import { createProjectList, type ProjectList } from './projectList';
+
+/** The projects tab. */
+export function HomeScreen() {
+  const { t } = useTranslation();
+  const [hasMachines, list] = useModel(() => createProjectList(accountRuntime), [], {
+    select: (state) => state.hasMachines,
+  });
+  const createButton = hasMachines && (
+    <HeaderIconButton
+      icon="add"
+      label={t('start_new_project')}
+      accessibilityHint={t('start_new_project_hint')}
+      onPress={useSheetsStore.getState().openMachinePicker}
+      onLongPress={() => alert(t('start_new_project'), t('start_new_project_hint'))}
+      testID="projects-create"
+    />
+  );
+  return (
+    <Screen
+      header={<ConnectivityHeader title={t('workspace_agents')} trailing={createButton} />}
+      avoidsKeyboard={false}
+      testID="projects-screen"
+    >
+      <Projects list={list} hasMachines={hasMachines} />
+    </Screen>
+  );
+}
+
+/** A project that moves to the top pushes the others down. */
+const FOLLOWS_NO_ROW = { disabled: true };
+
+function Projects({ list, hasMachines }: { list: ProjectList; hasMachines: boolean }) {
+  const keys = useModelState(list, (state) => (state.starting ? null : state.keys));
+  const renderRow = useCallback(
+    ({ item }: { item: string }) => <MobileProjectListItem list={list} projectKey={item} />,
+    [list],
+  );
+  if (!keys) return null;
+  if (keys.length === 0) return <NoProjects hasMachines={hasMachines} />;
+  return (
+    <FlashList
+      data={keys}
+      keyExtractor={String}
+      renderItem={renderRow}
+      maintainVisibleContentPosition={FOLLOWS_NO_ROW}
+      testID="project-list"
+    />
+  );
+}
+
+function NoProjects({ hasMachines }: { hasMachines: boolean }) {
+  const { t } = useTranslation();
+  const { openMachinePicker, openAddMachine } = useSheetsStore.getState();
+  return (
+    <LoadState
+      state="empty"
+      icon={hasMachines ? 'chatbubbles-outline' : 'desktop-outline'}
+      text={t(hasMachines ? 'no_projects_hint' : 'no_machines')}
+    >
+      <Button
+        pill
+        icon="add"
+        label={t(hasMachines ? 'start_new_project' : 'first_machine_setup_title')}
+        onPress={hasMachines ? openMachinePicker : openAddMachine}
+        testID="projects-first-step"
+      />
+    </LoadState>
+  );
+}

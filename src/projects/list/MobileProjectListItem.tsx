@@ -1,0 +1,133 @@
+import { router } from 'expo-router';
+import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { machineStatusKey } from '@/machines/presence/machinePresentation';
+import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { alert, confirm } from '@/platform/dialogs';
+import type { DialogButton } from '@/platform/dialogs/types';
+import { projectHref } from '@/projects/projectHref';
+import { UnreadCountBadge } from '@/ui/CountBadge';
+import { Icon } from '@/ui/Icon';
+import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/rowSurfaces';
+import { SwipeRow } from '@/ui/SwipeRow';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModelState } from '@/ui/useModel';
+import type { ProjectList } from './projectList';
+
+export const MobileProjectListItem = memo(ProjectListItem);
+
+function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: string }) {
+  const styles = useStyles();
+  const { colors, isDark } = useTheme();
+  const { t } = useTranslation();
+  const row = useModelState(list, (state) => state.rows.get(projectKey));
+  if (!row) return null;
+  incrementRuntimeMetric('projects.row_drawings');
+
+  const { title, dirName, isWorking, pinned } = row;
+  const statusKey = machineStatusKey(row.machineState);
+  const status = statusKey && t(statusKey);
+  const spokenStatus =
+    row.machineState === 'offline'
+      ? t('machine_not_online_named', { machine: row.machineName })
+      : (status ?? (isWorking && t('working')));
+  const machinePrefix = title.slice(0, title.length - dirName.length);
+
+  const remove = async () => {
+    const isConfirmed = await confirm({
+      title: t('remove_project'),
+      message: t('remove_project_confirm'),
+      confirmLabel: t('remove_project'),
+      cancelLabel: t('cancel'),
+      destructive: true,
+    });
+    if (!isConfirmed) return;
+    await list.remove(row).catch(() => alert(t('remove_project_failed'), t('error_unknown')));
+  };
+  const removal: DialogButton = {
+    text: t('remove_project'),
+    style: 'destructive',
+    onPress: remove,
+  };
+  const offerActions = () =>
+    alert(title, undefined, [
+      { text: t(pinned ? 'unpin_project' : 'pin_project'), onPress: () => list.togglePin(row.key) },
+      ...(row.removable ? [removal] : []),
+      { text: t('cancel'), style: 'cancel' },
+    ]);
+
+  return (
+    <SwipeRow
+      id={row.key}
+      accessibilityLabel={spokenStatus ? `${title}, ${spokenStatus}` : title}
+      onPress={() => router.navigate(projectHref(row))}
+      onLongPress={offerActions}
+      onDelete={row.removable ? remove : undefined}
+      deleteLabel={t('remove_project')}
+      backgroundColor={pinned ? getPinnedSurfaceColor(colors, isDark) : undefined}
+      pressedColor={getPressedSurfaceColor(colors, isDark)}
+      style={styles.row}
+      testID="project-row"
+    >
+      <View style={[styles.tile, pinned && styles.pinnedTile, isWorking && styles.workingTile]}>
+        <Icon
+          name={isWorking ? 'folder-open' : 'folder-outline'}
+          size={21}
+          tone={isWorking ? 'brand' : 'secondary'}
+        />
+      </View>
+      <Text
+        tone={isWorking ? 'brand' : status ? 'secondary' : 'primary'}
+        numberOfLines={1}
+        ellipsizeMode="middle"
+        style={styles.title}
+      >
+        <Text tone={isWorking ? 'brand' : 'secondary'} style={styles.machine}>
+          {machinePrefix}
+        </Text>
+        {dirName}
+      </Text>
+      {status ? (
+        <Text step="metadata" tone="muted">
+          {status}
+        </Text>
+      ) : null}
+      <UnreadCountBadge count={row.unreadCount} />
+      <View style={styles.separator} />
+    </SwipeRow>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: {
+    minHeight: 66,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+  },
+  tile: {
+    width: 42,
+    height: 42,
+    borderRadius: 12,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.surfaceHover,
+  },
+  pinnedTile: { backgroundColor: colors.bg },
+  workingTile: { backgroundColor: colors.brandLight },
+  title: { flex: 1, fontWeight: '500' },
+  machine: { fontWeight: '400' },
+  separator: {
+    position: 'absolute',
+    left: 70,
+    right: 0,
+    bottom: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.border,
+  },
+}));

@@ -1,0 +1,21 @@
+import { toMs } from '@/model/time';
+
+/** Pinned projects first, the latest pin on top; then the others, machine by machine. */
+export function orderMobileProjects<Project extends { machineId: string }>(
+  projects: readonly Project[],
+  machineIds: readonly string[],
+  pinnedAtOf: (project: Project) => string | null | undefined,
+): Project[] {
+  const pinned: { project: Project; at: number }[] = [];
+  // A machine that is not in the list takes its place when it first appears.
+  const byMachine = new Map(machineIds.map((id): [string, Project[]] => [id, []]));
+  for (const project of projects) {
+    const at = toMs(pinnedAtOf(project));
+    const others = byMachine.get(project.machineId);
+    if (at > 0) pinned.push({ project, at });
+    else if (others) others.push(project);
+    else byMachine.set(project.machineId, [project]);
+  }
+  pinned.sort((a, b) => b.at - a.at);
+  return [...pinned.map(({ project }) => project), ...[...byMachine.values()].flat()];
+}

@@ -1,0 +1,187 @@
+import { createStore } from 'zustand/vanilla';
+import {
+  type MachinePresentationState,
+  type MachineSighting,
+  reconnectingEndsAt,
+  resolveMachinePresentationState,
+  sightMachine,
+} from '@/machines/presence/machinePresentation';
+import { wakeAt } from '@/model/async/wakeAt';
+import type { Project } from '@/model/project';
+import { buildProjectKey, getProjectDisplayName, sortProjects } from '@/model/projectGroups';
+import { readable } from '@/model/screenModel';
+import { getSessionLiveActivity } from '@/model/session';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import {
+  type AliasRuntime,
+  projectAliasProjection,
+  watchProjectAliases,
+} from '@/projects/projectAliases';
+import {
+  getProjectPrefsSnapshot,
+  isProjectPinned,
+  setProjectPinned,
+  subscribeProjectPrefs,
+} from '@/projects/projectPrefs';
+import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
+import { keptIfSame } from '@/projects/sessionsByProject';
+import {
+  getSessionUnreadCountSnapshot,
+  subscribeSessionUnreadCounts,
+} from '@/projects/sessionUnreadCounts';
+import { useAuthStore } from '@/service/authStore';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { orderMobileProjects } from './orderMobileProjects';
+import { createProjectSummariser, type ProjectSummary } from './projectSummaries';
+
+/** All that a row shows, and no more: it is drawn again whenever one of these changes. */
+export interface ProjectRow {
+  key: string;
+  /** Empty for a project known only from its sessions. */
+  id: string;
+  machineId: string;
+  machineName: string;
+  workDir: string;
+  dirName: string;
+  title: string;
+  unreadCount: number;
+  isWorking: boolean;
+  pinned: boolean;
+  removable: boolean;
+  machineState: MachinePresentationState;
+}
+
+export interface ProjectListState {
+  /** Nothing is held, and it is too early to say that there is nothing. */
+  starting: boolean;
+  hasMachines: boolean;
+  keys: readonly string[];
+  rows: ReadonlyMap<string, ProjectRow>;
+}
+
+export type ProjectListRuntime = AliasRuntime &
+  Pick<typeof accountRuntime, 'deleteProject' | 'getConnectivitySnapshot'>;
+
+export type ProjectList = ReturnType<typeof createProjectList>;
+
+/** The projects tab: what the stores hold, as rows. */
+export function createProjectList(runtime: ProjectListRuntime) {
+  const summarise = createProjectSummariser();
+  const sightings = new Map<string, MachineSighting>();
+  let records = visibleRecordsByKey();
+  let ends: (() => void)[] = [];
+  let cancelWaking = () => {};
+  const store = createStore(() => derive(undefined, Date.now()).state);
+
+  function machineStateOf(machineId: string, online: boolean | null, now: number) {
+    const sighting = sightMachine(sightings.get(machineId), online, now);
+    sightings.set(machineId, sighting);
+    const relayPhase = runtime.getConnectivitySnapshot()?.phase;
+    return resolveMachinePresentationState({ ...sighting, relayPhase, now });
+  }
+
+  function toRow({ group, unreadCount, active }: ProjectSummary, now: number): ProjectRow {
+    const { key, id, machineId, workDir, dirName } = group;
+    const { machines } = useMachinesStore.getState();
+    const machine = machines.find((known) => known.id === machineId);
+    const machineName = machine?.name.trim() || group.machineName || machineId;
+    const showMachineName = machines.length > 1;
+    return {
+      ...{ key, id, machineId, machineName, workDir, dirName, unreadCount },
+      title: getProjectDisplayName({ dirName, workDir, machineName }, { showMachineName }),
+      isWorking: active.some((session) => getSessionLiveActivity(session, { now })),
+      pinned: isProjectPinned(key),
+      removable: id !== '' && machine?.role !== 'granted',
+      machineState: machineStateOf(machineId, machine?.online ?? null, now),
+    };
+  }
+
+  function derive(held: ProjectListState | undefined, now: number) {
+    const { sessions, loading } = useSessionsStore.getState();
+    const { machines, remoteResolved } = useMachinesStore.getState();
+    const summaries = summarise(sessions, records, getSessionUnreadCountSnapshot());
+    const ordered = orderMobileProjects(
+      sortProjects(summaries.map(({ group }) => group)),
+      machines.map(({ id }) => id),
+      ({ key }) => getProjectPrefsSnapshot()[key]?.pinnedAt,
+    );
+    const rows = summaries.map((summary): [string, ProjectRow] => {
+      const { key } = summary.group;
+      return [key, keptIfSame(held?.rows.get(key), toRow(summary, now))];
+    });
+    const state: ProjectListState = {
+      starting: sessions.length + machines.length === 0 && (loading || !remoteResolved),
+      hasMachines: machines.length > 0,
+      keys: keptIfSame(
+        held?.keys,
+        ordered.map(({ key }) => key),
+      ),
+      rows: new Map(rows),
+    };
+    return { state, active: summaries.flatMap(({ active }) => active) };
+  }
+
+  function refresh(): void {
+    const now = Date.now();
+    const { state, active } = derive(store.getState(), now);
+    const moments = [
+      nextSessionActivityExpiry(active, now),
+      ...[...sightings.values()].map((sighting) => reconnectingEndsAt(sighting, now)),
+    ].filter((moment) => moment !== null);
+    cancelWaking();
+    cancelWaking = wakeAt(moments.length > 0 ? Math.min(...moments) : null, refresh);
+    store.setState(state);
+  }
+
+  function refreshRecords(): void {
+    records = visibleRecordsByKey(records);
+    refresh();
+  }
+
+  return {
+    ...readable(store),
+
+    start(): void {
+      ends = [
+        useAuthStore.subscribe(refreshRecords),
+        useProjectsStore.subscribe(refreshRecords),
+        subscribeProjectPrefs(refreshRecords),
+        useSessionsStore.subscribe(refresh),
+        useMachinesStore.subscribe(refresh),
+        subscribeSessionUnreadCounts(refresh),
+        runtime.subscribeConnectivity(refresh),
+        watchProjectAliases(runtime),
+      ];
+      refreshRecords();
+    },
+
+    stop(): void {
+      for (const end of ends.splice(0)) end();
+      cancelWaking();
+    },
+
+    togglePin: (key: string) => setProjectPinned(key, !isProjectPinned(key)),
+
+    /** Fails when the service refuses; the project and its pin then stay. */
+    async remove({ id, key }: Pick<ProjectRow, 'id' | 'key'>): Promise<void> {
+      await runtime.deleteProject(id);
+      setProjectPinned(key, false);
+    },
+  };
+}
+
+function visibleRecordsByKey(held?: ReadonlyMap<string, Project[]>): Map<string, Project[]> {
+  const visible = projectAliasProjection(
+    useProjectsStore.getState().projects,
+    useAuthStore.getState().user?.id ?? '',
+    getProjectPrefsSnapshot(),
+  );
+  const byKey = new Map<string, Project[]>();
+  for (const project of visible) {
+    const key = buildProjectKey(project.machineId, project.workDir);
+    byKey.set(key, keptIfSame(held?.get(key), [...(byKey.get(key) ?? []), project]));
+  }
+  return byKey;
+}

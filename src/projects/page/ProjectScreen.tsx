@@ -1,0 +1,88 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
+import { describeFailure } from '@/model/describeFailure';
+import { alert } from '@/platform/dialogs';
+import { ProjectInlineLaunchPanel } from '@/projects/launch/ProjectInlineLaunchPanel';
+import { isHomeDirectoryAlias } from '@/projects/projectDirectory';
+import { projectHref } from '@/projects/projectHref';
+import { useAuthStore } from '@/service/authStore';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import type { AppConnectivityStatus } from '@/sync/relay/connectivity';
+import { useAppConnectivityStatus } from '@/sync/relay/useAppConnectivityStatus';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { Screen } from '@/ui/Screen';
+import { useModel } from '@/ui/useModel';
+import { NewChatSheet } from './NewChatSheet';
+import { ProjectHeader } from './ProjectHeader';
+import { ProjectSessionList } from './ProjectSessionList';
+import { createProjectPage } from './projectPage';
+import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './sessionPaging';
+
+const services = { runtime: accountRuntime, client: machineAccountClient };
+
+export function ProjectScreen({ machineId, workDir }: { machineId: string; workDir: string }) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const accountId = useAuthStore((state) => state.user?.id);
+  const [isLaunching, setIsLaunching] = useState(false);
+  const [state, page] = useModel(
+    () => createProjectPage({ machineId, workDir }, services),
+    [machineId, workDir],
+  );
+  const { machine, group, sessions } = state;
+
+  const projectId = (accountId && group?.id) || '';
+  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): another account pages anew
+  const [pagingState, paging] = useModel(
+    (connectivity: () => AppConnectivityStatus) =>
+      createSessionPaging(projectId, { load: accountRuntime.loadProjectSessions, connectivity }),
+    [projectId, accountId],
+    { inputs: useAppConnectivityStatus() },
+  );
+  const surface = resolveProjectSessionPageSurfaceState({
+    ...pagingState,
+    projectAvailable: !!group,
+    sessionCount: sessions.length,
+    localIndexLoading: state.localIndexLoading,
+  });
+
+  const relayPhase = useRelayConnectivitySnapshot()?.phase;
+  const machineState = useMachinePresentationState(machine?.online, relayPhase, machineId);
+  const isAlias = isHomeDirectoryAlias(workDir);
+  const resolvesHome = isAlias && machineState === 'online';
+  // Only in front: the route that is replaced is always the one on top.
+  useFocusEffect(
+    useCallback(() => {
+      if (!accountId || !resolvesHome) return;
+      return page.resolveHome(
+        (project) => router.replace(projectHref(project)),
+        (error) => alert(t('error'), describeFailure(error)),
+      );
+    }, [accountId, resolvesHome, page, router, t]),
+  );
+
+  const closeSheet = () => setIsLaunching(false);
+  const header = (
+    <ProjectHeader
+      page={state}
+      machineState={machineState}
+      newChat={surface === 'forbidden' ? 'hidden' : isAlias ? 'disabled' : 'offered'}
+      onNewChat={() => setIsLaunching(true)}
+    />
+  );
+  return (
+    <Screen header={header} avoidsKeyboard={false} testID="project-screen">
+      {surface !== 'forbidden' && <ProjectSessionList {...{ page, paging, sessions }} />}
+      {isLaunching && (
+        <NewChatSheet onClose={closeSheet}>
+          {machine && group && (
+            <ProjectInlineLaunchPanel machine={machine} project={group} onClose={closeSheet} />
+          )}
+        </NewChatSheet>
+      )}
+    </Screen>
+  );
+}

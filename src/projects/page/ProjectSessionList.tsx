@@ -1,0 +1,84 @@
+import { FlashList } from '@shopify/flash-list';
+import { useNavigation, useRouter } from 'expo-router';
+import { useCallback, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
+import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
+import { useSessionRename } from '@/chat/header/useSessionRename';
+import type { Session } from '@/model/session';
+import {
+  MobileHomeSessionItem,
+  type SessionRowActions,
+} from '@/projects/session-row/MobileHomeSessionItem';
+import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { useLatest } from '@/ui/useLatest';
+import type { ProjectPage } from './projectPage';
+import { END_THRESHOLD, type SessionPaging } from './sessionPaging';
+
+interface Props {
+  page: ProjectPage;
+  paging: SessionPaging;
+  sessions: readonly Session[];
+}
+
+/** Nearer to the top than this, a new session pushes the rows down; below it they stay in place. */
+const TOP_ZONE = 32;
+
+const idOf = ({ id }: Session) => id;
+
+export function ProjectSessionList({ page, paging, sessions }: Props) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const navigation = useNavigation();
+  const rename = useSessionRename();
+  const network = useLatest(useNetworkStatus());
+  const [isAtTop, setIsAtTop] = useState(true);
+
+  const actions = useMemo<SessionRowActions>(
+    () => ({
+      open: ({ id }) => router.navigate(`/(main)/chat/${encodeURIComponent(id)}`),
+      togglePin: page.togglePin,
+      toggleUnread: page.toggleUnread,
+      rename: rename.open,
+      remove({ id }) {
+        if (network() === 'offline') return alertDeletionOffline(t);
+        page.deleteSession(id).then(
+          // The person may have gone on while the service was asked.
+          (wasLast) => wasLast && navigation.isFocused() && router.dismissTo('/(main)'),
+          (error) => alertDeletionFailed(t, error),
+        );
+      },
+    }),
+    [page, rename, router, navigation, network, t],
+  );
+  const renderRow = useCallback(
+    ({ item }: { item: Session }) => <MobileHomeSessionItem session={item} actions={actions} />,
+    [actions],
+  );
+
+  function follow({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {
+    const { contentOffset, contentSize, layoutMeasurement: visible } = nativeEvent;
+    setIsAtTop(contentOffset.y <= TOP_ZONE);
+    // The list tells of its end only once, also when the page that it asked for has failed.
+    paging.scroll((contentSize.height - contentOffset.y - visible.height) / visible.height);
+  }
+
+  return (
+    <>
+      <FlashList
+        data={sessions}
+        keyExtractor={idOf}
+        renderItem={renderRow}
+        maintainVisibleContentPosition={{ disabled: isAtTop }}
+        onScroll={follow}
+        onScrollBeginDrag={paging.beginGesture}
+        onMomentumScrollBegin={paging.beginGesture}
+        onEndReached={paging.reachEnd}
+        onEndReachedThreshold={END_THRESHOLD}
+        testID="project-sessions"
+      />
+      <RenameSessionModal rename={rename} />
+    </>
+  );
+}

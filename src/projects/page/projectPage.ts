@@ -1,0 +1,135 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import {
+  buildProjectKey,
+  getProjectDirName,
+  groupSessionsIntoProjects,
+  type ProjectGroup,
+} from '@/model/projectGroups';
+import { readable } from '@/model/screenModel';
+import type { Session } from '@/model/session';
+import { hasSessionUnread, isSessionPinned } from '@/model/sessionList';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { createProjectAt, type ProjectMakers } from '@/projects/createProjectAt';
+import { keptIfSame, sessionsByProject } from '@/projects/sessionsByProject';
+import {
+  getOtherProjectsUnreadCount,
+  getSessionUnreadCountSnapshot,
+  subscribeSessionUnreadCounts,
+} from '@/projects/sessionUnreadCounts';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+
+export interface ProjectPageState {
+  machine: Machine | undefined;
+  records: readonly Project[];
+  /** None for a folder of which neither a record nor a session is held. */
+  group: ProjectGroup | undefined;
+  sessions: readonly Session[];
+  localIndexLoading: boolean;
+  otherUnreadCount: number;
+  machineLabel: string;
+  directoryLabel: string;
+}
+
+export interface ProjectPageServices extends ProjectMakers {
+  runtime: ProjectMakers['runtime'] &
+    Pick<typeof accountRuntime, 'deleteSession' | 'updateSessionUserState' | 'markSessionRead'>;
+}
+
+export type ProjectPage = ReturnType<typeof createProjectPage>;
+
+export const formatProjectHeaderTitle = (machine: string, directory: string, status = ''): string =>
+  [machine, directory].filter(Boolean).join(' · ') + (status && `（${status}）`);
+
+const NO_SESSIONS: readonly Session[] = [];
+
+/** One project as the stores hold it, and what can be done to its sessions. */
+export function createProjectPage(
+  { machineId, workDir }: Pick<Project, 'machineId' | 'workDir'>,
+  services: ProjectPageServices,
+) {
+  const { runtime } = services;
+  const key = buildProjectKey(machineId, workDir);
+  const store = createStore(() => derive());
+  const resolutions = currentOnly();
+  let ends: (() => void)[] = [];
+
+  function derive(held?: ProjectPageState): ProjectPageState {
+    const { sessions: all, loading } = useSessionsStore.getState();
+    const machine = useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+    const sessions = sessionsByProject(all).get(key) ?? NO_SESSIONS;
+    const records = keptIfSame(
+      held?.records,
+      useProjectsStore
+        .getState()
+        .projects.filter((project) => buildProjectKey(project.machineId, project.workDir) === key),
+    );
+    const isSame = held?.sessions === sessions && held.records === records;
+    const group = isSame ? held.group : groupSessionsIntoProjects(sessions, records)[0];
+    const counts = getSessionUnreadCountSnapshot();
+    return {
+      ...{ machine, records, group, sessions },
+      localIndexLoading: loading,
+      otherUnreadCount: getOtherProjectsUnreadCount(all, { machineId, workDir }, counts),
+      machineLabel: machine?.name.trim() || group?.machineName || machineId,
+      directoryLabel: group?.dirName || getProjectDirName(workDir) || workDir,
+    };
+  }
+
+  const refresh = () => store.setState((held) => keptIfSame(held, derive(held)));
+
+  return {
+    ...readable(store),
+
+    start(): void {
+      ends = [
+        useSessionsStore.subscribe(refresh),
+        useProjectsStore.subscribe(refresh),
+        useMachinesStore.subscribe(refresh),
+        subscribeSessionUnreadCounts(refresh),
+      ];
+      refresh();
+    },
+
+    stop(): void {
+      for (const end of ends.splice(0)) end();
+    },
+
+    /** Makes the project of the folder that "~/…" stands for. Gives the end of waiting for it. */
+    resolveHome(onResolved: (project: Project) => void, onFailure: (error: unknown) => void) {
+      const isCurrent = resolutions.begin();
+      createProjectAt(machineId, workDir, services, isCurrent).then(
+        (project) => project && isCurrent() && onResolved(project),
+        (error) => isCurrent() && onFailure(error),
+      );
+      return resolutions.cancel;
+    },
+
+    togglePin(session: Session): void {
+      const pinned = !isSessionPinned(session);
+      runtime.updateSessionUserState(session.id, { pinned }).catch(() => {});
+    },
+
+    toggleUnread(session: Session): void {
+      const { id, localCreationState } = session;
+      const isUnread = hasSessionUnread(session);
+      // A draft has nothing to read: only its mark can be taken off.
+      const change =
+        isUnread && localCreationState !== 'draft'
+          ? runtime.markSessionRead(id, new Date().toISOString())
+          : runtime.updateSessionUserState(id, { manualUnread: !isUnread });
+      change.catch(() => {});
+    },
+
+    /** Gives whether it was the project's last session. */
+    async deleteSession(sessionId: string): Promise<boolean> {
+      const wasLast = store.getState().sessions.length <= 1;
+      await runtime.deleteSession(sessionId, 'auto');
+      return wasLast;
+    },
+  };
+}

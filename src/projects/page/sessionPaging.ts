@@ -1,0 +1,116 @@
+import { createStore } from 'zustand/vanilla';
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { currentOnly } from '@/model/async/currentOnly';
+import { readable } from '@/model/screenModel';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import type { AppConnectivityStatus } from '@/sync/relay/connectivity';
+
+export type ProjectSessionPageFailure = 'forbidden' | 'offline' | 'error';
+
+export type ProjectSessionPageSurfaceState =
+  ProjectSessionPageFailure | 'pending' | 'empty' | 'ready';
+
+export interface PagingState {
+  pageLoading: boolean;
+  remoteAttempted: boolean;
+  failure: ProjectSessionPageFailure | null;
+}
+
+const PAGE_SIZE = 100;
+/** The end is reached when no more than this share of the visible height lies below. */
+export const END_THRESHOLD = 0.4;
+/** A wheel tells of no drag: there a scroll after such a rest begins the next gesture. */
+const GESTURE_REST_MS = 500;
+
+export function classifyProjectSessionPageFailure(
+  error: unknown,
+  connectivity: AppConnectivityStatus,
+): ProjectSessionPageFailure {
+  if ([401, 403, 404].includes(apiErrorStatus(error) ?? 0)) return 'forbidden';
+  return connectivity === 'disconnected' ? 'offline' : 'error';
+}
+
+export function resolveProjectSessionPageSurfaceState(
+  page: PagingState & {
+    projectAvailable: boolean;
+    sessionCount: number;
+    localIndexLoading: boolean;
+  },
+): ProjectSessionPageSurfaceState {
+  if (page.failure) return page.failure;
+  if (page.sessionCount > 0) return 'ready';
+  if (page.localIndexLoading || (page.projectAvailable && page.pageLoading)) return 'pending';
+  if (!page.remoteAttempted) return 'pending';
+  return page.projectAvailable ? 'empty' : 'forbidden';
+}
+
+interface Dependencies {
+  load: typeof accountRuntime.loadProjectSessions;
+  connectivity(): AppConnectivityStatus;
+}
+
+export type SessionPaging = ReturnType<typeof createSessionPaging>;
+
+/**
+ * Asks for the newest sessions of one project, and for one older page in each scroll gesture that
+ * reaches the end. They come to the list through the sessions store. Without an id it asks nothing.
+ */
+export function createSessionPaging(projectId: string, { load, connectivity }: Dependencies) {
+  const store = createStore<PagingState>(() => ({
+    pageLoading: false,
+    remoteAttempted: !projectId,
+    failure: null,
+  }));
+  const loads = currentOnly();
+  let next: { before?: number } | null = null;
+  let gestureMayLoad = false;
+  let lastScrollAt = 0;
+
+  async function loadPage(): Promise<void> {
+    if (!projectId || !next || store.getState().pageLoading) return;
+    const isCurrent = loads.begin();
+    const connectivityThen = connectivity();
+    store.setState({ pageLoading: true, remoteAttempted: true, failure: null });
+    try {
+      const { hasMore, nextBefore } = await load(projectId, { limit: PAGE_SIZE, ...next });
+      if (!isCurrent()) return;
+      next = hasMore ? { before: nextBefore ?? undefined } : null;
+      store.setState({ pageLoading: false });
+    } catch (error) {
+      if (!isCurrent()) return;
+      const failure = classifyProjectSessionPageFailure(error, connectivityThen);
+      store.setState({ pageLoading: false, failure });
+    }
+  }
+
+  function beginGesture(): void {
+    gestureMayLoad = true;
+  }
+
+  function reachEnd(): void {
+    if (!gestureMayLoad) return;
+    gestureMayLoad = false;
+    void loadPage();
+  }
+
+  return {
+    ...readable(store),
+    start(): void {
+      next = {};
+      void loadPage();
+    },
+    stop(): void {
+      loads.cancel();
+      next = null;
+      store.setState({ pageLoading: false });
+    },
+    beginGesture,
+    reachEnd,
+    /** `remaining` is what lies below the visible part, in heights of that part. */
+    scroll(remaining: number): void {
+      if (Date.now() - lastScrollAt > GESTURE_REST_MS) beginGesture();
+      lastScrollAt = Date.now();
+      if (remaining <= END_THRESHOLD) reachEnd();
+    },
+  };
+}

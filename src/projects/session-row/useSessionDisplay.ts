@@ -1,0 +1,42 @@
+import { useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Session } from '@/model/session';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { getChatDraftPreview, subscribeChatDrafts } from '@/storage/chatDrafts';
+import {
+  getLatestSendingChatOutboundPreview,
+  subscribeChatOutboundMessages,
+} from '@/storage/chatOutbound';
+import { buildSessionDisplay, type SessionDisplay } from './sessionDisplay';
+import { useSessionActivityNow } from './useSessionActivityNow';
+
+/** What the row of a session says under its project, which already names machine and folder. */
+export function useSessionDisplay(session: Session, accountId: string): SessionDisplay {
+  const { t } = useTranslation();
+  const { id } = session;
+  const draft = useSyncExternalStore(subscribeChatDrafts, () => getChatDraftPreview(accountId, id));
+  const sendingPreview = useSyncExternalStore(subscribeChatOutboundMessages, () =>
+    getLatestSendingChatOutboundPreview(accountId, id),
+  );
+  return buildSessionDisplay({
+    session,
+    hideMachineName: true,
+    now: useSessionActivityNow([session]),
+    preview: useSessionsStore((state) => state.previews[id]),
+    previewAt: useSessionsStore((state) => state.previewTimestamps[id]),
+    isTyping: useChatStore((chat) => chat.sessionId === id && chat.isTyping),
+    // The composer is emptied a moment after its text has left.
+    draft: draft.trim() === sendingPreview ? '' : draft,
+    sendingPreview,
+    workingLabel: `${t('working')}…`,
+    toolRunningLabel: t('tool_running'),
+    toolRunningCountLabel: session.activity?.toolCallCount
+      ? t('tool_group_tools_running', { count: session.activity.toolCallCount })
+      : undefined,
+    imageLabel: t('session_preview_image'),
+    imagesLabel: (count) => t('session_preview_images', { count }),
+    fileLabel: t('session_preview_file'),
+    filesLabel: (count) => t('session_preview_files', { count }),
+  });
+}
