@@ -6,6 +6,7 @@ import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import { captchaScript } from './captcha';
 import type { AgentStep } from './daemon/agent';
 import type { SeedMessage } from './daemon/daemon';
+import type { UpgradeEnd } from './daemon/updater';
 import { HttpError } from './errors';
 import type { Fault, Faults } from './faults';
 import type { Relay } from './relay';
@@ -103,6 +104,13 @@ export function createControl({ state, relay, faults, log }: Parts) {
     },
     removeMachine: (id: string): void => machines.remove(id),
     setMachineOnline: (id: string, online: boolean): void => machines.setOnline(id, online),
+    /** As "vantorel start" on the computer would. */
+    resumeMachine: (id: string): void =>
+      machines.change(id, { remoteAccessDisabledAt: null, online: true }),
+    /** How the next upgrades of the machine's program end. */
+    setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
+      machines.get(id).daemon.updater.end = end;
+    },
     /** The machine's program is installed anew and gets another identity. */
     reinstallMachine: (id: string): string => {
       const { daemon } = machines.get(id);

@@ -8,6 +8,7 @@ import { historyMethods } from './methods/history';
 import { projectFileMethods } from './methods/projectFiles';
 import { roomMethods } from './methods/rooms';
 import { directTransferMethods, transferMethods } from './methods/transfers';
+import { upkeepMethods } from './methods/upkeep';
 import type { Caller } from './streams';
 
 const methods = new Map([
@@ -19,6 +20,7 @@ const methods = new Map([
   ...Object.entries(projectFileMethods),
   ...Object.entries(roomMethods),
   ...Object.entries(transferMethods),
+  ...Object.entries(upkeepMethods),
 ]);
 
 /** An upload that does not name the daemon's identity goes straight into a folder. */

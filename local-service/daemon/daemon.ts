@@ -13,9 +13,11 @@ import { ProjectLeases } from './projectLeases';
 import { demoReply } from './replies';
 import { BodyStreams, type Caller } from './streams';
 import { Transfers } from './transfers';
+import { type OwnMachine, Updater } from './updater';
 
 /** What the machine's daemon needs of the service. */
 export interface DaemonService {
+  machine: OwnMachine;
   online(): boolean;
   /** Takes the agents into the machine's record, where there are any, and gives what it holds. */
   reportAgents(agents: MachineAgentInfo[] | undefined): object;
@@ -64,6 +66,7 @@ export class Daemon {
   readonly files: Files;
   readonly projectLeases: ProjectLeases;
   readonly transfers: Transfers;
+  readonly updater: Updater;
   readonly directTransfers: DirectTransfers;
   /** Whether the component that turns markdown into a PDF is installed. */
   canExportPdf = false;
@@ -79,6 +82,7 @@ export class Daemon {
     folder: string,
     private readonly beat: number,
   ) {
+    this.updater = new Updater(service.machine, beat, this.closing.signal);
     this.files = new Files(folder);
     this.projectLeases = new ProjectLeases(this.files);
     this.transfers = new Transfers(this.files);

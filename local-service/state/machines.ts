@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
 import type { Machine } from '@/model/machine';
 import type { Daemon } from '../daemon/daemon';
+import type { OwnMachine } from '../daemon/updater';
 import { HttpError } from '../errors';
 import type { Outbox } from '../outbox';
 import {
@@ -96,7 +97,8 @@ export class Machines {
   visibleTo(accountId: string): Machine[] {
     return this.all().flatMap(({ ownerId, record, daemon }): Machine[] => {
       const machine = { ...record, daemonInstallationId: daemon.installationId };
-      if (ownerId === accountId) return [{ ...machine, role: 'owner' }];
+      if (ownerId === accountId)
+        return [{ ...machine, ...this.sharingOf(record.id), role: 'owner' }];
       if (!this.accepted(record.id).some((grant) => grant.granteeId === accountId)) return [];
       const ownerName = this.accounts.byId(ownerId)?.user.name ?? '';
       return [{ ...machine, role: 'granted', permission: 'use', ownerName }];
@@ -110,6 +112,22 @@ export class Machines {
     if (!online) machine.daemon.streams.closeAll();
     this.announceStatus(id);
     if (online) machine.daemon.reconnected();
+  }
+
+  change(id: string, patch: Partial<Machine>): void {
+    const machine = this.get(id);
+    machine.record = { ...machine.record, ...patch };
+    if (patch.online === undefined) this.announceStatus(id);
+    else this.setOnline(id, patch.online);
+  }
+
+  seenFromInside(id: string): OwnMachine {
+    return {
+      isOwner: (accountId) => this.get(id).ownerId === accountId,
+      record: () => this.get(id).record,
+      change: (patch) => this.find(id) && this.change(id, patch),
+      tell: (event, payload) => this.outbox.toFollowers(id, event, payload),
+    };
   }
 
   announceStatus(id: string): void {
@@ -203,6 +221,14 @@ export class Machines {
         !grant.revokedAt &&
         !isPast(grant.expiresAt),
     );
+  }
+
+  private sharingOf(machineId: string) {
+    const sharedWith = this.accepted(machineId).map(({ granteeName }) => granteeName ?? '');
+    const pending = this.grantsOf(machineId).filter(
+      (grant) => !grant.redeemed && !grant.revokedAt && !isPast(grant.expiresAt),
+    );
+    return { sharedCount: sharedWith.length, sharedWith, pendingShareCount: pending.length };
   }
 
   private audience(machineId: string): string[] {

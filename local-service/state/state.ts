@@ -63,6 +63,7 @@ export class ServiceState {
     const { sessions, options } = this;
     return new Daemon(
       {
+        machine: this.machines.seenFromInside(machineId),
         online: () => this.machines.find(machineId)?.record.online ?? false,
         reportAgents: (agents) => {
           const { record } = this.machines.get(machineId);

@@ -7,3 +7,8 @@ export const machineAgentsHref = (machineId: string) => ({
   pathname: '/(main)/machine-agents',
   params: { machineId },
 });
+
+export const machineSharingHref = (machineId: string) => ({
+  pathname: '/(main)/machine-sharing',
+  params: { machineId },
+});

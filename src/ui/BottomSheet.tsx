@@ -46,6 +46,8 @@ export interface BottomSheetProps extends SheetHeaderProps {
   /** False: the children fill the page from edge to edge, and bring their own list. */
   scrolls?: boolean;
   bodyBackgroundColor?: string;
+  /** Stays below the children. */
+  footer?: ReactNode;
   /** Gets the screen reader back when the sheet closes. */
   returnFocusRef?: RefObject<object | null>;
 }
@@ -73,6 +75,7 @@ function SheetDialog(props: BottomSheetProps) {
       returnFocusRef={returnFocusRef}
     >
       {children}
+      {props.footer}
     </DesktopDialog>
   );
 }
@@ -129,6 +132,7 @@ function DrawnSheetPage({
   avoidKeyboard = true,
   scrolls = true,
   bodyBackgroundColor,
+  footer,
   ...header
 }: SheetPageProps) {
   const styles = useStyles();
@@ -153,6 +157,7 @@ function DrawnSheetPage({
           ) : (
             children
           )}
+          {footer}
         </KeyboardAvoidingView>
       </View>
     </SafeAreaView>

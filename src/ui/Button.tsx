@@ -6,7 +6,7 @@ import { Spinner } from './Spinner';
 import { Text } from './Text';
 import { type ThemeColors, useTheme } from './theme';
 
-type ButtonTone = 'brand' | 'tinted' | 'plain' | 'destructive' | 'paper';
+type ButtonTone = 'brand' | 'tinted' | 'plain' | 'destructive' | 'warning' | 'paper';
 
 export interface ButtonProps {
   label: string;
@@ -71,6 +71,7 @@ const looks = (colors: ThemeColors) =>
     tinted: { rest: colors.brandLight, pressed: colors.brandLight, label: colors.brand },
     plain: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.textSecondary },
     destructive: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.errorText },
+    warning: { rest: colors.warning, pressed: colors.warning, label: fixedColors.ink },
     paper: { rest: fixedColors.paper, pressed: fixedColors.paper, label: fixedColors.ink },
   }) satisfies Record<ButtonTone, object>;
 

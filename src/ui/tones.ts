@@ -32,3 +32,6 @@ export const markColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'error' || tone === 'success' || tone === 'warning'
     ? colors[tone]
     : textColor(colors, tone);
+
+/** A faint ground in the colour of a mark, given as "#rrggbb". */
+export const tint = (color: string): string => `${color}22`;

@@ -4,10 +4,21 @@ import { listOf, type Reader } from '@/model/read/fields';
 /** `dropped`: so many more records were listed, and nobody knows which they are. */
 export type ReadList<Item> = Item[] & { dropped?: number };
 
+export class UnreadableAnswer extends Error {
+  constructor(
+    member: string,
+    /** The answer leaves the member out, as against holding something else in its place. */
+    readonly isAbsent: boolean,
+  ) {
+    super(`The answer has no readable "${member}"`);
+  }
+}
+
 /** One member of an answer. Without it the call has failed. */
 export function readMember<Value>(answer: unknown, name: string, reader: Reader<Value>): Value {
   const value = isRecord(answer) ? reader(answer[name]) : undefined;
-  if (value === undefined) throw new Error(`The answer has no readable "${name}"`);
+  if (value === undefined)
+    throw new UnreadableAnswer(name, isRecord(answer) && answer[name] == null);
   return value;
 }
 

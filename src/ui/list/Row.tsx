@@ -16,6 +16,7 @@ export interface RowProps {
   mark?: ReactNode;
   /** A second line. */
   detail?: string;
+  detailTone?: Tone;
   /** After so many lines the words are cut. */
   titleLines?: number;
   detailLines?: number;
@@ -105,7 +106,11 @@ function RowContent(props: RowProps) {
           {props.mark}
         </View>
         {detail ? (
-          <Text step="metadata" tone="secondary" numberOfLines={props.detailLines}>
+          <Text
+            step="metadata"
+            tone={props.detailTone ?? 'secondary'}
+            numberOfLines={props.detailLines}
+          >
             {detail}
           </Text>
         ) : null}

@@ -1,0 +1,41 @@
+import type { MachineAutoUpgrade } from '@/model/machine';
+import { MachineError } from '../../errors';
+import type { Daemon } from '../daemon';
+import type { Methods } from '../method';
+import type { Caller } from '../streams';
+
+function ownedBy({ service: { machine } }: Daemon, { accountId }: Caller) {
+  if (!machine.isOwner(accountId))
+    throw new MachineError('Only the owner of the machine may do this');
+  return machine;
+}
+
+const majorOf = (version = '') => Number.parseInt(version, 10) || 0;
+
+/** What only its owner may ask of a machine. */
+export const upkeepMethods: Methods = {
+  'upgrade.start': (request: { version: string; confirmedMajor: boolean }, daemon, caller) => {
+    const { version, confirmedMajor } = request;
+    const { cliVersion } = ownedBy(daemon, caller).record();
+    if (daemon.updater.isRunning) throw new MachineError('An upgrade is already running');
+    if (version === cliVersion) return { alreadyLatest: true, version };
+    if (majorOf(version) > majorOf(cliVersion) && !confirmedMajor) {
+      throw new MachineError('A major upgrade has to be confirmed');
+    }
+    daemon.updater.start(version);
+    return {};
+  },
+
+  'upgrade.set-policy': ({ policy }: { policy: MachineAutoUpgrade }, daemon, caller) => {
+    ownedBy(daemon, caller).change({ autoUpgrade: policy });
+    return {};
+  },
+
+  'machine.remote-access.pause': (_request, daemon, caller) => {
+    const machine = ownedBy(daemon, caller);
+    const remoteAccessDisabledAt = new Date().toISOString();
+    // The answer leaves first.
+    setImmediate(() => machine.change({ remoteAccessDisabledAt, online: false }));
+    return { remoteAccessDisabledAt };
+  },
+};

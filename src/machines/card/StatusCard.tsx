@@ -1,0 +1,56 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/ui/Button';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Card } from '@/ui/list/Card';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { tint } from '@/ui/tones';
+
+const ICONS = {
+  warning: 'warning-outline',
+  error: 'alert-circle-outline',
+  success: 'checkmark-circle',
+} as const;
+
+interface Props {
+  tone: keyof typeof ICONS;
+  icon?: IconName;
+  title?: string;
+  text?: string;
+  /** What can be done about it. */
+  action?: { label: string; onPress: () => void };
+  testID?: string;
+}
+
+/** How a machine is doing, on a card in the colour of it. */
+export function StatusCard({ tone, icon = ICONS[tone], title, text, action, testID }: Props) {
+  const ground = tint(useTheme().colors[tone]);
+  return (
+    <Card
+      role={tone === 'error' ? 'alert' : undefined}
+      style={[styles.card, { backgroundColor: ground, borderColor: ground }]}
+      testID={testID}
+    >
+      <Icon name={icon} size={20} tone={tone} />
+      <View style={styles.words}>
+        {title ? (
+          <Text step="compactAction" tone={tone}>
+            {title}
+          </Text>
+        ) : null}
+        {text ? (
+          <Text step="metadata" tone={title ? 'secondary' : tone}>
+            {text}
+          </Text>
+        ) : null}
+        {action && <Button pill tone="tinted" {...action} style={styles.action} />}
+      </View>
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { flexDirection: 'row', gap: 10, padding: 14 },
+  words: { flex: 1, gap: 4, justifyContent: 'center' },
+  action: { alignSelf: 'flex-start', marginTop: 6 },
+});

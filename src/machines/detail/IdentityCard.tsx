@@ -1,0 +1,55 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { MachineNameField } from '@/machines/card/MachineNameField';
+import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { Machine } from '@/model/machine';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Card } from '@/ui/list/Card';
+import { StatusDot } from '@/ui/StatusDot';
+import { Text } from '@/ui/Text';
+
+function statusOf({ remoteAccessDisabledAt, online }: Machine) {
+  if (remoteAccessDisabledAt) return ['machine_paused', 'warning'] as const;
+  return online
+    ? (['machine_online', 'success'] as const)
+    : (['machine_offline', 'tertiary'] as const);
+}
+
+/** Which machine this is, whose it is, and whether it is there. */
+export function IdentityCard({
+  machine,
+  actions,
+}: {
+  machine: Machine;
+  actions: MachineCardActions;
+}) {
+  const { t } = useTranslation();
+  const [status, tone] = statusOf(machine);
+  const { ownerName: name } = machine;
+
+  return (
+    <Card style={styles.card} testID="machine-identity">
+      <View style={styles.name}>
+        <StatusDot size={9} tone={tone} label={t(status)} />
+        <MachineNameField name={machine.name} actions={actions} />
+      </View>
+      <View style={styles.lines}>
+        <Text step="secondary" tone="secondary">
+          {[machine.os, t(status)].filter(Boolean).join(' · ')}
+        </Text>
+        {!actions.isOwner && (
+          <Text step="metadata" tone="muted">
+            {name ? t('machine_shared_from', { name }) : t('machine_detail_granted_access_hint')}
+          </Text>
+        )}
+        <ErrorLine text={actions.renameError} />
+      </View>
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { gap: 6 },
+  name: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  lines: { gap: 4, paddingLeft: 19 },
+});

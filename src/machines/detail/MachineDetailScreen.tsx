@@ -1,0 +1,135 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { StatusCard } from '@/machines/card/StatusCard';
+import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import { IdentityCard } from '@/machines/detail/IdentityCard';
+import { createMachineDetail, type MachineDetailModel } from '@/machines/detail/machineDetail';
+import { describeInstalledAgents, describeSharing } from '@/machines/detail/machineSummaries';
+import { RemoteAccessBlock } from '@/machines/detail/RemoteAccessBlock';
+import { VersionSection } from '@/machines/detail/VersionSection';
+import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
+import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
+import { UpgradeModal } from '@/machines/upgrade/UpgradeModal';
+import type { Machine } from '@/model/machine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { confirm } from '@/platform/dialogs';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { askMachine } from '@/sync/account/askMachine';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { PullToRefresh } from '@/ui/PullToRefresh';
+import { Screen } from '@/ui/Screen';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+
+/** Everything about one machine, as the store holds it. */
+export function MachineDetailScreen() {
+  const { t } = useTranslation();
+  const goBack = useGoBack();
+  const { machineId } = useLocalSearchParams<{ machineId: string }>();
+  const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+  const [{ refreshing }, detail] = useModel(
+    () =>
+      createMachineDetail(machineId, {
+        ask: askMachine,
+        reloadMachines,
+        isCurrent: whileSameAccount(),
+      }),
+    [machineId],
+  );
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={t('machine_detail_title')} onBack={goBack} />}
+      scrollProps={{
+        refreshControl: <PullToRefresh refreshing={refreshing} onRefresh={detail.refresh} />,
+      }}
+      testID="machine-detail-screen"
+    >
+      {machine ? (
+        <MachineSections key={machine.id} machine={machine} detail={detail} />
+      ) : (
+        <LoadState state="empty" icon="desktop-outline" text={t('machine_not_found')} />
+      )}
+    </Screen>
+  );
+}
+
+function MachineSections({ machine, detail }: { machine: Machine; detail: MachineDetailModel }) {
+  const { t } = useTranslation();
+  const actions = useMachineCardActions(machine);
+  const [isUpgrading, setIsUpgrading] = useState(false);
+  const openUpgrade = () => setIsUpgrading(true);
+  const { cliVersion: version = '' } = machine;
+
+  async function askToRemove() {
+    const isConfirmed = await confirm({
+      title: t('unbind_machine'),
+      message: t('unbind_machine_owner_confirm'),
+      confirmLabel: t('unbind_machine_action'),
+      cancelLabel: t('cancel'),
+      destructive: true,
+    });
+    if (isConfirmed) await actions.handleUnbindConfirm();
+  }
+
+  return (
+    <>
+      <IdentityCard machine={machine} actions={actions} />
+      {actions.isOwner && isMachineCliVersionBlocked(version) && (
+        <StatusCard
+          tone="warning"
+          title={t('machine_cli_blocked_title')}
+          text={t('machine_cli_blocked_detail', {
+            version,
+            minVersion: MIN_RELAY_UPLOAD_CLI_VERSION,
+          })}
+          action={{ label: t('machine_cli_upgrade_action'), onPress: openUpgrade }}
+        />
+      )}
+      <VersionSection machine={machine} detail={detail} onUpgrade={openUpgrade} />
+      <Section>
+        <Row
+          title={t('machine_detail_agents')}
+          detail={describeInstalledAgents(machine, t)}
+          detailLines={1}
+          onPress={() => router.navigate(machineAgentsHref(machine.id))}
+          testID="machine-agents-entry"
+        />
+        {actions.isOwner && (
+          <Row
+            title={t('machine_share_page_title')}
+            detail={describeSharing(machine, t)}
+            detailLines={2}
+            onPress={() => router.navigate(machineSharingHref(machine.id))}
+            testID="machine-sharing-entry"
+          />
+        )}
+      </Section>
+      <View style={styles.footer}>
+        <RemoteAccessBlock machine={machine} detail={detail} />
+        {actions.isOwner && (
+          <Button
+            tone="destructive"
+            label={t('unbind_machine')}
+            busy={actions.unbinding}
+            onPress={askToRemove}
+            testID="machine-remove"
+          />
+        )}
+        <ErrorLine centred text={actions.unbindError} />
+      </View>
+      {isUpgrading && <UpgradeModal machine={machine} onClose={() => setIsUpgrading(false)} />}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ footer: { gap: 8 } });

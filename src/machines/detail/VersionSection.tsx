@@ -1,0 +1,77 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
+import type { MachineDetailModel } from '@/machines/detail/machineDetail';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
+import type { Machine } from '@/model/machine';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { SwitchRow } from '@/ui/list/SwitchRow';
+import { useModelState } from '@/ui/useModel';
+
+interface Props {
+  machine: Machine;
+  detail: MachineDetailModel;
+  onUpgrade: () => void;
+}
+
+/** The program on the machine. The switch has a row of its own, so that large text has room. */
+export function VersionSection({ machine, detail, onUpgrade }: Props) {
+  const { t } = useTranslation();
+  const { savingPolicy, policyFailure } = useModelState(detail);
+  const { cliVersion: version } = machine;
+  const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');
+  const blocked = isMachineCliVersionBlocked(version);
+
+  return (
+    <View style={styles.block}>
+      <Section>
+        <Row
+          title={t('machine_connector_version_title')}
+          detail={blocked ? `${known} · ${t('machine_cli_upgrade_required_short')}` : known}
+          detailTone={blocked ? 'warning' : 'secondary'}
+        />
+        {isMachineOwner(machine) && (
+          <SwitchRow
+            title={t('machine_auto_upgrade_title')}
+            on={machine.autoUpgrade === 'patch'}
+            onChange={detail.setAutoUpgrade}
+            busy={savingPolicy}
+            disabled={!machine.online}
+            testID="machine-auto-upgrade"
+          />
+        )}
+        <MachineUpdateRow machine={machine} onUpgrade={onUpgrade} />
+      </Section>
+      {policyFailure && (
+        <ErrorLine text={policyFailure.text || t(policyFailure.key)} style={styles.error} />
+      )}
+    </View>
+  );
+}
+
+function MachineUpdateRow({ machine, onUpgrade }: Omit<Props, 'detail'>) {
+  const { t } = useTranslation();
+  const { hasUpdate, latestVersion: version } = useCliUpdateAvailable(machine);
+  if (!hasUpdate || !version) return null;
+  const title = t('machine_cli_update_found', { version });
+  if (!isMachineOwner(machine)) return <Row title={title} />;
+  const { online } = machine;
+  return (
+    <Row
+      title={title}
+      accessibilityLabel={t('machine_cli_update_to', { version })}
+      detail={online ? undefined : t('machine_cli_update_offline')}
+      value={online ? t('machine_cli_update_action') : undefined}
+      valueTone="brand"
+      chevron={online}
+      disabled={!online}
+      onPress={onUpgrade}
+      testID="machine-update"
+    />
+  );
+}
+
+const styles = StyleSheet.create({ block: { gap: 8 }, error: { paddingHorizontal: 16 } });

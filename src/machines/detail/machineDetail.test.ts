@@ -1,0 +1,98 @@
+import { expect, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
+import type { Machine } from '@/model/machine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { createMachineDetail, type MachineDetailCalls } from './machineDetail';
+import { describeInstalledAgents, describeSharing } from './machineSummaries';
+
+const TIME = '2026-05-01T10:00:00.000Z';
+const studio = {
+  id: 'm1',
+  online: true,
+  autoUpgrade: 'patch',
+  agentList: [] as string[],
+} as Machine;
+const held = () => useMachinesStore.getState().machines[0];
+
+function detailOf(fields: Partial<Machine> = {}) {
+  useMachinesStore.getState().setMachines([{ ...studio, ...fields }]);
+  const calls = {
+    ask: vi.fn<MachineDetailCalls['ask']>(async () => ({ remoteAccessDisabledAt: TIME })),
+    reloadMachines: vi.fn(() => Promise.reject(new Error('offline'))),
+  };
+  return { ...createMachineDetail('m1', { ...calls, isCurrent: () => true }), ...calls };
+}
+
+test('a pause is sent once and shows at once, also when the list then fails', async () => {
+  const detail = detailOf();
+  await Promise.all([detail.confirmPause(), detail.confirmPause()]);
+  expect(detail.ask).toHaveBeenCalledOnce();
+  expect(detail.reloadMachines).toHaveBeenCalledOnce();
+  expect(held()).toEqual({ ...studio, online: false, remoteAccessDisabledAt: TIME });
+  expect(detail.getState()).toMatchObject({ pause: 'idle', pauseFailure: null });
+});
+
+test.each([
+  [{}, { key: 'machine_pause_failed' }],
+  [{ remoteAccessDisabledAt: 'soon' }, { key: 'machine_pause_failed' }],
+  ['Unknown method: machine.remote-access.pause', { key: 'machine_pause_upgrade_required' }],
+  ['daemon upgrade_required', { key: 'machine_pause_upgrade_required' }],
+  ['Busy', { key: 'machine_pause_failed', text: 'Busy' }],
+])('a pause answered with %j changes nothing', async (answer, pauseFailure) => {
+  const detail = detailOf();
+  if (typeof answer === 'string') detail.ask.mockRejectedValue(new Error(answer));
+  else detail.ask.mockResolvedValue(answer);
+  await detail.confirmPause();
+  expect(detail.getState().pause).toBe('confirming');
+  expect(detail.getState().pauseFailure).toEqual(pauseFailure);
+  expect(held()).toEqual(studio);
+});
+
+test.each([{ role: 'granted' }, { online: false }] as const)(
+  'with %j nothing is asked',
+  async (fields) => {
+    const detail = detailOf(fields);
+    await detail.confirmPause();
+    await detail.setAutoUpgrade(false);
+    expect(detail.ask).not.toHaveBeenCalled();
+  },
+);
+
+test('the switch moves when the machine has agreed, and brings back no older status', async () => {
+  const detail = detailOf();
+  detail.ask.mockRejectedValueOnce(new Error('Busy'));
+  await detail.setAutoUpgrade(false);
+  expect([held()?.autoUpgrade, detail.getState().policyFailure?.text]).toEqual(['patch', 'Busy']);
+
+  const saved = Promise.all([detail.setAutoUpgrade(false), detail.setAutoUpgrade(true)]);
+  useMachinesStore.getState().updateMachineStatus('m1', false);
+  await saved;
+  expect(detail.ask).toHaveBeenCalledTimes(2);
+  expect(held()).toMatchObject({ autoUpgrade: 'none', online: false });
+  expect(detail.getState().policyFailure).toBeNull();
+});
+
+const t = i18n.getFixedT('en');
+const tools = {
+  agentList: ['acp:one', 'acp:two', 'acp:three', 'acp:four', 'retired'],
+  agents: [
+    { type: 'acp:one', authState: 'required' },
+    { type: 'acp:two', authState: 'ready', runtime: { compatibility: 'version_mismatch' } },
+    { type: 'acp:three', authState: 'ready' },
+  ],
+};
+
+test.each([
+  [{}, 'No installed Agents found'],
+  [tools, '4 AI tools · 2 need attention'],
+  [{ ...tools, online: false }, 'Machine offline · 4 AI tools'],
+])('the tools of a machine are summed up (%#)', (fields, summary) => {
+  expect(describeInstalledAgents({ ...studio, ...fields }, t)).toBe(summary);
+});
+
+test('two of those who share a machine are named', () => {
+  const sharing = { sharedCount: 3, sharedWith: ['A', 'B', 'C'], pendingShareCount: 1 };
+  expect(describeSharing({ ...studio, ...sharing }, t)).toBe(
+    'Shared with A、B and 3 people · 1 invite awaiting acceptance',
+  );
+});

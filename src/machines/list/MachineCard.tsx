@@ -1,0 +1,93 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { StatusCard } from '@/machines/card/StatusCard';
+import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import { getMachineOsLabel } from '@/machines/machineOsLabel';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import { VersionBadge } from '@/machines/upgrade/VersionBadge';
+import { filterAvailableAgentTypes } from '@/model/agentAvailability';
+import type { Machine } from '@/model/machine';
+import { Icon } from '@/ui/Icon';
+import { Card } from '@/ui/list/Card';
+import { StatusDot } from '@/ui/StatusDot';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+/** The button lies beneath the words, which let presses through: the badge is a button of its own. */
+export function MachineCard({ machine, onExpand }: { machine: Machine; onExpand: () => void }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { cliVersion: version = '' } = machine;
+
+  return (
+    <Card style={styles.card} testID={`machine-card-${machine.id}`}>
+      <Pressable
+        role="button"
+        accessibilityLabel={machine.name}
+        onPress={onExpand}
+        style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+      />
+      <MachineNameRow machine={machine} />
+      {isMachineCliVersionBlocked(version) && (
+        <View style={styles.passive}>
+          <StatusCard
+            tone="warning"
+            text={t('machine_cli_blocked_hint', {
+              version,
+              minVersion: MIN_RELAY_UPLOAD_CLI_VERSION,
+            })}
+          />
+        </View>
+      )}
+    </Card>
+  );
+}
+
+function MachineNameRow({ machine }: { machine: Machine }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const count = filterAvailableAgentTypes(machine.agentList).length;
+  const fact = (words: string) => (
+    <View style={styles.passive}>
+      <Text step="metadata" tone="muted">
+        {words}
+      </Text>
+    </View>
+  );
+
+  return (
+    <View style={styles.row}>
+      <StatusDot
+        size={9}
+        tone={machine.online ? 'success' : 'tertiary'}
+        label={t(machine.online ? 'machine_online' : 'machine_offline')}
+      />
+      <View style={styles.words}>
+        <View aria-hidden style={styles.passive}>
+          <Text step="listTitle" numberOfLines={1}>
+            {machine.name}
+          </Text>
+        </View>
+        <View style={styles.facts}>
+          {fact(`${getMachineOsLabel(machine.os)} ·`)}
+          <VersionBadge inline machine={machine} />
+          {fact(`· ${t('machine_agents_count_short', { count })}`)}
+          {!isMachineOwner(machine) && fact(`· ${t('machine_shared_compact_badge')}`)}
+        </View>
+      </View>
+      <View style={styles.passive}>
+        <Icon name="chevron-forward" size={18} tone="tertiary" />
+      </View>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  card: { gap: 12, overflow: 'hidden' },
+  button: { ...StyleSheet.absoluteFill, borderRadius: 14, outlineOffset: -2 },
+  pressed: { backgroundColor: colors.surfaceHover },
+  passive: { pointerEvents: 'none' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, pointerEvents: 'box-none' },
+  words: { flex: 1, gap: 4, pointerEvents: 'box-none' },
+  facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 4, pointerEvents: 'box-none' },
+}));

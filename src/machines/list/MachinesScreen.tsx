@@ -1,0 +1,78 @@
+import { router, useFocusEffect } from 'expo-router';
+import { useCallback } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { FirstMachineSetupPanel } from '@/machines/list/FirstMachineSetupPanel';
+import { MachineCard } from '@/machines/list/MachineCard';
+import { MachineListStateNotice } from '@/machines/list/MachineListStateNotice';
+import { createMachineList, resolveMachineListSurfaceState } from '@/machines/list/machineList';
+import { machineHref } from '@/machines/machineRoutes';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+import type { AppConnectivityStatus } from '@/sync/relay/connectivity';
+import { useAppConnectivityStatus } from '@/sync/relay/useAppConnectivityStatus';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { PullToRefresh } from '@/ui/PullToRefresh';
+import { Screen } from '@/ui/Screen';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+
+/** The account's own machines, and those that are shared with it. */
+export function MachinesScreen() {
+  const { t } = useTranslation();
+  const goBack = useGoBack();
+  const machines = useMachinesStore((state) => state.machines);
+  const loading = useMachinesStore((state) => state.loading);
+  const remoteResolved = useMachinesStore((state) => state.remoteResolved);
+  const openAddMachine = useSheetsStore((state) => state.openAddMachine);
+  const status = useAppConnectivityStatus();
+  const [state, list] = useModel(
+    (connectivity: () => AppConnectivityStatus) =>
+      createMachineList({ request: reloadMachines, connectivity, isCurrent: whileSameAccount() }),
+    [],
+    { inputs: status },
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a lost or regained connection asks again
+  useFocusEffect(useCallback(() => list.focus(), [list, status]));
+
+  const machineCount = machines.length;
+  const surface = resolveMachineListSurfaceState({
+    ...state,
+    machineCount,
+    loading,
+    remoteResolved,
+  });
+  const add = machineCount > 0 && (
+    <HeaderIconButton icon="add" label={t('add_machine')} onPress={openAddMachine} />
+  );
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={t('machines')} onBack={goBack} trailing={add} />}
+      scrollProps={{
+        refreshControl: <PullToRefresh refreshing={state.refreshing} onRefresh={list.refresh} />,
+      }}
+      contentStyle={styles.column}
+      testID="machines-screen"
+    >
+      {surface === 'empty' && <FirstMachineSetupPanel />}
+      {surface !== 'empty' && surface !== 'ready' && surface !== 'refreshing' && (
+        <MachineListStateNotice state={surface} compact={machineCount > 0} onRetry={list.refresh} />
+      )}
+      {surface !== 'forbidden' &&
+        machines.map((machine) => (
+          <MachineCard
+            key={machine.id}
+            machine={machine}
+            onExpand={() => router.navigate(machineHref(machine.id))}
+          />
+        ))}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({ column: { gap: 12 } });

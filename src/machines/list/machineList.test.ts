@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Machine } from '@/model/machine';
+import { readList } from '@/model/read/answers';
+import { readMachine } from '@/model/read/readMachine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { createMachineList, resolveMachineListSurfaceState } from './machineList';
+
+const listOf = (answer: unknown) => readList(answer, 'machines', readMachine);
+const three = listOf({ machines: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] });
+
+beforeEach(() => useMachinesStore.setState({ machines: [], loading: true, remoteResolved: false }));
+
+function listWith(connectivity: 'connected' | 'disconnected' = 'connected') {
+  const request = vi.fn(async (): Promise<Machine[]> => three);
+  const list = createMachineList({
+    request,
+    connectivity: () => connectivity,
+    isCurrent: () => true,
+  });
+  function shown() {
+    const { machines, ...store } = useMachinesStore.getState();
+    const machineCount = machines.length;
+    return [
+      resolveMachineListSurfaceState({ ...store, ...list.getState(), machineCount }),
+      machineCount,
+    ];
+  }
+  return { ...list, request, shown };
+}
+
+const refusal = (status: number) => () => Promise.reject({ status });
+
+test.each([
+  ['403', 'connected', 'forbidden', 0, refusal(403)],
+  ['401', 'disconnected', 'forbidden', 0, refusal(401)],
+  ['500', 'connected', 'error', 3, refusal(500)],
+  ['no answer', 'disconnected', 'offline', 3, () => Promise.reject(new Error('timeout'))],
+  ['no list', 'connected', 'empty', 0, async () => listOf({})],
+  ['a text for a list', 'connected', 'error', 3, async () => listOf({ machines: 'all' })],
+] as const)(
+  '%s while %s is "%s" with %i cards, until a pull succeeds',
+  async (_, connectivity, surface, cards, answer) => {
+    const list = listWith(connectivity);
+    expect(list.shown()).toEqual(['initial-loading', 0]);
+    await list.refresh();
+    list.request.mockImplementationOnce(answer);
+    await list.refresh();
+    expect(list.shown()).toEqual([surface, cards]);
+
+    const pull = list.refresh();
+    expect(list.getState()).toEqual({ refreshing: true, failure: null });
+    await pull;
+    expect(list.shown()).toEqual(['ready', 3]);
+  },
+);
+
+test.each(['a newer refresh', 'leaving'])('a refusal after %s changes nothing', async (what) => {
+  const list = listWith();
+  const leave = list.focus();
+  await list.refresh();
+  let refuse = (_error: unknown) => {};
+  list.request.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      refuse = reject;
+    }),
+  );
+  const late = list.refresh();
+  if (what === 'leaving') leave();
+  else await list.refresh();
+  refuse({ status: 403 });
+  await late;
+  expect(list.shown()).toEqual(['ready', 3]);
+});

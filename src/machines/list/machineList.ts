@@ -1,0 +1,98 @@
+import { createStore } from 'zustand/vanilla';
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { Machine } from '@/model/machine';
+import { UnreadableAnswer } from '@/model/read/answers';
+import { readable } from '@/model/screenModel';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+
+export type MachineListFailure = 'forbidden' | 'offline' | 'error';
+
+export type MachineListSurfaceState =
+  MachineListFailure | 'initial-loading' | 'empty' | 'refreshing' | 'ready';
+
+type Connectivity = 'connected' | 'disconnected';
+
+export function classifyMachineListFailure(
+  error: unknown,
+  connectivity: Connectivity,
+): MachineListFailure {
+  const status = apiErrorStatus(error);
+  if (status === 401 || status === 403) return 'forbidden';
+  return connectivity === 'disconnected' ? 'offline' : 'error';
+}
+
+interface MachineListState {
+  /** The person has asked for the list, and waits. */
+  refreshing: boolean;
+  failure: MachineListFailure | null;
+}
+
+export function resolveMachineListSurfaceState(
+  list: MachineListState & { machineCount: number; loading: boolean; remoteResolved: boolean },
+): MachineListSurfaceState {
+  if (list.failure === 'forbidden') return 'forbidden';
+  if (list.machineCount > 0) return list.refreshing ? 'refreshing' : (list.failure ?? 'ready');
+  return list.failure ?? (list.loading || !list.remoteResolved ? 'initial-loading' : 'empty');
+}
+
+export interface MachineListCalls {
+  request(): Promise<Machine[]>;
+  connectivity(): Connectivity;
+  isCurrent(): boolean;
+}
+
+/**
+ * Never fails. An empty list that stands for lost access goes into the store alone: taken for the
+ * account's list, it would cost the sessions of all machines.
+ */
+export async function refreshMachineList(
+  calls: MachineListCalls,
+): Promise<MachineListFailure | null> {
+  const connectivity = calls.connectivity();
+  let machines: Machine[] = [];
+  let failure: MachineListFailure | null = null;
+  try {
+    machines = await calls.request();
+  } catch (error) {
+    const isWithoutList = error instanceof UnreadableAnswer && error.isAbsent;
+    if (!isWithoutList) failure = classifyMachineListFailure(error, connectivity);
+  }
+  if (!calls.isCurrent()) return null;
+  if (!failure || failure === 'forbidden') {
+    useMachinesStore.getState().setMachines(machines);
+    useMachinesStore.getState().setRemoteResolved(true);
+  }
+  return failure;
+}
+
+/** Of several refreshes, only the one that began last counts. */
+export function createMachineList(calls: MachineListCalls) {
+  const store = createStore<MachineListState>()(() => ({ refreshing: false, failure: null }));
+  const refreshes = currentOnly();
+
+  async function load(): Promise<void> {
+    const isNewest = refreshes.begin();
+    const isCurrent = () => isNewest() && calls.isCurrent();
+    const failure = await refreshMachineList({ ...calls, isCurrent });
+    if (isCurrent()) store.setState({ failure, refreshing: false });
+  }
+
+  return {
+    ...readable(store),
+
+    /** Without a spinner, and an earlier failure stays until the answer is there. */
+    focus(): () => void {
+      void load();
+      return () => {
+        refreshes.cancel();
+        store.setState({ refreshing: false });
+      };
+    },
+
+    refresh(): Promise<void> {
+      store.setState({ refreshing: true, failure: null });
+      return load();
+    },
+  };
+}

@@ -1,0 +1,154 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { StatusCard } from '@/machines/card/StatusCard';
+import type { VersionChange } from '@/machines/cliVersion';
+import type { MachineUpgradeModel } from '@/machines/upgrade/machineUpgrade';
+import { UpgradeProgress } from '@/machines/upgrade/UpgradeProgress';
+import { needsConfirmation, type Upgrade } from '@/machines/upgrade/upgradeSteps';
+import type { Machine } from '@/model/machine';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { Button } from '@/ui/Button';
+import { LoadState } from '@/ui/LoadState';
+import { Card } from '@/ui/list/Card';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { monospace } from '@/ui/monospace';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import { tint } from '@/ui/tones';
+import { useModelState } from '@/ui/useModel';
+
+interface Props {
+  machine: Machine;
+  model: MachineUpgradeModel;
+  onClose: () => void;
+}
+
+export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const upgrade = useModelState(model);
+  const { step } = upgrade;
+  const asksFirst = needsConfirmation(upgrade);
+  const isOver = step.kind === 'success' || step.kind === 'upToDate';
+
+  const footer = (
+    <View style={styles.footer}>
+      {step.kind === 'ready' && (
+        <Button
+          tone={asksFirst ? 'warning' : 'brand'}
+          label={t(asksFirst ? 'machine_upgrade_confirm_major' : 'machine_upgrade_now', {
+            version: step.latest,
+          })}
+          onPress={model.handleUpgrade}
+          testID="upgrade-start"
+        />
+      )}
+      {step.kind === 'failed' && <Button label={t('retry')} onPress={model.checkUpdate} />}
+      <Button
+        tone="plain"
+        label={t(isOver ? 'close' : 'cancel')}
+        onPress={onClose}
+        testID="upgrade-close"
+      />
+    </View>
+  );
+
+  return (
+    <BottomSheet
+      isOpen
+      onClose={onClose}
+      title={t('machine_upgrade_title')}
+      closeButtonStyle="icon"
+      bodyBackgroundColor={colors.groupedBackground}
+      footer={footer}
+    >
+      <View style={styles.body} testID="upgrade-dialog">
+        <Section>
+          <Row title={t('machine_upgrade_machine')} value={machine.name} />
+          <Row title={t('machine_upgrade_current_version')} value={machine.cliVersion || '—'} />
+          {step.kind === 'ready' && (
+            <Row
+              title={t('machine_upgrade_latest_version')}
+              value={step.latest}
+              valueTone="primary"
+              trailing={<ChangeBadge change={step.changeType} />}
+            />
+          )}
+        </Section>
+        <StepReport {...upgrade} />
+        <Card>
+          <Text step="compactAction">{t('machine_upgrade_manual')}</Text>
+          <Text step="metadata" tone="secondary">
+            {t('machine_upgrade_manual_description')}
+          </Text>
+          <Text selectable step="secondary" style={styles.command}>
+            vantorel upgrade
+          </Text>
+        </Card>
+      </View>
+    </BottomSheet>
+  );
+}
+
+function StepReport({ step, reported }: Upgrade) {
+  const { t } = useTranslation();
+  switch (step.kind) {
+    case 'checking':
+      return <LoadState compact state="loading" text={t('machine_upgrade_checking')} />;
+    case 'upToDate':
+      return <StatusCard tone="success" title={t('machine_upgrade_up_to_date')} />;
+    case 'ready':
+      if (step.changeType !== 'major') return null;
+      return <StatusCard tone="warning" text={t('machine_upgrade_major_warning')} />;
+    case 'upgrading':
+      return <UpgradeProgress version={step.latest} reported={reported} isDone={false} />;
+    case 'success': {
+      const { from, to } = step;
+      const title =
+        from === to
+          ? t('machine_upgrade_up_to_date_version', { version: to })
+          : t('machine_upgrade_success_versions', { from: from || '—', to });
+      return (
+        <>
+          <UpgradeProgress version={to} reported={reported} isDone />
+          <StatusCard tone="success" title={title} />
+        </>
+      );
+    }
+    case 'failed': {
+      const title = step.rolledBack
+        ? 'machine_upgrade_failed_rolled_back'
+        : 'machine_upgrade_failed';
+      return <StatusCard tone="error" title={t(title)} text={step.text || t(step.key)} />;
+    }
+  }
+}
+
+const CHANGE_TONES = { major: 'error', minor: 'warning', patch: 'success' } as const;
+
+function ChangeBadge({ change }: { change: VersionChange }) {
+  const styles = useStyles();
+  const tone = CHANGE_TONES[change];
+  const backgroundColor = tint(useTheme().colors[tone]);
+  return (
+    <Text step="metadata" tone={tone} style={[styles.change, { backgroundColor }]}>
+      {change}
+    </Text>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  body: { gap: 14, paddingTop: 16 },
+  footer: { gap: 4, paddingHorizontal: 16, paddingTop: 12, paddingBottom: 8 },
+  change: { paddingHorizontal: 8, paddingVertical: 2, borderRadius: 8, overflow: 'hidden' },
+  command: {
+    ...monospace,
+    padding: 12,
+    borderRadius: 10,
+    overflow: 'hidden',
+    backgroundColor: colors.surfaceHover,
+  },
+}));

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable } from 'react-native';
+import { UpgradeModal } from '@/machines/upgrade/UpgradeModal';
+import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
+import type { Machine } from '@/model/machine';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { tint } from '@/ui/tones';
+
+interface Props {
+  machine: Machine;
+  /** Bare words, among others of a line. */
+  inline?: boolean;
+}
+
+/**
+ * Opens the upgrade dialog for anybody: the machine decides who may. Not to be put inside something
+ * that can be pressed, to which the presses in the dialog would bubble.
+ */
+export function VersionBadge({ machine, inline = false }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { blocked, hasUpdate } = useCliUpdateAvailable(machine);
+  const [isOpen, setIsOpen] = useState(false);
+
+  const { cliVersion: version } = machine;
+  const known = version && (inline ? `v${version}` : t('machine_version_badge', { version }));
+  const remark =
+    (blocked && t('machine_cli_upgrade_required_short')) ||
+    (hasUpdate && t('machine_cli_update_available_short'));
+  const words = [known || t('machine_version_unknown'), remark].filter(Boolean).join(' · ');
+
+  return (
+    <>
+      <Pressable
+        role="button"
+        accessibilityLabel={t('machine_connector_version_title')}
+        accessibilityHint={words}
+        hitSlop={8}
+        onPress={() => setIsOpen(true)}
+        style={({ pressed }) => [
+          styles.words,
+          !inline && [styles.badge, !!remark && styles.due],
+          pressed && styles.pressed,
+        ]}
+        testID="version-badge"
+      >
+        <Text step="metadata" tone={remark ? 'warning' : 'muted'}>
+          {words}
+        </Text>
+      </Pressable>
+      {isOpen && <UpgradeModal machine={machine} onClose={() => setIsOpen(false)} />}
+    </>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  words: { flexShrink: 1 },
+  badge: {
+    paddingHorizontal: 10,
+    paddingVertical: 3,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceHover,
+  },
+  due: { backgroundColor: tint(colors.warning) },
+  pressed: { opacity: 0.5 },
+}));

@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createMachineUpgrade, type UpgradeCalls } from '@/machines/upgrade/machineUpgrade';
+import { upgradeProgressIndex } from '@/machines/upgrade/upgradeSteps';
+import type { Machine } from '@/model/machine';
+import { type MachineUpgradeState, useMachinesStore } from '@/model/stores/machinesStore';
+
+const machines = useMachinesStore.getState();
+const report = (record: MachineUpgradeState) =>
+  machines.handleUpgradeEvent({ machineId: 'm1', ...record });
+const heldVersion = () => useMachinesStore.getState().machines[0]?.cliVersion;
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const machine = { id: 'm1', online: true, cliVersion: '0.3.70' } as Machine;
+  useMachinesStore.setState({ machines: [machine], upgradeStates: {} });
+});
+afterEach(() => void vi.useRealTimers());
+
+async function open(newest = '0.4.0') {
+  const release = vi.fn();
+  const calls = {
+    newestVersion: vi.fn(async () => newest),
+    start: vi.fn<UpgradeCalls['start']>(async () => ({})),
+    isCurrent: vi.fn(() => true),
+  };
+  const model = createMachineUpgrade('m1', { ...calls, observe: () => release });
+  model.start();
+  onTestFinished(model.stop);
+  await pass();
+  async function press() {
+    model.handleUpgrade();
+    await pass();
+  }
+  return { model, calls, release, press, step: () => model.getState().step };
+}
+
+test('a major version takes two presses, and a newer one is asked about again', async () => {
+  const { calls, press, step } = await open('1.0.0');
+  await press();
+  calls.newestVersion.mockResolvedValue('2.0.0');
+  await press();
+  expect(step()).toEqual({ kind: 'ready', latest: '2.0.0', changeType: 'major' });
+  await press();
+  expect(calls.start).not.toHaveBeenCalled();
+  await press();
+  expect(calls.start.mock.calls).toEqual([[{ version: '2.0.0', confirmedMajor: true }]]);
+});
+
+test('one request starts it, and only the reports move the rows', async () => {
+  const { model, calls, press, step } = await open();
+  await Promise.all([press(), press()]);
+  expect(calls.start.mock.calls).toEqual([[{ version: '0.4.0', confirmedMajor: false }]]);
+
+  const row = () => upgradeProgressIndex(model.getState().reported);
+  const rows = [row()];
+  for (const state of ['downloading', 'installing', 'restarting', 'starting', 'recovering']) {
+    report({ state });
+    rows.push(row());
+    expect(step()).toEqual({ kind: 'upgrading', latest: '0.4.0' });
+  }
+  expect(rows).toEqual([0, 0, 1, 0, 2, 3]);
+  report({ state: 'success', to: '0.4.0' });
+  expect(step()).toEqual({ kind: 'success', from: '0.3.70', to: '0.4.0' });
+});
+
+test.each<[MachineUpgradeState, object]>([
+  [
+    { state: 'healthy', to: '0.4.0' },
+    { kind: 'success', to: '0.4.0' },
+  ],
+  [
+    { state: 'failed', error: 'disk' },
+    { kind: 'failed', text: 'disk' },
+  ],
+  [
+    { state: 'rolledback', reason: 'crash' },
+    { kind: 'failed', text: 'crash', rolledBack: true },
+  ],
+  [{ state: 'interrupted_by_upgrade' }, { key: 'machine_upgrade_tasks_interrupted' }],
+  [{ state: 'recovery_failed' }, { key: 'machine_upgrade_recovery_failed' }],
+  [
+    { state: 'starting', to: '0.4.0' },
+    { kind: 'upgrading', latest: '0.4.0' },
+  ],
+])('opened on %j it shows %j, and checks nothing', async (record, shown) => {
+  report(record);
+  const { calls, step } = await open();
+  expect(step()).toMatchObject(shown);
+  expect(calls.newestVersion).not.toHaveBeenCalled();
+});
+
+test.each(['success', 'dreaming'])(
+  'a bare "%s" neither spares nor stops the check',
+  async (state) => {
+    report({ state });
+    const opening = open();
+    report({ state });
+    expect((await opening).step()).toMatchObject({ kind: 'ready', changeType: 'minor' });
+  },
+);
+
+test('a report overtakes a lookup, also the one before the start', async () => {
+  const { calls, press, step } = await open();
+  calls.newestVersion.mockImplementationOnce(async () => {
+    await Promise.resolve();
+    report({ state: 'installing' });
+    throw new Error('late');
+  });
+  await press();
+  expect(step().kind).toBe('upgrading');
+  expect(calls.start).not.toHaveBeenCalled();
+});
+
+test('each failure says what failed, and Retry checks afresh', async () => {
+  const { model, calls, press, step } = await open();
+  const retry = async () => {
+    model.checkUpdate();
+    await pass();
+  };
+  calls.start.mockRejectedValueOnce(new Error('Only the owner'));
+  await press();
+  expect(step()).toMatchObject({ kind: 'failed', text: 'Only the owner' });
+
+  calls.newestVersion.mockRejectedValueOnce(new Error('Failed to fetch'));
+  await retry();
+  expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_check_failed' });
+
+  await retry();
+  machines.updateMachineStatus('m1', false);
+  await press();
+  expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_machine_offline' });
+  expect(calls.start).toHaveBeenCalledOnce();
+});
+
+test('a machine that is already there has its version recorded', async () => {
+  const { calls, press, step } = await open();
+  calls.start.mockResolvedValue({ alreadyLatest: true, version: '0.4.1' });
+  await press();
+  expect([step().kind, heldVersion()]).toEqual(['upToDate', '0.4.1']);
+});
+
+test('a restart times out after ten minutes, however often it is reported', async () => {
+  const { press, step } = await open();
+  await press();
+  report({ state: 'restarting' });
+  await pass(599_999);
+  report({ state: 'restarting' });
+  expect(step().kind).toBe('upgrading');
+  await pass(1);
+  expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_restart_timeout' });
+});
+
+test("when the last reports are lost, the machine's version ends the wait", async () => {
+  report({ state: 'installing' });
+  const { step } = await open();
+  await pass(120_000);
+  expect(step().kind).toBe('upgrading');
+  machines.updateMachineStatus('m1', true, null, '0.4.0');
+  await pass(60_000);
+  expect(step()).toEqual({ kind: 'success', from: '0.3.70', to: '0.4.0' });
+});
+
+test.each(['dialog', 'account'])('nothing is sent once the %s has gone', async (gone) => {
+  const { model, calls, release } = await open();
+  model.handleUpgrade();
+  if (gone === 'dialog') model.stop();
+  else calls.isCurrent.mockReturnValue(false);
+  await pass();
+  model.stop();
+  expect(calls.start).not.toHaveBeenCalled();
+  expect(release).toHaveBeenCalledOnce();
+});

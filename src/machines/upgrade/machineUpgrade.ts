@@ -1,0 +1,115 @@
+import { createStore } from 'zustand/vanilla';
+import {
+  advanceUpgrade,
+  UNOPENED,
+  type UpgradeEffect,
+  type UpgradeEvent,
+} from '@/machines/upgrade/upgradeSteps';
+import { currentOnly } from '@/model/async/currentOnly';
+import { errorMessage } from '@/model/errorMessage';
+import { readable } from '@/model/screenModel';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+
+const RESTART_TIMEOUT_MS = 600_000;
+/** Longer than the index takes to look at the machines again. */
+const SILENCE_MS = 60_000;
+
+export interface UpgradeCalls {
+  /** Asks anew each time. */
+  newestVersion(): Promise<string>;
+  /** Has the machine's reports sent to the store, until the returned function is called. */
+  observe(): () => void;
+  /** Gives the payload of the machine's answer; fails on a refusal. */
+  start(request: { version: string; confirmedMajor: boolean }): Promise<Record<string, unknown>>;
+  isCurrent(): boolean;
+}
+
+export type MachineUpgradeModel = ReturnType<typeof createMachineUpgrade>;
+
+/** Carries out `advanceUpgrade` while the dialog is open. Closing it tells the machine nothing. */
+export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
+  const store = createStore(() => UNOPENED);
+  const requests = currentOnly();
+  let restartTimer: ReturnType<typeof setTimeout> | undefined;
+  let silenceTimer: ReturnType<typeof setInterval> | undefined;
+  let endings: (() => void)[] = [];
+
+  const machine = () => useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+  const version = () => machine()?.cliVersion ?? '';
+
+  function dispatch(event: UpgradeEvent): void {
+    if (endings.length === 0 || !calls.isCurrent()) return;
+    const before = store.getState();
+    const [after, effect] = advanceUpgrade(before, event);
+    if (after === before) return;
+    store.setState(after);
+
+    if (after.reported !== before.reported) {
+      clearTimeout(restartTimer);
+      if (after.reported === 'restarting') {
+        restartTimer = setTimeout(() => dispatch({ type: 'restartTimedOut' }), RESTART_TIMEOUT_MS);
+      }
+    }
+    clearInterval(silenceTimer);
+    if (after.step.kind === 'upgrading') {
+      silenceTimer = setInterval(lookAtVersion, SILENCE_MS, after.step.latest);
+    }
+    if (effect) void carryOut(effect);
+  }
+
+  async function carryOut(effect: UpgradeEffect): Promise<void> {
+    if (effect.type === 'recordVersion') {
+      return useMachinesStore.getState().updateMachineCliVersion(machineId, effect.version);
+    }
+    const isNewest = requests.begin();
+    const { kind } = store.getState().step;
+    const event = await call(effect).catch(
+      (error): UpgradeEvent => ({ type: 'callFailed', text: errorMessage(error) }),
+    );
+    // A report may have overtaken the call.
+    if (isNewest() && store.getState().step.kind === kind) dispatch(event);
+  }
+
+  async function call(effect: UpgradeEffect): Promise<UpgradeEvent> {
+    if (effect.type === 'start') {
+      const { type: _, ...request } = effect;
+      return { type: 'answered', payload: await calls.start(request) };
+    }
+    return { type: 'lookedUp', latest: await calls.newestVersion(), version: version() };
+  }
+
+  async function lookAtVersion(target: string): Promise<void> {
+    const latest = target || (await calls.newestVersion().catch(() => ''));
+    if (latest && machine()?.online) dispatch({ type: 'fellSilent', latest, version: version() });
+  }
+
+  return {
+    ...readable(store),
+
+    start() {
+      const stopListening = useMachinesStore.subscribe(({ upgradeStates }, before) => {
+        const record = upgradeStates[machineId];
+        if (record && record !== before.upgradeStates[machineId]) {
+          dispatch({ type: 'reported', record });
+        }
+      });
+      endings = [stopListening, calls.observe()];
+      store.setState(UNOPENED);
+      const record = useMachinesStore.getState().upgradeStates[machineId];
+      dispatch({ type: 'opened', version: version(), record });
+    },
+
+    stop() {
+      for (const end of endings.splice(0)) end();
+      requests.cancel();
+      clearTimeout(restartTimer);
+      clearInterval(silenceTimer);
+    },
+
+    checkUpdate: () => dispatch({ type: 'retried' }),
+
+    /** The primary button: it confirms a major version, or starts the upgrade. */
+    handleUpgrade: () =>
+      dispatch({ type: 'pressed', online: !!machine()?.online, version: version() }),
+  };
+}

@@ -1,0 +1,175 @@
+import { compareVersions, type VersionChange } from '@/machines/cliVersion';
+import { nonEmptyText } from '@/model/read/fields';
+import type { MachineUpgradeState } from '@/model/stores/machinesStore';
+
+type FailureKey =
+  | 'machine_upgrade_check_failed'
+  | 'machine_upgrade_machine_offline'
+  | 'machine_upgrade_request_failed'
+  | 'machine_upgrade_unknown_error'
+  | 'machine_upgrade_failed'
+  | 'machine_upgrade_tasks_interrupted'
+  | 'machine_upgrade_recovery_failed'
+  | 'machine_upgrade_restart_timeout';
+
+/**
+ *  opened, Retry ─▶ checking ─ nothing newer ─▶ upToDate ◀─ "already latest" ─┐
+ *                      │ newer                     ▲ nothing newer            │
+ *                      ▼                           │                          │
+ *                    ready ─ press (twice for ─▶ checking, to start ─▶ upgrading ─▶ success
+ *                      ▲       a major one)        │
+ *                      └───── another major ───────┘
+ *
+ * A report of the daemon leads from anywhere to upgrading, success or failed. A lookup or request
+ * that fails, a press while the machine is offline and a restart without end lead to failed.
+ */
+export type MachineUpgradeStep =
+  | { kind: 'checking'; toStart: boolean }
+  | { kind: 'upToDate' }
+  | { kind: 'ready'; latest: string; changeType: VersionChange }
+  | { kind: 'upgrading'; latest: string }
+  | { kind: 'success'; from: string; to: string }
+  /** The failure's own `text`, where it has one, says it better than the key. */
+  | { kind: 'failed'; key: FailureKey; text?: string; rolledBack?: boolean };
+
+export interface Upgrade {
+  step: MachineUpgradeStep;
+  /** The machine's version when the dialog opened, or when the upgrade was started. */
+  from: string;
+  confirmedMajor: string | null;
+  /** The state that the daemon has last reported of this attempt. */
+  reported: string | null;
+}
+
+/** `version` is always the machine's at that moment, empty where it names none. */
+export type UpgradeEvent =
+  | { type: 'opened'; version: string; record: MachineUpgradeState | undefined }
+  | { type: 'retried' }
+  | { type: 'lookedUp'; latest: string; version: string }
+  | { type: 'pressed'; online: boolean; version: string }
+  | { type: 'answered'; payload: Record<string, unknown> }
+  | { type: 'callFailed'; text: string }
+  | { type: 'reported'; record: MachineUpgradeState }
+  | { type: 'fellSilent'; latest: string; version: string }
+  | { type: 'restartTimedOut' };
+
+export type UpgradeEffect =
+  | { type: 'lookUp' }
+  | { type: 'start'; version: string; confirmedMajor: boolean }
+  | { type: 'recordVersion'; version: string };
+
+type Outcome = [Upgrade, UpgradeEffect?];
+
+export const UNOPENED: Upgrade = {
+  step: { kind: 'checking', toStart: false },
+  from: '',
+  confirmedMajor: null,
+  reported: null,
+};
+
+export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
+  const { step } = upgrade;
+  const to = (next: MachineUpgradeStep, effect?: UpgradeEffect): Outcome => [
+    { ...upgrade, step: next },
+    effect,
+  ];
+
+  switch (event.type) {
+    case 'opened': {
+      const opened = { ...UNOPENED, from: event.version };
+      const resumed = event.record ? withReport(opened, event.record) : opened;
+      return resumed.step.kind === 'checking' ? [opened, { type: 'lookUp' }] : [resumed];
+    }
+    case 'retried':
+      if (step.kind !== 'failed') return [upgrade];
+      return [{ ...upgrade, step: UNOPENED.step, reported: null }, { type: 'lookUp' }];
+    case 'lookedUp': {
+      if (step.kind !== 'checking') return [upgrade];
+      const { latest } = event;
+      const changeType = compareVersions(event.version || upgrade.from || '0.0.0', latest);
+      if (changeType === 'none') {
+        const record = { type: 'recordVersion', version: latest } as const;
+        return to({ kind: 'upToDate' }, step.toStart ? record : undefined);
+      }
+      const confirmedMajor = upgrade.confirmedMajor === latest;
+      return step.toStart && (changeType !== 'major' || confirmedMajor)
+        ? to({ kind: 'upgrading', latest }, { type: 'start', version: latest, confirmedMajor })
+        : to({ kind: 'ready', latest, changeType });
+    }
+    case 'pressed':
+      if (step.kind !== 'ready') return [upgrade];
+      if (needsConfirmation(upgrade)) return [{ ...upgrade, confirmedMajor: step.latest }];
+      if (!event.online) return to(failed('machine_upgrade_machine_offline'));
+      return [
+        { ...upgrade, step: { kind: 'checking', toStart: true }, from: event.version },
+        { type: 'lookUp' },
+      ];
+    case 'answered': {
+      if (step.kind !== 'upgrading' || event.payload.alreadyLatest !== true) return [upgrade];
+      const version = nonEmptyText(event.payload.version) ?? step.latest;
+      return to({ kind: 'upToDate' }, { type: 'recordVersion', version });
+    }
+    case 'callFailed':
+      if (step.kind !== 'checking' && step.kind !== 'upgrading') return [upgrade];
+      return step.kind === 'checking' && !step.toStart
+        ? to(failed('machine_upgrade_check_failed'))
+        : to(failed('machine_upgrade_request_failed', event.text));
+    case 'reported':
+      return [withReport(upgrade, event.record)];
+    case 'fellSilent':
+      // Reports are not repeated. Where the last ones were lost, the version tells how it ended.
+      return step.kind === 'upgrading' && event.version === event.latest
+        ? to({ kind: 'success', from: upgrade.from, to: event.version })
+        : [upgrade];
+    case 'restartTimedOut':
+      if (step.kind !== 'upgrading') return [upgrade];
+      return [{ ...upgrade, step: failed('machine_upgrade_restart_timeout'), reported: null }];
+  }
+}
+
+const failed = (key: FailureKey, text?: string) => ({ kind: 'failed', key, text }) as const;
+
+const withReport = (upgrade: Upgrade, record: MachineUpgradeState): Upgrade => ({
+  ...upgrade,
+  step: reportedStep(upgrade, record),
+  reported: record.state,
+});
+
+function reportedStep({ step, from }: Upgrade, record: MachineUpgradeState): MachineUpgradeStep {
+  switch (record.state) {
+    case 'success':
+    case 'healthy':
+      return record.to ? { kind: 'success', from: record.from || from, to: record.to } : step;
+    case 'failed':
+      return failed('machine_upgrade_unknown_error', record.error);
+    case 'rolledback':
+    case 'rolled_back':
+      return { ...failed('machine_upgrade_failed', record.reason), rolledBack: true };
+    case 'interrupted_by_upgrade':
+      return failed('machine_upgrade_tasks_interrupted');
+    case 'recovery_failed':
+      return failed('machine_upgrade_recovery_failed', record.error);
+    case 'downloading':
+    case 'installing':
+    case 'verifying':
+    case 'restarting':
+    case 'waiting_for_daemon':
+    case 'starting':
+    case 'recovering':
+      if (step.kind === 'upgrading') return step;
+      return { kind: 'upgrading', latest: record.version || record.to || '' };
+    default:
+      return step;
+  }
+}
+
+/** The next press only says yes to this major version. */
+export const needsConfirmation = ({ step, confirmedMajor }: Upgrade): boolean =>
+  step.kind === 'ready' && step.changeType === 'major' && confirmedMajor !== step.latest;
+
+/** Which of the four rows is being worked on. */
+export function upgradeProgressIndex(state: string | null | undefined): number {
+  if (state === 'installing' || state === 'verifying') return 1;
+  if (state === 'starting') return 2;
+  return state === 'recovering' ? 3 : 0;
+}

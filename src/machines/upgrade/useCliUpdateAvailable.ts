@@ -1,0 +1,28 @@
+import { useEffect } from 'react';
+import {
+  compareVersions,
+  fetchLatestCliVersion,
+  isMachineCliVersionBlocked,
+  useLatestCliVersion,
+} from '@/machines/cliVersion';
+import type { Machine } from '@/model/machine';
+
+export interface CliUpdateAvailability {
+  latestVersion: string | null;
+  /** Never of a blocked machine, which is told something stronger. */
+  hasUpdate: boolean;
+  blocked: boolean;
+}
+
+export function useCliUpdateAvailable({
+  cliVersion,
+}: Pick<Machine, 'cliVersion'>): CliUpdateAvailability {
+  const latestVersion = useLatestCliVersion((state) => state.version);
+  useEffect(() => {
+    if (cliVersion) fetchLatestCliVersion().catch(() => {});
+  }, [cliVersion]);
+
+  const blocked = isMachineCliVersionBlocked(cliVersion);
+  const hasUpdate = !blocked && compareVersions(cliVersion ?? '', latestVersion ?? '') !== 'none';
+  return { latestVersion, hasUpdate, blocked };
+}

@@ -1,0 +1,1 @@
+export { MachineDetailScreen as default } from '@/machines/detail/MachineDetailScreen';
