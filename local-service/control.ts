@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { AuthUser } from '@/model/authUser';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
 import type { RoomMessage } from '@/model/room';
+import type { Schedule } from '@/model/schedule';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import { captchaScript } from './captcha';
 import type { AgentStep } from './daemon/agent';
@@ -12,6 +13,7 @@ import type { Fault, Faults } from './faults';
 import type { Relay } from './relay';
 import type { LoggedRequest, RequestLog } from './requestLog';
 import type { SignedIn } from './state/accounts';
+import type { NewSchedule } from './state/schedules';
 import type { NewSession, UserStateChange } from './state/sessions';
 import type { MachineSeed, ServiceState } from './state/state';
 
@@ -182,6 +184,8 @@ export function createControl({ state, relay, faults, log }: Parts) {
       const changes = conversation.since(range.from, range.to - range.from);
       daemon.sendDelta(sessionId, changes, overrides);
     },
+
+    addSchedule: (task: NewSchedule): Schedule => state.schedules.add(task),
 
     /** `firstSequence` is a decimal text of any length. */
     addRoom: (

@@ -1,6 +1,7 @@
 import { MachineError } from '../errors';
 import type { Daemon } from './daemon';
 import { agentMethods } from './methods/agents';
+import { capabilityMethods } from './methods/capabilities';
 import { chatMethods } from './methods/chat';
 import { exportMethods } from './methods/exports';
 import { fileMethods } from './methods/files';
@@ -13,6 +14,7 @@ import type { Caller } from './streams';
 
 const methods = new Map([
   ...Object.entries(agentMethods),
+  ...Object.entries(capabilityMethods),
   ...Object.entries(chatMethods),
   ...Object.entries(exportMethods),
   ...Object.entries(fileMethods),

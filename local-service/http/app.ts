@@ -11,6 +11,7 @@ import { machineRoutes } from './machines';
 import { projectRoutes } from './projects';
 import { releaseRoutes } from './releases';
 import { roomRoutes } from './rooms';
+import { scheduleRoutes } from './schedules';
 import { sessionRoutes } from './sessions';
 
 const LARGEST_BODY = 110 * 1024 * 1024;
@@ -45,6 +46,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     projectRoutes,
     machineRoutes,
     roomRoutes,
+    scheduleRoutes,
     agentRoutes,
     releaseRoutes,
   ]) {

@@ -13,6 +13,7 @@ import { Pictures } from './pictures';
 import { Projects } from './projects';
 import { Releases } from './releases';
 import { Rooms } from './rooms';
+import { Schedules } from './schedules';
 import { type NewSession, Sessions } from './sessions';
 import { SignIns } from './signIns';
 
@@ -38,6 +39,7 @@ export class ServiceState {
   readonly machines: Machines;
   readonly projects: Projects;
   readonly rooms: Rooms;
+  readonly schedules: Schedules;
   readonly agents: Agents;
   /** Machines that wait to be paired, by the code that they show. */
   readonly unpaired = new Map<string, MachineSeed>();
@@ -52,6 +54,7 @@ export class ServiceState {
     this.machines = new Machines(this.accounts, outbox);
     this.projects = new Projects(this.clock, this.machines, this.sessions);
     this.rooms = new Rooms(this.clock, outbox, beat, this.closing.signal);
+    this.schedules = new Schedules(this.sessions, this.rooms);
     this.agents = new Agents(this.clock, this.sessions, this.machines, this.rooms);
   }
 

@@ -3,7 +3,6 @@ import {
   type ReactNode,
   type Ref,
   type RefObject,
-  useCallback,
   useEffect,
   useImperativeHandle,
   useRef,
@@ -21,14 +20,11 @@ import { surface } from '@/platform/surface';
 import { DesktopDialog } from './desktop/DesktopDialog';
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
 import { themedStyles } from './themedStyles';
+import { useLeavingModal } from './useLeavingModal';
 import { useRequestClose } from './useModalFocus';
-import { usePresence } from './usePresence';
 
 export interface BottomSheetHandle {
-  /**
-   * Closes the sheet and runs the next step once it is out of the way: iOS refuses to show a
-   * second modal while the first one is leaving.
-   */
+  /** Closes the sheet and runs the next step once it is out of the way. */
   close(then?: () => void): void;
 }
 
@@ -82,24 +78,12 @@ function SheetDialog(props: BottomSheetProps) {
 
 function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
   const { isOpen, onClose, title } = sheet;
-  const nextStep = useRef<(() => void) | undefined>(undefined);
-  const runNextStep = useCallback(() => {
-    const step = nextStep.current;
-    nextStep.current = undefined;
-    step?.();
-  }, []);
-  const { isPresent, onDismiss } = usePresence(isOpen, runNextStep);
+  const { isPresent, onDismiss, close } = useLeavingModal(isOpen, onClose);
   const closeButtonRef = useRef<View>(null);
   useScreenReaderFocus(isOpen, closeButtonRef, returnFocusRef);
 
-  const close = (then?: () => void) => {
-    nextStep.current = then;
-    onClose();
-  };
   useImperativeHandle(ref, () => ({ close }));
   const requestClose = useRequestClose(isOpen, () => close());
-  // An owner may let go of the whole sheet in place of closing it.
-  useEffect(() => () => void setTimeout(runNextStep), [runNextStep]);
 
   const initialMetrics = { insets: useSafeAreaInsets(), frame: useSafeAreaFrame() };
   if (!isPresent) return null;

@@ -13,8 +13,16 @@ import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react
 import { getSessionSwipeableLeftDragOffset } from './backGestures';
 import { fixedColors } from './fixedColors';
 import { Icon } from './Icon';
+import { Text } from './Text';
 import { useTheme } from './theme';
 import { useLatest } from './useLatest';
+
+export interface SwipeAction {
+  name: string;
+  label: string;
+  destructive?: boolean;
+  onPress(): void;
+}
 
 export interface SwipeRowProps extends AccessibilityProps {
   /** Of the record shown. A list that hands the row to another record gets it back closed. */
@@ -25,8 +33,11 @@ export interface SwipeRowProps extends AccessibilityProps {
   /** Without it the row can't be swiped. The row closes first, and asks nothing itself. */
   onDelete?(): void;
   /** What screen readers call the deletion. */
-  deleteLabel: string;
+  deleteLabel?: string;
   deleteWidth?: number;
+  /** In words, for a row that offers more than `onDelete`, and in its place. */
+  actions?: readonly SwipeAction[];
+  disabled?: boolean;
   /** The page's own unless given. It covers the action, so it must be opaque. */
   backgroundColor?: string;
   pressedColor?: string;
@@ -42,7 +53,16 @@ let closeOpenRow: (() => void) | null = null;
 /** A row of a list that is pressed, held for its menu, or dragged to the left to be deleted. */
 export function SwipeRow(props: SwipeRowProps) {
   const { colors } = useTheme();
-  const { id, onPress, onLongPress, onDelete, deleteLabel, deleteWidth = 76, ...look } = props;
+  const {
+    id,
+    onPress,
+    onLongPress,
+    onDelete,
+    deleteLabel,
+    deleteWidth = 76,
+    actions,
+    ...look
+  } = props;
   const { backgroundColor = colors.bg, pressedColor = colors.surfaceHover, style, ...row } = look;
   const { swipeable, isOpen, wasDragged, close, events } = useSwipe(id);
   const latestOnDelete = useLatest(onDelete);
@@ -68,10 +88,31 @@ export function SwipeRow(props: SwipeRowProps) {
     [deleteLabel, deleteWidth, isOpen, actionTestID, close, latestOnDelete],
   );
 
+  const renderWords = () =>
+    actions?.map(({ name, label, destructive, onPress: act }) => (
+      <Pressable
+        key={name}
+        role="button"
+        aria-hidden={!isOpen}
+        disabled={!isOpen || row.disabled}
+        onPress={() => {
+          close();
+          act();
+        }}
+        style={[styles.action, styles.words, !destructive && { backgroundColor: colors.brandDark }]}
+        testID={row.testID && `${row.testID}-${name}`}
+      >
+        <Text step="compactAction" tone="onColor">
+          {label}
+        </Text>
+      </Pressable>
+    ));
+
   const spokenActions: Record<string, (() => void) | undefined> = {
     activate: onPress,
     longpress: onLongPress,
     delete: onDelete,
+    ...Object.fromEntries(actions?.map(({ name, onPress: act }) => [name, act]) ?? []),
   };
 
   // A mouse that ends a drag on the row also clicks it.
@@ -84,12 +125,12 @@ export function SwipeRow(props: SwipeRowProps) {
   return (
     <ReanimatedSwipeable
       ref={swipeable}
-      enabled={!!onDelete}
+      enabled={!row.disabled && !!(onDelete || actions)}
       friction={2}
       rightThreshold={28}
       overshootRight={false}
       dragOffsetFromLeftEdge={getSessionSwipeableLeftDragOffset(isOpen)}
-      renderRightActions={onDelete && renderAction}
+      renderRightActions={actions ? renderWords : onDelete && renderAction}
       {...events}
     >
       <Pressable
@@ -98,6 +139,7 @@ export function SwipeRow(props: SwipeRowProps) {
           { name: 'activate' },
           ...(onLongPress ? [{ name: 'longpress' }] : []),
           ...(onDelete ? [{ name: 'delete', label: deleteLabel }] : []),
+          ...(actions?.map(({ name, label }) => ({ name, label })) ?? []),
         ]}
         onAccessibilityAction={({ nativeEvent }) => spokenActions[nativeEvent.actionName]?.()}
         {...row}
@@ -170,4 +212,5 @@ const styles = StyleSheet.create({
   // A browser would cut off the focus ring, and select the words under a dragging mouse.
   row: { outlineOffset: -2, userSelect: 'none' },
   action: { alignItems: 'center', justifyContent: 'center', backgroundColor: fixedColors.deletion },
+  words: { minWidth: 76, paddingHorizontal: 12 },
 });

@@ -1,0 +1,122 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useRequestClose } from '@/ui/useModalFocus';
+
+const MARGIN = 10;
+
+interface Props {
+  visible: boolean;
+  title: string;
+  onClose(): void;
+  /** It has left the screen. */
+  onDismiss(): void;
+  /** Lies over everything, as a toast. */
+  overlay?: ReactNode;
+  testID: string;
+  children: ReactNode;
+}
+
+/** A card at the lower edge, as high as its content, above the dimmed screen. */
+export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { bottom } = useSafeAreaInsets();
+  const requestClose = useRequestClose(visible, onClose);
+  return (
+    <Modal
+      transparent
+      visible={visible}
+      animationType="fade"
+      onRequestClose={requestClose}
+      onDismiss={sheet.onDismiss}
+      statusBarTranslucent
+      navigationBarTranslucent
+      aria-label={title}
+    >
+      <View
+        aria-hidden
+        style={styles.backdrop}
+        onStartShouldSetResponder={() => true}
+        onResponderRelease={onClose}
+      />
+      <View style={[styles.layer, { paddingBottom: Math.max(bottom, MARGIN) }]}>
+        <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
+          <View style={styles.handle} />
+          <View style={styles.header}>
+            <Text role="heading" step="navigationTitle" numberOfLines={1} style={styles.title}>
+              {title}
+            </Text>
+            <AccessibleButton
+              accessibilityLabel={t('close')}
+              hitSlop={8}
+              onPress={onClose}
+              style={styles.close}
+              testID={`${testID}-close`}
+            >
+              <Icon name="close" size={18} tone="secondary" />
+            </AccessibleButton>
+          </View>
+          <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+            {sheet.children}
+          </ScrollView>
+        </View>
+      </View>
+      {sheet.overlay}
+    </Modal>
+  );
+}
+
+const useStyles = themedStyles((colors, isDark) => ({
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.3)' },
+  layer: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    paddingHorizontal: MARGIN,
+    pointerEvents: 'box-none',
+  },
+  sheet: {
+    width: '100%',
+    maxWidth: 560,
+    maxHeight: '90%',
+    overflow: 'hidden',
+    borderRadius: 24,
+    // A dark sheet would be lost on the dark screen.
+    borderWidth: isDark ? StyleSheet.hairlineWidth : 0,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: isDark ? colors.bg : colors.groupedBackground,
+  },
+  handle: {
+    width: 36,
+    height: 4,
+    alignSelf: 'center',
+    marginTop: 8,
+    borderRadius: 2,
+    backgroundColor: colors.groupedSeparator,
+  },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingLeft: 20,
+    paddingRight: 12,
+    paddingTop: 4,
+    paddingBottom: 10,
+  },
+  title: { flex: 1 },
+  close: {
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 16,
+    backgroundColor: colors.selectionBackgroundInactive,
+  },
+  body: { gap: 12, paddingHorizontal: 12, paddingBottom: 12 },
+}));

@@ -1,0 +1,136 @@
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { RoomActivationMode } from '@/model/room';
+import { ConversationSchedules } from '@/schedules/ConversationSchedules';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Toast, useToast } from '@/ui/Toast';
+import { useLeavingModal } from '@/ui/useLeavingModal';
+import { CurrentRun } from './CurrentRun';
+import { FloatingSheet } from './FloatingSheet';
+import { SummaryCard } from './SummaryCard';
+import { canShowSessionSchedules, type SessionDetails } from './sessionDetails';
+
+/** The sheet closes itself for each action, and calls it once it has left the screen. */
+export interface SessionDetailsModalProps extends SessionDetails {
+  sessionId: string;
+  visible: boolean;
+  onClose(): void;
+  canManage: boolean;
+  /** The file browser then says so, and the sheet stays. */
+  machineOffline: boolean;
+  onOpenFileBrowser(): void;
+  onRename(): void;
+  onDelete(): void;
+  onOpenAgentSettings?(): void;
+  /** Of an agent's page in a room's workspace. */
+  workMode?: {
+    activationMode?: RoomActivationMode;
+    renderPicker(backToDetails: () => void): ReactNode;
+  };
+}
+
+/** Tells what runs the conversation, and offers what may be done with it. */
+export function SessionDetailsModal(props: SessionDetailsModalProps) {
+  const { isPresent, ...modal } = useLeavingModal(props.visible, props.onClose);
+  return isPresent ? <PresentSheet {...props} {...modal} /> : null;
+}
+
+type SheetProps = SessionDetailsModalProps & Omit<ReturnType<typeof useLeavingModal>, 'isPresent'>;
+
+function PresentSheet(props: SheetProps) {
+  const { sessionId, agentIdentityId, canManage, close, onOpenAgentSettings } = props;
+  const { t } = useTranslation();
+  const { toast, showToast, hideToast } = useToast();
+  const [choosesMode, setChoosesMode] = useState(false);
+  const workMode = canManage ? props.workMode : undefined;
+
+  const sheet = {
+    visible: props.visible,
+    onClose: () => close(),
+    onDismiss: props.onDismiss,
+    testID: 'session-details',
+  };
+  if (workMode && choosesMode) {
+    return (
+      <FloatingSheet {...sheet} title={t('spaces_agent_work_mode')}>
+        {workMode.renderPicker(() => setChoosesMode(false))}
+      </FloatingSheet>
+    );
+  }
+  if (!agentIdentityId) {
+    const overlay = <Toast visible={!!toast} message={toast?.message ?? ''} onHide={hideToast} />;
+    return (
+      <FloatingSheet {...sheet} title={t('session_details_accessibility')} overlay={overlay}>
+        <SummaryCard details={props} />
+        <SessionActions {...props} showToast={showToast} />
+      </FloatingSheet>
+    );
+  }
+  const mode = workMode?.activationMode;
+  return (
+    <FloatingSheet {...sheet} title={t('session_details_managed_agent')}>
+      <SummaryCard
+        details={props}
+        onPress={onOpenAgentSettings && (() => close(onOpenAgentSettings))}
+      />
+      <CurrentRun details={props} />
+      {workMode && (
+        <Section>
+          <Row
+            icon="options-outline"
+            title={
+              t('spaces_agent_work_mode') + (mode ? `：${t(`spaces_agent_mode_${mode}`)}` : '')
+            }
+            titleLines={1}
+            onPress={() => setChoosesMode(true)}
+            testID="session-work-mode"
+          />
+        </Section>
+      )}
+      {!!sessionId && canShowSessionSchedules(canManage, agentIdentityId, props.roomBinding) && (
+        <ConversationSchedules sessionId={sessionId} />
+      )}
+    </FloatingSheet>
+  );
+}
+
+function SessionActions(props: SheetProps & { showToast(message: string): void }) {
+  const { canManage, close } = props;
+  const { t } = useTranslation();
+  const openFiles = () =>
+    props.machineOffline
+      ? props.showToast(t('machine_offline_error'))
+      : close(props.onOpenFileBrowser);
+  return (
+    <>
+      <Section>
+        <Row
+          icon="folder-outline"
+          title={t('file_browser')}
+          onPress={openFiles}
+          testID="session-files"
+        />
+        {canManage && (
+          <Row
+            icon="pencil-outline"
+            title={t('rename_session')}
+            onPress={() => close(props.onRename)}
+            testID="session-rename"
+          />
+        )}
+      </Section>
+      {canManage && (
+        <Section>
+          <Row
+            icon="trash-outline"
+            title={t('delete_session')}
+            destructive
+            onPress={() => close(props.onDelete)}
+            testID="session-delete"
+          />
+        </Section>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,68 @@
+import type { TFunction } from 'i18next';
+import { managedAgentFileAccessKey, summarizeGrantedCapabilities } from '@/agents/permissionLabels';
+import type { ProfileAvatar } from '@/model/authUser';
+import { managedAgentExecutionMode, type PermissionPolicy } from '@/model/permissionPolicy';
+import type { RoomSessionBinding } from '@/model/room';
+
+/** What runs a conversation. */
+export interface SessionDetails {
+  /** The name of the agent's type. */
+  agentLabel: string;
+  currentModelLabel: string;
+  machineName: string;
+  workDir: string;
+  sessionMode?: string | null;
+  /** Of the named agent whose conversation it is. What follows is known only of such an agent. */
+  agentIdentityId?: string | null;
+  agentName?: string | null;
+  agentDescription?: string | null;
+  agentAvatar?: ProfileAvatar | null;
+  agentOwnerAvatar?: ProfileAvatar | null;
+  agentOwnerName?: string | null;
+  permissionPolicy?: PermissionPolicy | null;
+  roomBinding?: RoomSessionBinding | null;
+  runtimeLoading?: boolean;
+  runtimeLoadFailed?: boolean;
+}
+
+export const canShowSessionSchedules = (
+  canManage: boolean,
+  agentIdentityId: string | null | undefined,
+  roomBinding: RoomSessionBinding | null | undefined,
+): boolean =>
+  canManage &&
+  !!agentIdentityId &&
+  roomBinding?.status === 'active' &&
+  roomBinding.room.status === 'active';
+
+export interface RuntimeRow {
+  label: string;
+  value: string;
+  /** Cut in the middle, as a path is. */
+  middle?: boolean;
+}
+
+/** The rows of a named agent's current run. */
+export function runtimeRows(details: SessionDetails, t: TFunction): RuntimeRow[] {
+  const mode = details.sessionMode === 'manager' ? 'manager' : 'standard';
+  return [
+    { label: t('agents_machine'), value: details.machineName },
+    { label: t('agents_work_directory'), value: details.workDir, middle: true },
+    { label: t('agents_runtime'), value: details.agentLabel },
+    { label: t('agents_model'), value: details.currentModelLabel },
+    { label: t('session_work_mode'), value: t(`session_mode_${mode}`) },
+    ...permissionRows(details.permissionPolicy, t),
+  ].map((row) => ({ ...row, value: row.value || '—' }));
+}
+
+function permissionRows(policy: SessionDetails['permissionPolicy'], t: TFunction): RuntimeRow[] {
+  if (policy && managedAgentExecutionMode(policy) === 'native-full') {
+    return [{ label: t('agents_run_access'), value: t('agents_run_access_full') }];
+  }
+  const files = policy ? t(managedAgentFileAccessKey(policy.fileAccess)) : '';
+  const tools = policy ? summarizeGrantedCapabilities(policy, t) : '';
+  return [
+    { label: t('agents_file_access'), value: files },
+    { label: t('agents_external_capabilities'), value: tools },
+  ];
+}

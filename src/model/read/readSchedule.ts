@@ -1,0 +1,42 @@
+import { isRecord } from '@/model/isRecord';
+import {
+  id,
+  needed,
+  nonEmptyText,
+  oneOf,
+  orElse,
+  type Reader,
+  record,
+  textOrEmpty,
+} from '@/model/read/fields';
+import type { Schedule, ScheduleRule } from '@/model/schedule';
+
+const rule: Reader<ScheduleRule> = (value) => {
+  const { kind, at } = isRecord(value) ? value : {};
+  if (kind === 'interval' || kind === 'calendar') return { kind };
+  const isInstant = typeof at === 'number' && !Number.isNaN(new Date(at).getTime());
+  return kind === 'once' && isInstant ? { kind, at } : undefined;
+};
+
+/** A formatter throws for a zone that this device does not know. */
+const knownTimeZone: Reader<string> = (value) => {
+  const timeZone = nonEmptyText(value);
+  try {
+    new Intl.DateTimeFormat('en-US', { timeZone }).format(0);
+    return timeZone;
+  } catch {
+    return undefined;
+  }
+};
+
+export const readSchedule = record<Schedule>({
+  id,
+  sessionId: id,
+  version: (value) => value,
+  state: needed(oneOf('active', 'paused', 'ended', 'deleted')),
+  rule: needed(rule),
+  timezone: orElse(knownTimeZone, 'UTC'),
+  timeDescription: textOrEmpty,
+  prompt: textOrEmpty,
+  agentIdentityId: nonEmptyText,
+});

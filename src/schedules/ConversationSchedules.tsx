@@ -1,0 +1,135 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { i18n } from '@/i18n/setup';
+import { confirm } from '@/platform/dialogs';
+import { useAuthStore } from '@/service/authStore';
+import { Button } from '@/ui/Button';
+import { Card } from '@/ui/list/Card';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { ScheduleRow } from './ScheduleRow';
+import { ScheduleSheet } from './ScheduleSheet';
+import { type ScheduleScope, scheduleClient } from './scheduleClient';
+import { createScheduleList, type ScheduleList, type ScheduleListState } from './scheduleList';
+
+export interface ConversationSchedulesProps extends ScheduleScope {
+  /** By the ids of agent identities; a room's rows name the agent. */
+  agentNames?: Readonly<Record<string, string>>;
+  showHeading?: boolean;
+  desktop?: boolean;
+  /** Inside somebody else's card: it has no ground of its own, and waits and fails in one row. */
+  embedded?: boolean;
+}
+
+const confirmDiscard = () =>
+  confirm({
+    title: i18n.t('agents_unsaved_title'),
+    message: i18n.t('agents_unsaved_message'),
+    confirmLabel: i18n.t('agents_discard_changes'),
+    cancelLabel: i18n.t('cancel'),
+    destructive: true,
+  });
+
+/** The scheduled tasks of a session or a room. Without any it draws nothing. */
+export function ConversationSchedules(props: ConversationSchedulesProps) {
+  const { sessionId, roomId } = props;
+  const userId = useAuthStore((auth) => auth.user?.id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies(userId): another account has other tasks
+  const [state, list] = useModel(
+    () => createScheduleList({ sessionId, roomId }, scheduleClient, confirmDiscard),
+    [sessionId, roomId, userId],
+  );
+  return (
+    <>
+      <TaskSection {...props} state={state} list={list} />
+      <ScheduleSheet state={state} list={list} />
+    </>
+  );
+}
+
+interface SectionProps extends ConversationSchedulesProps {
+  state: ScheduleListState;
+  list: ScheduleList;
+}
+
+function TaskSection(props: SectionProps) {
+  const { state, list, roomId, agentNames, showHeading = true, desktop, embedded } = props;
+  const { t } = useTranslation();
+  const { tasks, loading, failed, busy } = state;
+  const isUnsettled = loading || failed;
+  if (!isUnsettled && tasks.length === 0) return null;
+  if (isUnsettled && embedded) return <Status {...props} title={t('schedules_title')} />;
+
+  const Ground = embedded ? View : Card;
+  return (
+    // A modal of Android lies outside the app's own root for gestures.
+    <GestureHandlerRootView style={styles.section} testID="schedules">
+      {showHeading && (
+        <Text
+          role="heading"
+          step={desktop ? 'desktop.metadata' : 'metadata'}
+          tone="secondary"
+          style={!desktop && styles.heading}
+        >
+          {t('schedules_title')}
+        </Text>
+      )}
+      <Ground style={styles.ground}>
+        {isUnsettled && <Status {...props} />}
+        {tasks.map((task, index) => (
+          <ScheduleRow
+            key={task.id}
+            task={task}
+            list={list}
+            agentName={roomId && task.agentIdentityId && agentNames?.[task.agentIdentityId]}
+            disabled={busy || loading || !!state.open}
+            divided={index > 0 || isUnsettled}
+          />
+        ))}
+      </Ground>
+    </GestureHandlerRootView>
+  );
+}
+
+/** Loading, or failed. */
+function Status({ state, list, title }: SectionProps & { title?: string }) {
+  const { t } = useTranslation();
+  const { loading, busy } = state;
+  return (
+    <View style={styles.status}>
+      {(title || !loading) && (
+        <View style={styles.words}>
+          {title ? <Text>{title}</Text> : null}
+          {!loading && (
+            <Text role="alert" step="secondary" tone="secondary">
+              {t('schedules_failed')}
+            </Text>
+          )}
+        </View>
+      )}
+      {loading ? (
+        <Spinner />
+      ) : (
+        <Button pill tone="tinted" label={t('retry')} disabled={busy} onPress={list.reload} />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  section: { gap: 8 },
+  heading: { paddingHorizontal: 16 },
+  ground: { gap: 0, padding: 0, overflow: 'hidden' },
+  status: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+  },
+  words: { flex: 1, gap: 2 },
+});

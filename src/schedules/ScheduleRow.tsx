@@ -1,0 +1,73 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { pauseActionOf, type Schedule } from '@/model/schedule';
+import { Icon } from '@/ui/Icon';
+import { SwipeRow } from '@/ui/SwipeRow';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import type { ScheduleList } from './scheduleList';
+import { scheduleRowTime } from './scheduleTime';
+
+interface Props {
+  task: Schedule;
+  list: ScheduleList;
+  agentName?: string;
+  disabled: boolean;
+  /** A line parts it from the row above. */
+  divided: boolean;
+}
+
+/** Pressed it opens the task; swiped it offers a pause and deletion, which ask nothing. */
+export function ScheduleRow({ task, list, agentName, disabled, divided }: Props) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { t, i18n } = useTranslation();
+  const isPaused = task.state === 'paused';
+  const state = t(`schedules_state_${task.state}`);
+  const time = scheduleRowTime(task, i18n.language);
+  const pause = pauseActionOf(task);
+  const action = (name: 'pause' | 'resume' | 'delete') => ({
+    name,
+    label: t(name === 'delete' ? name : `schedules_${name}`),
+    destructive: name === 'delete',
+    onPress: () => list.act(task, name),
+  });
+
+  return (
+    <SwipeRow
+      id={task.id}
+      accessibilityLabel={[task.prompt, time, state].join(', ')}
+      disabled={disabled}
+      onPress={() => list.openTask(task)}
+      actions={pause ? [action(pause), action('delete')] : [action('delete')]}
+      backgroundColor={colors.groupedSurface}
+      style={styles.row}
+      testID="schedule-row"
+    >
+      {divided && <View style={styles.line} />}
+      <View style={styles.words}>
+        <Text numberOfLines={1} tone={isPaused ? 'secondary' : 'primary'}>
+          {task.prompt}
+        </Text>
+        <Text step="metadata" tone="secondary" numberOfLines={1}>
+          {[isPaused && state, time, agentName].filter(Boolean).join(' · ')}
+        </Text>
+      </View>
+      <Icon name="chevron-forward" size={18} tone="tertiary" />
+    </SwipeRow>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8, padding: 16, paddingVertical: 11 },
+  words: { flex: 1, gap: 2 },
+  line: {
+    position: 'absolute',
+    top: 0,
+    left: 16,
+    right: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.groupedSeparator,
+  },
+}));

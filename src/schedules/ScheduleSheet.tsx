@@ -1,0 +1,116 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { pauseActionOf } from '@/model/schedule';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Field } from '@/ui/Field';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import {
+  canSaveSchedule,
+  type OpenSchedule,
+  type ScheduleList,
+  type ScheduleListState,
+} from './scheduleList';
+
+interface Props {
+  list: ScheduleList;
+  state: ScheduleListState;
+}
+
+/** One task: its instructions and its time, to be changed. */
+export function ScheduleSheet({ list, state }: Props) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const canSave = canSaveSchedule(state);
+  return (
+    <BottomSheet
+      isOpen={!!state.open}
+      onClose={list.closeTask}
+      title={t('schedules_title')}
+      closeButtonStyle="icon"
+      bodyBackgroundColor={colors.groupedBackground}
+      headerLeft={
+        <AccessibleButton
+          accessibilityLabel={t('save')}
+          disabled={!canSave}
+          onPress={list.save}
+          style={[styles.save, !canSave && styles.dimmed]}
+          testID="schedule-save"
+        >
+          <Text step="navigationTitle" tone="brand">
+            {t('save')}
+          </Text>
+        </AccessibleButton>
+      }
+    >
+      {state.open && <ScheduleForm list={list} state={state} open={state.open} />}
+    </BottomSheet>
+  );
+}
+
+function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { task } = open;
+  const pause = pauseActionOf(task);
+  const disabled = state.busy || state.loading;
+  return (
+    <View style={styles.form}>
+      <ErrorLine text={state.failed ? t('schedules_failed') : null} testID="schedule-failed" />
+      <Field
+        label={t('schedules_work')}
+        value={open.prompt}
+        onChangeText={(prompt) => list.edit({ prompt })}
+        editable={!state.busy}
+        multiline
+        style={styles.field}
+        inputStyle={styles.prompt}
+        testID="schedule-prompt"
+      />
+      <Field
+        label={`${t('schedules_time')} · ${t(`schedules_kind_${task.rule.kind}`)}`}
+        value={open.time}
+        onChangeText={(time) => list.edit({ time })}
+        editable={!state.busy}
+        autoCapitalize="none"
+        autoCorrect={false}
+        style={styles.field}
+        testID="schedule-time"
+      />
+      <Section>
+        {pause && (
+          <Row
+            icon={`${pause === 'pause' ? 'pause' : 'play'}-outline`}
+            title={t(`schedules_${pause}`)}
+            chevron={false}
+            disabled={disabled}
+            onPress={() => list.act(task, pause)}
+            testID={`schedule-${pause}`}
+          />
+        )}
+        <Row
+          icon="trash-outline"
+          title={t('delete')}
+          destructive
+          disabled={disabled}
+          onPress={() => list.act(task, 'delete')}
+          testID="schedule-delete"
+        />
+      </Section>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  save: { minWidth: 48, minHeight: 48, justifyContent: 'center', paddingHorizontal: 8 },
+  dimmed: { opacity: 0.4 },
+  form: { gap: 20, paddingTop: 16 },
+  field: { backgroundColor: colors.groupedSurface },
+  prompt: { minHeight: 140 },
+}));

@@ -1,0 +1,138 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/schedule';
+import { readable } from '@/model/screenModel';
+import type { ScheduleClient, ScheduleScope } from './scheduleClient';
+import { scheduleEditTime, toTimeDescription } from './scheduleTime';
+
+const POLL_MS = 15_000;
+
+interface Drafts {
+  prompt: string;
+  time: string;
+}
+
+/** The task whose sheet is open, as it was when it opened, and what has been typed since. */
+export interface OpenSchedule extends Drafts {
+  task: Schedule;
+  originalTime: string;
+}
+
+export interface ScheduleListState {
+  tasks: readonly Schedule[];
+  loading: boolean;
+  failed: boolean;
+  /** A change is on its way. */
+  busy: boolean;
+  open: OpenSchedule | null;
+}
+
+const isEdited = ({ task, prompt, time, originalTime }: OpenSchedule) =>
+  prompt !== task.prompt || time !== originalTime;
+
+export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
+  !busy && !!open?.prompt.trim() && !!open.time.trim() && isEdited(open);
+
+export type ScheduleList = ReturnType<typeof createScheduleList>;
+
+/** The scheduled tasks of one conversation. No event tells of them, so they are read again. */
+export function createScheduleList(
+  scope: ScheduleScope,
+  client: ScheduleClient,
+  confirmDiscard: () => Promise<boolean>,
+) {
+  const store = createStore<ScheduleListState>()(() => ({
+    tasks: [],
+    loading: true,
+    failed: false,
+    busy: false,
+    open: null,
+  }));
+  const { getState } = store;
+  const loads = currentOnly();
+  let isStarted = false;
+  let poll: ReturnType<typeof setInterval> | undefined;
+
+  /** The poll rests while a task is open or being changed. */
+  function update(change: Partial<ScheduleListState>): void {
+    store.setState(change);
+    const { open, busy } = getState();
+    if (isStarted && !open && !busy) {
+      poll ??= setInterval(load, POLL_MS);
+    } else {
+      clearInterval(poll);
+      poll = undefined;
+    }
+  }
+
+  async function load(): Promise<void> {
+    const isCurrent = loads.begin();
+    const outcome = await client.list(scope).then(
+      (tasks) => ({ tasks: tasks.filter(({ state }) => state !== 'ended'), failed: false }),
+      () => ({ failed: true }),
+    );
+    if (isCurrent()) update({ ...outcome, loading: false });
+  }
+
+  function reload(): Promise<void> {
+    update({ loading: true, failed: false });
+    return load();
+  }
+
+  async function mutate(task: Schedule, action: ScheduleAction, changes?: ScheduleChanges) {
+    if (getState().busy) return;
+    // A poll that is still on its way would wipe out the news that the change has failed.
+    const isCurrent = loads.begin();
+    update({ busy: true, failed: false, loading: false });
+    try {
+      await client.mutate(task, action, changes);
+      if (!isCurrent()) return;
+      update({ open: null });
+      await reload();
+    } catch {
+      if (isCurrent()) update({ failed: true });
+    } finally {
+      update({ busy: false });
+    }
+  }
+
+  return {
+    ...readable(store),
+    start(): Promise<void> {
+      isStarted = true;
+      return reload();
+    },
+    stop(): void {
+      isStarted = false;
+      loads.cancel();
+      update({ open: null });
+    },
+    reload,
+
+    act: (task: Schedule, action: Exclude<ScheduleAction, 'update'>) => mutate(task, action),
+
+    openTask(task: Schedule): void {
+      const time = scheduleEditTime(task);
+      update({ open: { task, prompt: task.prompt, time, originalTime: time } });
+    },
+
+    edit(drafts: Partial<Drafts>): void {
+      const { open } = getState();
+      if (open) update({ open: { ...open, ...drafts } });
+    },
+
+    async save(): Promise<void> {
+      const { open } = getState();
+      if (!open || !canSaveSchedule(getState())) return;
+      const { task, prompt, time, originalTime } = open;
+      const newTime = time !== originalTime && { timeDescription: toTimeDescription(time) };
+      await mutate(task, 'update', { prompt, ...newTime });
+    },
+
+    async closeTask(): Promise<void> {
+      const { open, busy } = getState();
+      if (!open || busy) return;
+      if (!isEdited(open) || (await confirmDiscard())) update({ open: null });
+    },
+  };
+}
