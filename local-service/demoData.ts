@@ -6,6 +6,7 @@ import type { Session } from '@/model/session';
 import type { SeedMessage } from './daemon/daemon';
 import { writeDemoFiles } from './demoFiles';
 import { addDemoMachines } from './demoMachines';
+import { addDemoSchedules } from './demoSchedules';
 import { addDemoWorker } from './demoWorker';
 import type { Account } from './state/accounts';
 import type { ServiceState } from './state/state';
@@ -39,7 +40,7 @@ const MANY_MODELS = ['Alder', 'Birch', 'Cedar', 'Maple'].flatMap((family) =>
 
 /** What is installed on the machine of the demo account. */
 export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
-  agentList: ['claude', 'codex', 'gemini', 'opencode'],
+  agentList: ['claude', 'codex', 'gemini', 'opencode', 'acp:scribe'],
   agents: [
     {
       type: 'claude',
@@ -63,13 +64,19 @@ export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
           id: 'standard',
           name: 'Standard',
           isDefault: true,
-          supportedReasoningEfforts: EFFORTS,
-          defaultReasoningEffort: 'medium',
+          supportedReasoningEfforts: [...EFFORTS, { id: 'xhigh', name: 'Extra high' }],
+          defaultReasoningEffort: 'xhigh',
         },
       ],
     },
     { type: 'gemini', display: { name: 'Gemini', version: '0.9.1' }, authState: 'required' },
     { type: 'opencode', authState: 'ready', models: MANY_MODELS },
+    {
+      type: 'acp:scribe',
+      integration: 'acp',
+      display: { name: 'Scribe', version: '1.2.0' },
+      authState: 'ready',
+    },
   ],
 };
 
@@ -241,12 +248,8 @@ const ago = (minutes: number) => ({
   createdAt: new Date(Date.now() - minutes * 60_000).toISOString(),
 });
 
-function addRooms(
-  { accounts, agents, rooms }: ServiceState,
-  account: Account,
-  machineId: string,
-  workDir: string,
-): void {
+function addRooms(state: ServiceState, account: Account, machineId: string, workDir: string): void {
+  const { accounts, agents, rooms } = state;
   const { user: me } = account;
   const nuo = accounts.add('+8613900000001', { name: '陈诺' }).user;
   const maya = accounts.add('+8613900000002', { name: 'Maya Lindqvist' }).user;
@@ -274,7 +277,8 @@ function addRooms(
     description: '每天的进展和决定',
   });
   const inProduct = [rooms.addPerson(product, nuo), rooms.addPerson(product, yian)];
-  const session = agents.assign(me.id, helper.id, 'demo');
+  const session = agents.assign(me.id, helper.id, 'demo', 'sess_helper');
+  addDemoSchedules(state, session.id);
   rooms.bindAgent(me, helper, { roomId: product.id, kivoSessionId: session.id });
   const [first = inProduct[0], second = first] = inProduct;
   const bot = product.members.find(({ agentIdentityId }) => agentIdentityId === helper.id);

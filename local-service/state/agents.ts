@@ -65,11 +65,12 @@ export class Agents {
   }
 
   /** A session through which the agent takes part in a room. */
-  assign(userId: string, id: string, intentId: string): Session {
+  assign(userId: string, id: string, intentId: string, sessionId?: string): Session {
     const known = this.sessions.get(this.assigned.get(intentId) ?? '');
     if (known) return known;
     const agent = this.owned(userId, id);
     const session = this.sessions.add({
+      ...(sessionId && { id: sessionId }),
       userId,
       agentIdentityId: id,
       machineId: agent.machineId,

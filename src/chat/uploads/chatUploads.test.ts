@@ -1,0 +1,194 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+import { type ChatUploadPorts, createChatUploads } from './chatUploads';
+import { mediaSources } from './uploadSources';
+import type { ChatUploadSource } from './uploadTask';
+
+const CHUNK = 786_432;
+
+function file(name: string, content: number | string, more?: Partial<ChatUploadSource>) {
+  const bytes = typeof content === 'number' ? randomBytes(content) : Buffer.from(content);
+  const readBytes = async () => new Uint8Array(bytes);
+  return { name, mimeType: 'text/plain', size: bytes.length, bytes, readBytes, ...more };
+}
+
+async function composer() {
+  const { phone, control, service } = await startWorld({ manualClock: true, replicas: false });
+  await mkdir(service.folder, { recursive: true });
+  await phone.signIn();
+  await phone.idle();
+  const [machine] = phone.app.useMachinesStore.getState().machines;
+  const ports = {
+    send: vi.fn<ChatUploadPorts['send']>((machineId, { method, params }) =>
+      phone.app.accountRuntime.requestMachine(machineId, method, params),
+    ),
+    isOnline: vi.fn(() => true),
+    alert: vi.fn(),
+    pickDocuments: vi.fn<ChatUploadPorts['pickDocuments']>(),
+    pickMedia: vi.fn(),
+    makeThumbnail: async (_machine, _image, uri) => (uri ? `${uri}#small` : null),
+    keepThumbnail: vi.fn(),
+  } satisfies ChatUploadPorts;
+  const uploads = createChatUploads(ports);
+  const target = {
+    machineId: HOME.machineId,
+    daemonInstallationId: machine?.daemonInstallationId,
+    workDir: service.folder,
+    enabled: true,
+  };
+  const leave = uploads.aimAt(target);
+  const tasks = () => uploads.getState().uploadTasks;
+  /** What has reached the machine; a chunk by its offset. */
+  const steps = async () => {
+    await phone.idle();
+    return control
+      .requests('fs.transfer.*')
+      .map(({ name, body }) => (body as { offset?: number }).offset ?? name.split('.')[2]);
+  };
+  /** Runs when the first chunk has been acknowledged. */
+  const midway = (act: () => void) => {
+    const stop = uploads.subscribe(() => {
+      if (!tasks()[0]?.progress) return;
+      stop();
+      act();
+    });
+  };
+  return { ...ports, control, uploads, target, leave, tasks, steps, midway };
+}
+
+test.each([
+  [0, ['start', 'finish']],
+  [CHUNK, ['start', 0, 'finish']],
+  [CHUNK + 1, ['start', 0, CHUNK, 'finish']],
+])('%i bytes arrive intact, and are not sent a second time', async (size, expected) => {
+  const { uploads, tasks, steps } = await composer();
+  const source = file('notes.txt', size);
+  await uploads.addFiles([source]);
+  expect(await steps()).toEqual(expected);
+  expect((await readFile(tasks()[0]?.path ?? '')).equals(source.bytes)).toBe(true);
+
+  await uploads.addFiles([source]);
+  expect(await steps()).toEqual([...expected, 'start']);
+  expect(tasks()[1]).toMatchObject({ path: tasks()[0]?.path, byteSize: size, progress: 1 });
+  expect(uploads.getState().isUploading).toBe(false);
+});
+
+test('a transfer goes on at the offset that the machine names', async () => {
+  const { uploads, control, send } = await composer();
+  control.next('fs.transfer.start', { type: 'alter', answer: { offsets: { __file__: CHUNK } } });
+  const source = file('notes.txt', CHUNK + 1);
+  await uploads.addFiles([source]);
+  const data = source.bytes.subarray(CHUNK).toString('base64');
+  expect(send.mock.calls[1]?.[1].params).toMatchObject({ offset: CHUNK, data });
+});
+
+test.each([
+  ['start', { offsets: { __file__: 6 } }, 'invalid_attachment_resume_offset'],
+  ['start', { offsets: { __file__: 0.5 } }, 'invalid_attachment_resume_offset'],
+  ['start', { reused: true }, 'invalid_attachment_reuse_metadata'],
+  ['start', { daemonInstallationId: 'another' }, 'invalid_attachment_transfer_start'],
+  ['chunk', { nextOffset: 4 }, 'invalid_attachment_chunk_ack'],
+  ['finish', { sha256: '0'.repeat(64) }, 'invalid_attachment_transfer_finish'],
+])('a %s answered with %j takes the card away and says %s', async (step, answer, reason) => {
+  const { uploads, control, tasks, alert } = await composer();
+  control.next(`fs.transfer.${step}`, { type: 'alter', answer });
+  await uploads.addFiles([file('notes.txt', 'hello')]);
+  expect(tasks()).toEqual([]);
+  expect(alert).toHaveBeenCalledExactlyOnceWith(`上传失败: ${reason}`);
+});
+
+test('a file that has changed since it was picked fails alone', async () => {
+  const { uploads, tasks, alert } = await composer();
+  const pasted = { name: 'b', mimeType: 'text/plain', size: 2, base64Data: 'data:;base64,aGk=' };
+  await uploads.addFiles([file('a', 'grown', { size: 2 }), pasted]);
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败: Attachment size changed');
+  expect(tasks()).toMatchObject([{ name: 'b', progress: 1 }]);
+});
+
+test.each([
+  ['before its bytes are read', ['abort']],
+  ['midway', ['start', 0, 'abort']],
+])('an upload cancelled %s sends one abort and says nothing', async (when, expected) => {
+  const { uploads, tasks, steps, midway, alert } = await composer();
+  const cancel = () => uploads.cancelUpload(tasks()[0]?.id ?? '');
+  const uploading = uploads.addFiles([file('film.mp4', CHUNK + 1)]);
+  if (when === 'midway') midway(cancel);
+  else cancel();
+  await uploading;
+  expect(await steps()).toEqual(expected);
+  expect(tasks()).toEqual([]);
+  expect(alert).not.toHaveBeenCalled();
+});
+
+test('an upload whose target changes stays unfinished, and goes when uploads are turned off', async () => {
+  const { uploads, target, leave, tasks, steps, midway } = await composer();
+  midway(() => {
+    leave();
+    uploads.aimAt({ ...target, workDir: '/elsewhere' });
+  });
+  await uploads.addFiles([file('film.mp4', CHUNK + 1)]);
+  expect(await steps()).toEqual(['start', 0, 'abort']);
+  expect(uploads.getState()).toMatchObject({ isUploading: true, uploadTasks: [{ aborted: true }] });
+
+  uploads.aimAt({ ...target, enabled: false });
+  expect(tasks()).toEqual([]);
+});
+
+test('nothing is added while the machine is offline, or by a picker that outlives the chat', async () => {
+  const { uploads, leave, isOnline, pickDocuments, send, alert } = await composer();
+  const changed = vi.fn();
+  uploads.subscribe(changed);
+  isOnline.mockReturnValueOnce(false);
+  await uploads.addFiles([file('notes.txt', 'hello')]);
+  pickDocuments.mockImplementation(async () => {
+    leave();
+    return [{ uri: 'data:,hello', name: 'notes.txt' }];
+  });
+  await uploads.handleAttachNativeFile();
+  for (const call of [changed, send, alert]) expect(call).not.toHaveBeenCalled();
+});
+
+test('pictures of one name keep their own thumbnails; one that cannot be drawn is a file', async () => {
+  const { uploads, tasks, keepThumbnail } = await composer();
+  for (const colour of ['red', 'blue']) {
+    await uploads.addFiles([file('image.png', colour, { mimeType: 'image/png', uri: colour })]);
+  }
+  await uploads.addFiles([file('photo.heic', 'x', { mimeType: 'image/heic', uri: 'x' })]);
+  expect(tasks().map(({ kind }) => kind)).toEqual(['image', 'image', 'file']);
+  expect(keepThumbnail.mock.calls.slice(0, 2)).toMatchObject([
+    [HOME.machineId, { path: expect.stringMatching(/image\.png$/) }, 'red#small'],
+    [HOME.machineId, { path: expect.stringMatching(/image-2\.png$/) }, 'blue#small'],
+  ]);
+});
+
+test('a folder travels as one transfer', async () => {
+  const { uploads, tasks } = await composer();
+  const paths = ['src/登录.ts', 'constructor'];
+  await uploads.addFolder(
+    'app',
+    paths.map((relativePath) => file('', relativePath, { relativePath })),
+  );
+  expect(tasks()).toMatchObject([{ name: 'app', kind: 'folder', progress: 1 }]);
+  for (const path of paths) {
+    expect(await readFile(join(tasks()[0]?.path ?? '', path), 'utf8')).toBe(path);
+  }
+});
+
+test('items of the photo library get a name and a type, and no size to be held to', () => {
+  const items = [
+    { uri: 'a', name: 'IMG_1.PNG', size: 900 },
+    { uri: 'b', mimeType: 'video/quicktime' },
+    { uri: 'c', type: 'video' as const },
+    { uri: 'd', mimeType: 'image/jpeg' },
+  ];
+  expect(mediaSources(items, 7)).toMatchObject([
+    { name: 'IMG_1.PNG', mimeType: 'image/png', size: 0 },
+    { name: 'video_7_2.mov' },
+    { name: 'video_7_3.mp4', mimeType: 'video/mp4' },
+    { name: 'image_7_4.jpg' },
+  ]);
+});

@@ -1,0 +1,121 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { readSchedule } from '@/model/read/readSchedule';
+import type { Schedule } from '@/model/schedule';
+import { createApiClient } from '@/service/httpClient';
+import { HOME, startLocalService } from '../../local-service/server';
+import { createScheduleClient } from './scheduleClient';
+import { canSaveSchedule, createScheduleList } from './scheduleList';
+import { scheduleEditTime, scheduleRowTime } from './scheduleTime';
+
+const AT = Date.parse('2031-03-09T18:15:00.700Z');
+
+afterEach(() => void vi.useRealTimers());
+
+async function openTasks() {
+  const { url, control, close } = await startLocalService();
+  const { id: sessionId } = control.addSession({ ...HOME, workDir: '.' });
+  const once = control.addSchedule({
+    sessionId,
+    prompt: 'Release',
+    rule: { kind: 'once', at: AT },
+    timezone: 'Asia/Kathmandu',
+  });
+  const daily = control.addSchedule({ sessionId, prompt: 'Report' });
+  control.addSchedule({ sessionId, prompt: 'Over', state: 'ended' });
+
+  const headers = { Authorization: `Bearer ${control.signIn().token}` };
+  const { api } = createApiClient({ getBaseUrl: () => url, getHeaders: () => headers });
+  const client = createScheduleClient(api);
+  const read = vi.spyOn(client, 'list');
+  const confirmDiscard = vi.fn(async () => false);
+  const list = createScheduleList({ sessionId }, client, confirmDiscard);
+  onTestFinished(() => {
+    list.stop();
+    return close();
+  });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  await list.start();
+  const sent = () => control.requests('POST /schedules').map(({ body }) => body);
+  return { list, state: list.getState, control, client, once, daily, read, sent, confirmDiscard };
+}
+
+test.each([
+  ['Asia/Kathmandu', '2031-03-10 00:00:00 +05:45', '3/10, 00:00'],
+  ['Pacific/Marquesas', '2031-03-09 08:45:00 -09:30', '3/9, 08:45'],
+  ['Mars/Olympus', '2031-03-09 18:15:00 +00:00', '3/9, 18:15'],
+  [undefined, '2031-03-09 18:15:00 +00:00', '3/9, 18:15'],
+])('a single time in %s is edited as %s', (timezone, editTime, rowTime) => {
+  const rule = { kind: 'once', at: AT };
+  const task = readSchedule({ id: 't', sessionId: 's', state: 'active', rule, timezone });
+  expect(scheduleEditTime(task as Schedule)).toBe(editTime);
+  expect(scheduleRowTime(task as Schedule, 'en')).toBe(rowTime);
+});
+
+test('a task that has ended, or whose time no calendar has, is not listed', async () => {
+  const { list, state, control, once } = await openTasks();
+  control.addSchedule({ ...once, id: 'far', version: 1, rule: { kind: 'once', at: 1e18 } });
+  await list.reload();
+  expect(state().tasks.map(({ prompt }) => prompt)).toEqual(['Release', 'Report']);
+});
+
+test('the time is sent only when it was changed, and then as ISO 8601', async () => {
+  const { list, state, once, sent } = await openTasks();
+  list.openTask(once);
+  expect(canSaveSchedule(state())).toBe(false);
+  list.edit({ prompt: '\u3000 ' });
+  expect(canSaveSchedule(state())).toBe(false);
+  list.edit({ prompt: 'Ship it ' });
+  await Promise.all([list.save(), list.save()]);
+  const { id, sessionId } = once;
+  expect(sent()).toEqual([{ prompt: 'Ship it ', sessionId, id, version: 1, action: 'update' }]);
+  expect(state().open).toBeNull();
+
+  list.openTask(state().tasks[0] as Schedule);
+  list.edit({ time: '2031-04-01 08:00:00 -03:00' });
+  await list.save();
+  expect(sent()[1]).toMatchObject({ version: 2, timeDescription: '2031-04-01T08:00:00-03:00' });
+});
+
+test('a refused change keeps the sheet and what was typed, whatever a late poll says', async () => {
+  const { list, state, client, daily, read, confirmDiscard } = await openTasks();
+  await client.mutate(daily, 'pause');
+  let answerPoll = (_tasks: Schedule[]) => {};
+  read.mockReturnValueOnce(new Promise((resolve) => (answerPoll = resolve)));
+  vi.advanceTimersByTime(15_000);
+  list.openTask(daily);
+  list.edit({ prompt: 'Mine' });
+  await Promise.all([list.save(), list.closeTask()]);
+  answerPoll([daily]);
+  expect(confirmDiscard).not.toHaveBeenCalled();
+
+  await list.closeTask();
+  expect(state()).toMatchObject({ failed: true, busy: false, open: { prompt: 'Mine' } });
+  confirmDiscard.mockResolvedValue(true);
+  await list.closeTask();
+  expect(state().open).toBeNull();
+});
+
+test('tasks are read every 15 s, but not while one is open or after the end', async () => {
+  const { list, state, daily, read } = await openTasks();
+  const readsIn = async (ms: number) => {
+    read.mockClear();
+    await vi.advanceTimersByTimeAsync(ms);
+    return read.mock.calls.length;
+  };
+  read.mockRejectedValue(new Error('offline'));
+  expect(await readsIn(40_000)).toBe(2);
+  expect(state()).toMatchObject({ failed: true, tasks: { length: 2 } });
+
+  list.openTask(daily);
+  expect(await readsIn(60_000)).toBe(0);
+  await list.closeTask();
+  expect(await readsIn(14_999)).toBe(0);
+  read.mockResolvedValue([]);
+  expect(await readsIn(1)).toBe(1);
+  expect(state()).toMatchObject({ failed: false, tasks: [] });
+
+  const deleting = list.act(daily, 'delete');
+  list.stop();
+  await deleting;
+  expect(await readsIn(60_000)).toBe(0);
+});
