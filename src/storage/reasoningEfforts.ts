@@ -48,6 +48,7 @@ const preferences = persistentMap<Preferences>({
 });
 
 export const hydrateReasoningEffortStorage = preferences.hydrate;
+export const subscribeReasoningEfforts = preferences.subscribe;
 export const clearAllReasoningEffortPreferences = preferences.clear;
 
 export function getReasoningEffortPreference(agentType: string, modelId: string): string | null {

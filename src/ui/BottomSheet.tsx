@@ -44,6 +44,8 @@ export interface BottomSheetProps extends SheetHeaderProps {
   bodyBackgroundColor?: string;
   /** Stays below the children. */
   footer?: ReactNode;
+  /** Lies over the body and does not scroll, as a toast: the screen's own is beneath the sheet. */
+  overlay?: ReactNode;
   /** Gets the screen reader back when the sheet closes. */
   returnFocusRef?: RefObject<object | null>;
 }
@@ -117,6 +119,7 @@ function DrawnSheetPage({
   scrolls = true,
   bodyBackgroundColor,
   footer,
+  overlay,
   ...header
 }: SheetPageProps) {
   const styles = useStyles();
@@ -143,6 +146,7 @@ function DrawnSheetPage({
           )}
           {footer}
         </KeyboardAvoidingView>
+        {overlay}
       </View>
     </SafeAreaView>
   );

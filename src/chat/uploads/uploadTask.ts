@@ -25,3 +25,12 @@ export interface ChatUploadSource {
 }
 
 export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress < 1;
+
+export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>
+  /^video\//i.test(mimeType) || /\.(mp4|m4v|mov|webm|avi)$/i.test(name);
+
+export function thumbnailOf({ kind, mimeType, previewData }: ChatUploadTask): string | undefined {
+  if (kind !== 'image' || !previewData) return undefined;
+  const isUri = /^(data|file|content|blob):/i.test(previewData);
+  return isUri ? previewData : `data:${mimeType};base64,${previewData}`;
+}

@@ -42,3 +42,12 @@ export const desktopControlMetrics = {
   radiusControl: 8,
   radiusContainer: 10,
 } as const;
+
+export const desktopComposerMetrics = {
+  input: style(14, 20, '400'),
+  inputMinHeight: 24,
+  inputMaxHeight: 104,
+  minHeight: 74,
+  toolbarHeight: 44,
+  radius: 10,
+} as const;

@@ -1,0 +1,131 @@
+import { type ReactNode, type RefObject, useCallback, useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, type TextInput, View } from 'react-native';
+import { UploadStrip, type UploadStripProps } from '@/chat/uploads/UploadStrip';
+import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { ComposerInputCard } from './ComposerInputCard';
+import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './ComposerPrimaryButton';
+import { ComposerVoiceControl, type ComposerVoiceControlProps } from './ComposerVoiceControl';
+import { COMPOSER_MAX_LENGTH } from './composerText';
+import { COMPOSER_BOTTOM_GAP } from './useComposerBottomInset';
+
+export interface ComposerDictation extends Omit<ComposerVoiceControlProps, 'desktop' | 'onStop'> {
+  /** Shown in place of `phase`. */
+  previewPhase?: ComposerVoiceControlProps['phase'];
+  onStop(options?: { skipRefine: boolean }): void;
+}
+
+export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStripProps {
+  input: string;
+  onInputChange(text: string): void;
+  onInputFocus?(): void;
+  textInputRef: RefObject<TextInput | null>;
+  placeholder?: string;
+  editingQueued?: boolean;
+  onCancelQueuedEdit?(): void;
+  /** Without it there is no microphone. */
+  voice?: ComposerDictation;
+  /** The plus menu, while it is open. */
+  contextMenu?: ReactNode;
+  toolbarActions?: ReactNode;
+  bottomInset?: number;
+}
+
+/** Where the next message is written. It holds nothing: draft and uploads are its owner's. */
+export function ChatComposer(props: ChatComposerProps) {
+  const { voice, textInputRef, uploadTasks, onCancelUpload, onPreviewUpload } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { typography } = useChatFontSize();
+  const placeholder = props.placeholder ?? t('input_placeholder');
+
+  const leaveInput = useCallback(() => {
+    textInputRef.current?.blur();
+    Keyboard.dismiss();
+  }, [textInputRef]);
+  const isListening = voice?.phase === 'listening';
+  useEffect(() => {
+    if (isListening) leaveInput();
+  }, [isListening, leaveInput]);
+
+  return (
+    <View style={[styles.composer, { paddingBottom: props.bottomInset || COMPOSER_BOTTOM_GAP }]}>
+      {props.editingQueued && <QueuedEditBanner onCancel={props.onCancelQueuedEdit} />}
+      <UploadStrip {...{ uploadTasks, onCancelUpload, onPreviewUpload }} />
+      <ComposerInputCard
+        inputRef={textInputRef}
+        inputStyle={typography.body}
+        value={props.input}
+        onChangeText={isListening ? undefined : props.onInputChange}
+        onFocus={() => {
+          props.onInputFocus?.();
+          if (isListening) voice.onStop({ skipRefine: true });
+        }}
+        placeholder={placeholder}
+        accessibilityLabel={placeholder}
+        maxLength={COMPOSER_MAX_LENGTH}
+        testID="chat-input"
+        menu={props.contextMenu}
+        leftActions={props.toolbarActions}
+        rightActions={
+          <>
+            {voice && (
+              <ComposerVoiceControl
+                {...voice}
+                phase={voice.previewPhase ?? voice.phase}
+                onStart={() => {
+                  leaveInput();
+                  voice.onStart();
+                }}
+              />
+            )}
+            <ComposerPrimaryButton {...props} />
+          </>
+        }
+      />
+    </View>
+  );
+}
+
+function QueuedEditBanner({ onCancel }: { onCancel?(): void }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <View style={styles.banner}>
+      <Icon name="pencil" size={15} tone="brand" />
+      <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.bannerText}>
+        {t('msg_editing_queued')}
+      </Text>
+      <AccessibleButton onPress={() => onCancel?.()} style={styles.cancel}>
+        <Text step="compactAction" tone="brand">
+          {t('cancel')}
+        </Text>
+      </AccessibleButton>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  composer: {
+    width: '100%',
+    maxWidth: 860,
+    alignSelf: 'center',
+    gap: 8,
+    paddingTop: 4,
+    paddingHorizontal: 12,
+  },
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingLeft: 14,
+    borderRadius: 12,
+    backgroundColor: colors.brandLight,
+  },
+  bannerText: { flex: 1 },
+  cancel: { minWidth: 44, minHeight: 44, justifyContent: 'center', paddingHorizontal: 14 },
+}));

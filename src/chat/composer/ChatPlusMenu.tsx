@@ -1,0 +1,36 @@
+import { useTranslation } from 'react-i18next';
+import { ComposerActionMenu } from './ComposerActionMenu';
+
+/** An action that is not given is not offered. */
+export interface ChatPlusMenuProps {
+  machineOffline: boolean;
+  /** Of an error. */
+  showToast(message: string): void;
+  onClose(): void;
+  onPickMedia?(): void;
+  onPickFile?(): void;
+  onOpenFileDrawer?(): void;
+  fileDrawerOpen?: boolean;
+  onOpenCapabilities?(): void;
+}
+
+/** All that it offers needs the machine. While that is offline, the menu says so and stays. */
+export function ChatPlusMenu(props: ChatPlusMenuProps) {
+  const { t } = useTranslation();
+  const offers = [
+    ['media', 'image-outline', 'pick_image', props.onPickMedia],
+    ['file', 'document-outline', 'pick_file', props.onPickFile],
+    ['browser', 'folder-outline', 'file_browser', props.onOpenFileDrawer],
+    ['capabilities', 'flash-outline', 'agent_capabilities_action', props.onOpenCapabilities],
+  ] as const;
+  const items = offers.flatMap(([id, icon, label, act]) => {
+    if (!act) return [];
+    const onPress = () => {
+      if (props.machineOffline) return props.showToast(t('machine_offline_error'));
+      props.onClose();
+      act();
+    };
+    return { id, icon, label: t(label), onPress, active: id === 'browser' && props.fileDrawerOpen };
+  });
+  return <ComposerActionMenu items={items} />;
+}

@@ -1,0 +1,72 @@
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { withOpacity } from '@/ui/withOpacity';
+
+export interface ComposerMenuItem {
+  id: string;
+  icon: IconName;
+  label: string;
+  onPress(): void;
+  active?: boolean;
+}
+
+/** What the plus button of a composer offers, side by side. */
+export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem[] }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.panel} testID="composer-menu">
+      {items.map(({ id, icon, label, onPress, active }) => (
+        <Pressable
+          key={id}
+          role="button"
+          accessibilityLabel={label}
+          onPress={onPress}
+          style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
+          testID={`composer-menu-${id}`}
+        >
+          <View style={[styles.plate, active && styles.activePlate]}>
+            <Icon name={icon} size={18} tone="brand" />
+          </View>
+          <Text step="metadata" centred numberOfLines={2}>
+            {label}
+          </Text>
+        </Pressable>
+      ))}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  panel: {
+    flexDirection: 'row',
+    gap: 6,
+    padding: 6,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: 22,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: colors.surface,
+    boxShadow: '0px 4px 16px rgba(0, 0, 0, 0.1)',
+  },
+  tile: {
+    flex: 1,
+    minWidth: 68,
+    alignItems: 'center',
+    gap: 6,
+    paddingVertical: 10,
+    paddingHorizontal: 2,
+    borderRadius: 16,
+    backgroundColor: withOpacity(colors.brand, 0.05),
+  },
+  pressed: { backgroundColor: withOpacity(colors.brand, 0.14) },
+  plate: {
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 16,
+    backgroundColor: withOpacity(colors.brand, 0.1),
+  },
+  activePlate: { backgroundColor: withOpacity(colors.brand, 0.2) },
+}));

@@ -1,0 +1,154 @@
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { TextInput, type TextInputProps, type TextStyle, View } from 'react-native';
+import { runtimePlatform } from '@/platform/os';
+import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import { withOpacity } from '@/ui/withOpacity';
+import { focusDesktopComposerBlankArea } from './desktop/composerFocus';
+import {
+  COMPOSER_TEXT_INPUT_PADDING,
+  getComposerTextInputBounds,
+  resolveComposerInputStyleHeight,
+  resolveComposerTextInputHeight,
+} from './inputHeight';
+
+export interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
+  value: string;
+  /** Its line height decides how high the input may grow. */
+  inputStyle?: TextStyle;
+  inputRef?: RefObject<TextInput | null>;
+  /** For an owner that knows better than the input's own events. */
+  inputFocused?: boolean;
+  /** Floats above the toolbar, over the text. */
+  menu?: ReactNode;
+  leftActions?: ReactNode;
+  rightActions?: ReactNode;
+  compact?: boolean;
+  desktop?: boolean;
+}
+
+/** A text that grows to five lines, above a toolbar. */
+export function ComposerInputCard(props: ComposerInputCardProps) {
+  const { inputRef, inputFocused, menu, leftActions, rightActions, ...rest } = props;
+  const { inputStyle, compact = false, desktop = false, ...input } = rest;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const ownRef = useRef<TextInput>(null);
+  const field = inputRef ?? ownRef;
+  const [hasFocus, setHasFocus] = useState(false);
+  const focused = inputFocused ?? hasFocus;
+  const { size, ...growing } = useGrowingInput(props);
+
+  const card = useRef<View>(null);
+  const focusesOnPress = desktop && input.editable !== false;
+  useEffect(() => {
+    if (!focusesOnPress) return;
+    const element = card.current as unknown as HTMLElement | null;
+    const focus = (event: MouseEvent) =>
+      focusDesktopComposerBlankArea(event, () => field.current?.focus());
+    element?.addEventListener('mousedown', focus);
+    return () => element?.removeEventListener('mousedown', focus);
+  }, [focusesOnPress, field]);
+
+  return (
+    <View
+      ref={card}
+      style={[
+        styles.card,
+        compact && styles.compact,
+        focused && styles.focused,
+        desktop && [styles.desktop, focused && styles.desktopFocused],
+      ]}
+    >
+      <TextInput
+        placeholderTextColor={desktop ? colors.textSecondary : colors.textTertiary}
+        {...input}
+        {...growing}
+        ref={field}
+        multiline
+        disableFullscreenUI
+        // Android would cut a longer text that was put there by the app, as a refused message is.
+        maxLength={input.maxLength && Math.max(input.maxLength, input.value.length)}
+        onFocus={(event) => {
+          setHasFocus(true);
+          input.onFocus?.(event);
+        }}
+        onBlur={(event) => {
+          setHasFocus(false);
+          input.onBlur?.(event);
+        }}
+        style={[styles.input, growsWithItsText, inputStyle, size]}
+      />
+      <View style={[styles.toolbar, desktop && styles.desktopToolbar]}>
+        <View style={[styles.actions, styles.left]}>{leftActions}</View>
+        <View style={styles.actions}>{rightActions}</View>
+      </View>
+      {menu ? <View style={styles.menu}>{menu}</View> : null}
+    </View>
+  );
+}
+
+function useGrowingInput({ value, inputStyle, compact = false, desktop }: ComposerInputCardProps) {
+  const [contentHeight, setContentHeight] = useState(0);
+  if (!value && contentHeight > 0) setContentHeight(0);
+
+  const lineHeight = inputStyle?.lineHeight;
+  const { inputMinHeight, inputMaxHeight } = desktopComposerMetrics;
+  const bounds = desktop
+    ? { minHeight: inputMinHeight, maxHeight: inputMaxHeight }
+    : getComposerTextInputBounds(compact, lineHeight);
+  const height = resolveComposerTextInputHeight({ contentHeight, value, compact, lineHeight });
+  const onContentSizeChange: TextInputProps['onContentSizeChange'] = ({ nativeEvent }) =>
+    setContentHeight(nativeEvent.contentSize.height);
+  return {
+    size: { ...bounds, height: resolveComposerInputStyleHeight(runtimePlatform, value, height) },
+    scrollEnabled: height >= bounds.maxHeight,
+    onContentSizeChange,
+  };
+}
+
+/** A browser's own rule; a phone passes over it. */
+const growsWithItsText = { fieldSizing: 'content' } as TextStyle;
+
+const useStyles = themedStyles((colors, isDark) => ({
+  card: {
+    minHeight: 82,
+    gap: 2,
+    paddingTop: 10,
+    paddingBottom: 6,
+    paddingHorizontal: 6,
+    borderWidth: 1,
+    borderRadius: 22,
+    borderColor: isDark ? colors.border : colors.selectionBackgroundInactive,
+    backgroundColor: isDark ? colors.surface : colors.bg,
+    boxShadow: '0px 1px 6px rgba(0, 0, 0, 0.04)',
+  },
+  compact: { minHeight: 64, paddingTop: 6, paddingBottom: 4, borderRadius: 16 },
+  focused: {
+    borderColor: withOpacity(colors.brand, 0.5),
+    boxShadow: '0px 2px 12px rgba(0, 0, 0, 0.09)',
+  },
+  desktop: {
+    minHeight: desktopComposerMetrics.minHeight,
+    gap: 0,
+    paddingBottom: 0,
+    borderRadius: desktopComposerMetrics.radius,
+  },
+  desktopFocused: { borderColor: colors.brand },
+  input: {
+    color: colors.text,
+    paddingHorizontal: 10,
+    // Each on its own: iOS gives a text of several lines a top padding unless it names one.
+    paddingTop: COMPOSER_TEXT_INPUT_PADDING / 2,
+    paddingBottom: COMPOSER_TEXT_INPUT_PADDING / 2,
+    textAlignVertical: 'top',
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  toolbar: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  desktopToolbar: { height: desktopComposerMetrics.toolbarHeight },
+  actions: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  left: { flex: 1, minWidth: 0, gap: 2 },
+  menu: { position: 'absolute', left: -1, right: -1, bottom: 50 },
+}));

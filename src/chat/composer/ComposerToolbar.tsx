@@ -1,0 +1,156 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import {
+  DesktopComposerIconButton,
+  DesktopComposerTextButton,
+} from './desktop/DesktopComposerButtons';
+import { HeadEllipsisText } from './HeadEllipsisText';
+import type { ReasoningEffortChoice } from './reasoningEffortChoice';
+
+export interface ModelControl {
+  label: string;
+  /** False where the model is only shown. */
+  canOpen: boolean;
+  /** The sheet of models is open. */
+  isOpen: boolean;
+  /** A change is being saved. */
+  busy: boolean;
+  open(): void;
+}
+
+export interface ComposerToolbarProps {
+  menuOpen: boolean;
+  onToggleMenu(): void;
+  /** Without it there is no effort button either. */
+  model?: ModelControl;
+  effort?: ReasoningEffortChoice;
+  desktop?: boolean;
+}
+
+/** The left end of the composer's toolbar: plus, model and reasoning effort. */
+export function ComposerToolbar(props: ComposerToolbarProps) {
+  const { model, effort, desktop } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const step = desktop ? 'desktop.control' : 'metadata';
+  return (
+    <>
+      <PlusButton {...props} />
+      {model && (
+        <ChoiceButton
+          accessibilityLabel={t('model_selector_title')}
+          onPress={() => model.open()}
+          disabled={model.busy || !model.canOpen}
+          selected={model.isOpen}
+          fixed={!model.canOpen}
+          maxWidth={desktop ? 180 : 132}
+          desktop={desktop}
+          testID="composer-model"
+        >
+          <HeadEllipsisText
+            step={step}
+            tone={model.isOpen ? 'brand' : 'secondary'}
+            style={styles.label}
+          >
+            {model.label || t('model')}
+          </HeadEllipsisText>
+        </ChoiceButton>
+      )}
+      {model && effort && (
+        <ChoiceButton
+          accessibilityLabel={t('reasoning_effort')}
+          onPress={effort.cycle}
+          maxWidth={desktop ? 120 : 96}
+          desktop={desktop}
+          testID="composer-effort"
+        >
+          <Text step={step} tone="secondary" numberOfLines={1} style={styles.label}>
+            {effort.label}
+          </Text>
+        </ChoiceButton>
+      )}
+    </>
+  );
+}
+
+function PlusButton({ menuOpen, onToggleMenu, desktop }: ComposerToolbarProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const button = {
+    accessibilityLabel: t('composer_more_actions'),
+    onPress: () => onToggleMenu(),
+    testID: 'composer-plus',
+  };
+  if (desktop) return <DesktopComposerIconButton {...button} icon="add" selected={menuOpen} />;
+  return (
+    <AccessibleButton
+      {...button}
+      aria-expanded={menuOpen}
+      hitSlop={4}
+      style={({ pressed }) => [styles.plus, pressed && styles.pressed, menuOpen && styles.selected]}
+    >
+      <Icon name="add" size={24} tone={menuOpen ? 'brand' : 'secondary'} />
+    </AccessibleButton>
+  );
+}
+
+interface ChoiceButtonProps {
+  accessibilityLabel: string;
+  onPress(): void;
+  disabled?: boolean;
+  selected?: boolean;
+  /** There is nothing to choose. */
+  fixed?: boolean;
+  maxWidth: number;
+  desktop?: boolean;
+  testID: string;
+  children: ReactNode;
+}
+
+function ChoiceButton({ fixed, desktop, children, ...props }: ChoiceButtonProps) {
+  const { selected, maxWidth, ...button } = props;
+  const styles = useStyles();
+  const content = (
+    <>
+      {children}
+      {!fixed && <Icon name="chevron-down" size={12} tone={selected ? 'brand' : 'tertiary'} />}
+    </>
+  );
+  if (desktop) return <DesktopComposerTextButton {...props}>{content}</DesktopComposerTextButton>;
+  return (
+    <AccessibleButton
+      {...button}
+      hitSlop={{ top: 5, bottom: 5 }}
+      style={({ pressed }) => [
+        styles.choice,
+        { maxWidth },
+        pressed && styles.pressed,
+        selected && styles.selected,
+        fixed && styles.fixed,
+      ]}
+    >
+      {content}
+    </AccessibleButton>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  plus: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
+  choice: {
+    height: 34,
+    flexShrink: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 3,
+    paddingHorizontal: 8,
+    borderRadius: 17,
+  },
+  label: { flexShrink: 1, fontWeight: '500' },
+  pressed: { backgroundColor: colors.surfaceHover },
+  selected: { backgroundColor: colors.brandLight },
+  fixed: { opacity: 0.72 },
+}));

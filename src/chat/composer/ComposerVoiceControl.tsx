@@ -1,0 +1,99 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, View } from 'react-native';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { withOpacity } from '@/ui/withOpacity';
+import { DesktopComposerIconButton } from './desktop/DesktopComposerButtons';
+import { levelMeterBars } from './levelMeter';
+
+export type VoicePhase = 'idle' | 'listening' | 'refining' | 'error';
+
+export interface ComposerVoiceControlProps {
+  phase: VoicePhase;
+  /** While refining too: a new recording then takes the refinement's place. */
+  onStart(): void;
+  onStop(): void;
+  /** A recording can always be stopped. */
+  disabled?: boolean;
+  /** 0 to 1. */
+  meterLevel?: number;
+  desktop?: boolean;
+}
+
+/** The dictation button: a microphone, a level meter while it listens, then "Optimizing". */
+export function ComposerVoiceControl(props: ComposerVoiceControlProps) {
+  const { phase, disabled } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const start = { disabled, onPress: () => props.onStart(), testID: 'composer-voice' };
+
+  if (phase === 'listening') {
+    return (
+      <AccessibleButton
+        accessibilityLabel={t('stop')}
+        onPress={() => props.onStop()}
+        style={styles.meter}
+        testID="composer-voice-meter"
+      >
+        {levelMeterBars(props.meterLevel).map(({ weight, ...bar }) => (
+          <View key={weight} style={[styles.bar, bar]} />
+        ))}
+      </AccessibleButton>
+    );
+  }
+  if (phase === 'refining') {
+    return (
+      <Pressable
+        {...start}
+        role="button"
+        accessibilityLabel={t('voice_optimizing_continue')}
+        aria-busy
+        style={[styles.button, styles.refining]}
+      >
+        <Text step="metadata" tone={disabled ? 'tertiary' : 'brand'} numberOfLines={1}>
+          {t('voice_optimizing_inline')}
+        </Text>
+      </Pressable>
+    );
+  }
+  const microphone = { ...start, accessibilityLabel: t('voice_input') };
+  if (props.desktop) {
+    return <DesktopComposerIconButton {...microphone} icon="mic-outline" variant="neutral" />;
+  }
+  const failed = phase === 'error';
+  const restingTone = disabled ? 'tertiary' : 'secondary';
+  return (
+    <AccessibleButton {...microphone} style={[styles.button, failed && styles.failed]}>
+      <Icon name="mic-outline" size={20} tone={failed ? 'error' : restingTone} />
+    </AccessibleButton>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  button: {
+    minWidth: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: 20,
+    borderColor: 'transparent',
+    backgroundColor: colors.surfaceHover,
+  },
+  refining: { paddingHorizontal: 12, backgroundColor: colors.brandLight },
+  failed: {
+    borderColor: withOpacity(colors.error, 0.4),
+    backgroundColor: withOpacity(colors.error, 0.1),
+  },
+  meter: {
+    width: 104,
+    height: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 4,
+  },
+  bar: { width: 4, borderRadius: 2, backgroundColor: colors.brand },
+}));

@@ -1,0 +1,96 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { errorMessage } from '@/model/errorMessage';
+import { payloadOf } from '@/model/machineAnswer';
+import { id, listOrEmpty, oneOf, record, text, textOrEmpty } from '@/model/read/fields';
+import { readable } from '@/model/screenModel';
+import type { MachineRelay } from '@/sync/relay/createUseRelay';
+
+/** A skill or a plugin that is installed for an agent. */
+export interface AgentCapability {
+  id: string;
+  name: string;
+  /** The text by which a prompt calls it. */
+  invocation: string;
+  description?: string;
+  /** "plugin_skill" when it comes with a plugin. */
+  kind: string;
+  source?: 'personal' | 'project' | 'plugin' | 'system';
+}
+
+const readCapabilities = listOrEmpty(
+  record<AgentCapability>({
+    id,
+    name: textOrEmpty,
+    invocation: id,
+    description: text,
+    kind: textOrEmpty,
+    source: oneOf('personal', 'project', 'plugin', 'system'),
+  }),
+);
+
+/** Whose capabilities. Another agent, machine or directory gets another model. */
+export interface CapabilityOwner {
+  agentType: string;
+  machineId: string | null | undefined;
+  workDir: string;
+}
+
+export interface AgentCapabilitiesState {
+  visible: boolean;
+  capabilities: readonly AgentCapability[];
+  loading: boolean;
+  /** Still to be told. Empty when the machine refused without a reason, as an old daemon does. */
+  failure: string | null;
+}
+
+export type AgentCapabilities = ReturnType<typeof createAgentCapabilities>;
+
+export function createAgentCapabilities(
+  { agentType, machineId, workDir }: CapabilityOwner,
+  channel: () => MachineRelay,
+) {
+  const store = createStore<AgentCapabilitiesState>()(() => ({
+    visible: false,
+    capabilities: [],
+    loading: false,
+    failure: null,
+  }));
+  const { setState } = store;
+  const supported = ['codex', 'claude', 'workbuddy'].includes(agentType);
+  const requests = currentOnly();
+
+  async function refresh(): Promise<void> {
+    const { state, send } = channel();
+    if (!machineId || state !== 'connected' || !supported) return;
+    const isCurrent = requests.begin();
+    setState({ loading: true, failure: null });
+    const params = { agentType, workDir };
+    const outcome = await send({ type: 'req', method: 'agent.capabilities.list', params })
+      .then((answer) => payloadOf(answer))
+      .then(
+        (list) => ({
+          capabilities: list.supported === false ? [] : readCapabilities(list.capabilities),
+        }),
+        (error) => ({ capabilities: [], failure: errorMessage(error) }),
+      );
+    if (isCurrent()) setState({ ...outcome, loading: false });
+  }
+
+  return {
+    ...readable(store),
+    supported,
+    refresh,
+    stop() {
+      requests.cancel();
+      setState({ loading: false });
+    },
+    /** The last list shows until the new one has come. */
+    open(): Promise<void> {
+      setState({ visible: true, failure: null });
+      return refresh();
+    },
+    close: () => setState({ visible: false }),
+    dismissFailure: () => setState({ failure: null }),
+  };
+}

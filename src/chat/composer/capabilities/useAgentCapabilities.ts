@@ -1,0 +1,23 @@
+import type { MachineRelay } from '@/sync/relay/createUseRelay';
+import { useModel } from '@/ui/useModel';
+import {
+  type AgentCapabilities,
+  type CapabilityOwner,
+  createAgentCapabilities,
+} from './agentCapabilities';
+
+const nothing = () => null;
+
+/** Only the sheet follows the model's state. */
+export function useAgentCapabilities(
+  { agentType, machineId, workDir }: CapabilityOwner,
+  channel: MachineRelay,
+): AgentCapabilities {
+  const [, picker] = useModel(
+    (latest: () => MachineRelay) =>
+      createAgentCapabilities({ agentType, machineId, workDir }, latest),
+    [agentType, machineId, workDir],
+    { inputs: channel, select: nothing },
+  );
+  return picker;
+}

@@ -1,0 +1,34 @@
+export const COMPOSER_MAX_LENGTH = 4000;
+
+export const hasSendableComposerContent = (text: string, attachmentCount: number): boolean =>
+  text.trim() !== '' || attachmentCount > 0;
+
+/**
+ * An input that was cleared by a send may still report the sent text once more. Until it reports
+ * something new, `pendingClearedValue` holds that text.
+ */
+export function resolveComposerInputChange(change: {
+  nextValue: string;
+  pendingClearedValue?: string | null;
+}): 'accept' | 'ignore-stale-replay' | 'keep-clear-guard' {
+  const { nextValue, pendingClearedValue } = change;
+  if (!pendingClearedValue) return 'accept';
+  if (nextValue === pendingClearedValue) return 'ignore-stale-replay';
+  return nextValue === '' ? 'keep-clear-guard' : 'accept';
+}
+
+/** A line break takes the place of the selection. */
+export function insertPlainComposerNewline(
+  text: string,
+  selectionStart: number,
+  selectionEnd: number,
+): { value: string; cursor: number } {
+  const start = Math.min(Math.max(selectionStart, 0), text.length);
+  const end = Math.max(selectionEnd, start);
+  return { value: `${text.slice(0, start)}\n${text.slice(end)}`, cursor: start + 1 };
+}
+
+/** The invocation stands apart from what was typed, and from what will be. */
+export function appendCapabilityInvocation(draft: string, invocation: string): string {
+  return `${draft}${/\S$/.test(draft) ? ' ' : ''}${invocation} `;
+}

@@ -1,0 +1,116 @@
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { Pressable, type PressableProps, StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { useTheme } from '@/ui/theme';
+import { isDesktopComposerFocusVisible } from './composerFocus';
+import { type DesktopComposerControl, resolveDesktopComposerControlState } from './composerRules';
+
+export const DESKTOP_COMPOSER_HIT_SIZE = 44;
+export const DESKTOP_COMPOSER_VISUAL_SIZE = 30;
+export const DESKTOP_COMPOSER_ICON_SIZE = 16;
+export const DESKTOP_COMPOSER_VISUAL_RADIUS = 8;
+
+interface ButtonProps {
+  onPress(): void;
+  accessibilityLabel: string;
+  disabled?: boolean;
+  selected?: boolean;
+  testID?: string;
+}
+
+interface IconButtonProps extends ButtonProps, Pick<DesktopComposerControl, 'variant'> {
+  icon: IconName;
+  accessibilityHint?: string;
+  busy?: boolean;
+  actionRef?: Ref<View>;
+}
+
+export function DesktopComposerIconButton(props: IconButtonProps) {
+  const { icon, variant, busy = false, selected, actionRef, ...button } = props;
+  const disabled = busy || button.disabled;
+  const { look, control } = useControl({ variant, disabled, selected });
+  const { frameColor, iconColor, ...drawn } = look;
+
+  const target = useRef<View>(null);
+  useImperativeHandle(actionRef, () => target.current as View, []);
+  const tooltip = button.accessibilityLabel;
+  // A pressable hands no `title` on to its element.
+  useEffect(() => {
+    (target.current as unknown as Partial<Element> | null)?.setAttribute?.('title', tooltip);
+  }, [tooltip]);
+
+  return (
+    <Pressable
+      {...button}
+      {...control}
+      ref={target}
+      aria-busy={busy}
+      style={[styles.target, styles.frame, { backgroundColor: frameColor }]}
+    >
+      <View style={[styles.drawn, variant === 'primary' && styles.round, drawn]}>
+        {busy ? (
+          <Spinner aria-hidden size={DESKTOP_COMPOSER_ICON_SIZE} color={iconColor} />
+        ) : (
+          <Icon name={icon} size={DESKTOP_COMPOSER_ICON_SIZE} style={{ color: iconColor }} />
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+export function DesktopComposerTextButton(
+  props: ButtonProps & { maxWidth?: number; children: ReactNode },
+) {
+  const { maxWidth, selected, children, ...button } = props;
+  const { look, control } = useControl({ disabled: button.disabled, selected });
+  const { backgroundColor, borderColor, opacity } = look;
+  return (
+    <Pressable {...button} {...control} style={[styles.target, styles.shrinks, { maxWidth }]}>
+      <View style={[styles.drawn, styles.words, { backgroundColor, borderColor, opacity }]}>
+        {children}
+      </View>
+    </Pressable>
+  );
+}
+
+function useControl(given: Pick<DesktopComposerControl, 'variant' | 'disabled' | 'selected'>) {
+  const { colors } = useTheme();
+  const [touch, setTouch] = useState({ focused: false, hovered: false, pressed: false });
+  const note = (change: Partial<typeof touch>) => setTouch((held) => ({ ...held, ...change }));
+  const control: PressableProps = {
+    role: 'button',
+    disabled: given.disabled,
+    'aria-selected': given.selected,
+    onFocus: ({ currentTarget }) => note({ focused: isDesktopComposerFocusVisible(currentTarget) }),
+    onBlur: () => note({ focused: false }),
+    onHoverIn: () => note({ hovered: true }),
+    onHoverOut: () => note({ hovered: false }),
+    onPressIn: () => note({ pressed: true }),
+    onPressOut: () => note({ pressed: false }),
+  };
+  return { look: resolveDesktopComposerControlState({ colors, ...given, ...touch }), control };
+}
+
+const styles = StyleSheet.create({
+  target: {
+    minWidth: DESKTOP_COMPOSER_HIT_SIZE,
+    minHeight: DESKTOP_COMPOSER_HIT_SIZE,
+    justifyContent: 'center',
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  frame: { alignItems: 'center', borderRadius: 12 },
+  shrinks: { flexShrink: 1 },
+  drawn: {
+    minWidth: DESKTOP_COMPOSER_VISUAL_SIZE,
+    minHeight: DESKTOP_COMPOSER_VISUAL_SIZE,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: DESKTOP_COMPOSER_VISUAL_RADIUS,
+  },
+  round: { borderRadius: DESKTOP_COMPOSER_VISUAL_SIZE / 2 },
+  words: { gap: 4, paddingHorizontal: 8 },
+});

@@ -1,0 +1,56 @@
+import { fixedColors } from '@/ui/fixedColors';
+import type { ThemeColors } from '@/ui/theme';
+import { withOpacity } from '@/ui/withOpacity';
+
+export interface DesktopComposerControl {
+  colors: ThemeColors;
+  variant?: 'plain' | 'neutral' | 'primary';
+  disabled?: boolean;
+  focused?: boolean;
+  hovered?: boolean;
+  pressed?: boolean;
+  selected?: boolean;
+}
+
+export function resolveDesktopComposerControlState(control: DesktopComposerControl) {
+  const { colors, variant, focused, disabled } = control;
+  const restingBorder = variant === 'neutral' ? colors.border : 'transparent';
+  return {
+    ...fillAndInk(control),
+    frameColor: focused ? withOpacity(colors.brand, 0.09) : 'transparent',
+    borderColor: focused ? colors.brand : restingBorder,
+    opacity: disabled ? 0.58 : 1,
+  };
+}
+
+function fillAndInk({ colors, variant, selected, pressed, ...control }: DesktopComposerControl) {
+  if (control.disabled) return { backgroundColor: colors.surface, iconColor: colors.textTertiary };
+  if (variant === 'primary') {
+    const backgroundColor = pressed ? withOpacity(colors.brand, 0.85) : colors.brand;
+    return { backgroundColor, iconColor: fixedColors.onColor };
+  }
+  const iconColor = selected ? colors.brand : colors.textSecondary;
+  if (variant === 'neutral') return { backgroundColor: colors.surface, iconColor };
+  const highlighted = selected || pressed || control.hovered;
+  return { backgroundColor: highlighted ? colors.surfaceHover : 'transparent', iconColor };
+}
+
+type Key = Partial<
+  Pick<KeyboardEvent, 'key' | 'altKey' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'isComposing'>
+>;
+
+export function resolveDesktopComposerKeyboardAction(event: Key): 'submit' | 'newline' | 'none' {
+  // While Chinese is being typed, Enter belongs to the input method.
+  if (event.key !== 'Enter' || event.altKey || event.isComposing) return 'none';
+  if (!event.shiftKey) return 'submit';
+  return event.metaKey || event.ctrlKey ? 'none' : 'newline';
+}
+
+export function resolveDesktopComposerPrimaryAction(composer: {
+  canSend: boolean;
+  reconnectAvailable: boolean;
+}): { kind: 'send' | 'reconnect'; enabled: boolean } {
+  const { canSend, reconnectAvailable } = composer;
+  if (!canSend && reconnectAvailable) return { kind: 'reconnect', enabled: true };
+  return { kind: 'send', enabled: canSend };
+}

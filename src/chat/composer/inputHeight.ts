@@ -1,0 +1,48 @@
+export const COMPOSER_TEXT_INPUT_MIN_HEIGHT = 30;
+export const COMPOSER_TEXT_INPUT_COMPACT_MIN_HEIGHT = 24;
+export const COMPOSER_TEXT_INPUT_COMPACT_MAX_HEIGHT = 96;
+/** Above and below the text together. */
+export const COMPOSER_TEXT_INPUT_PADDING = 4;
+
+const MOST_LINES = 5;
+
+const defaultLineHeight = (compact: boolean) => (compact ? 19 : 20);
+
+export function getComposerTextInputBounds(
+  compact: boolean,
+  lineHeight = defaultLineHeight(compact),
+): { minHeight: number; maxHeight: number } {
+  if (compact) {
+    return {
+      minHeight: COMPOSER_TEXT_INPUT_COMPACT_MIN_HEIGHT,
+      maxHeight: COMPOSER_TEXT_INPUT_COMPACT_MAX_HEIGHT,
+    };
+  }
+  return {
+    minHeight: Math.max(COMPOSER_TEXT_INPUT_MIN_HEIGHT, lineHeight + COMPOSER_TEXT_INPUT_PADDING),
+    maxHeight: lineHeight * MOST_LINES + COMPOSER_TEXT_INPUT_PADDING,
+  };
+}
+
+/** The input measures a new line only after it has drawn it, so the lines are counted too. */
+export function resolveComposerTextInputHeight(input: {
+  contentHeight: number;
+  value: string;
+  compact?: boolean;
+  lineHeight?: number;
+}): number {
+  const { contentHeight, value, compact = false, lineHeight = defaultLineHeight(compact) } = input;
+  const { minHeight, maxHeight } = getComposerTextInputBounds(compact, lineHeight);
+  if (!value || !Number.isFinite(contentHeight)) return minHeight;
+  const counted = value.split('\n').length * lineHeight + COMPOSER_TEXT_INPUT_PADDING;
+  return Math.min(maxHeight, Math.max(minHeight, Math.ceil(Math.max(contentHeight, counted))));
+}
+
+/** None where the input grows by itself. That of iOS does, but stays high when it is emptied. */
+export function resolveComposerInputStyleHeight(
+  platform: string,
+  value: string,
+  height: number,
+): number | undefined {
+  return platform === 'android' || (platform === 'ios' && !value) ? height : undefined;
+}

@@ -1,0 +1,46 @@
+import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine';
+import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
+import { saveReasoningEffortPreference } from '@/storage/reasoningEfforts';
+
+/** The same in every language. */
+const LABELS = new Map([
+  ['low', 'Low'],
+  ['medium', 'Medium'],
+  ['high', 'High'],
+  ['xhigh', 'Extra high'],
+  ['ultra', 'Ultra'],
+  ['max', 'Max'],
+]);
+
+export function getReasoningEffortDisplayLabel(
+  effort: string,
+  efforts: readonly ReasoningEffortOption[],
+): string {
+  const listed = efforts.find(({ id }) => id === effort);
+  return LABELS.get(effort.trim().toLowerCase()) ?? (listed?.name || effort);
+}
+
+export interface ReasoningEffortChoice {
+  /** Goes with the next message. */
+  effort: string;
+  label: string;
+  /** Takes the model's next effort, the first after the last, and remembers it for this model. */
+  cycle(): void;
+}
+
+/** None where the agent or its model knows no efforts. */
+export function reasoningEffortChoice(
+  agentType: string,
+  model: MachineAgentModel | null | undefined,
+  preferred: string | null,
+): ReasoningEffortChoice | undefined {
+  const effort = resolveReasoningEffort(agentType, model, preferred);
+  if (!model || !effort) return undefined;
+  const efforts = model.supportedReasoningEfforts ?? [];
+  const next = efforts[(efforts.findIndex(({ id }) => id === effort) + 1) % efforts.length];
+  return {
+    effort,
+    label: getReasoningEffortDisplayLabel(effort, efforts),
+    cycle: () => saveReasoningEffortPreference(agentType, model.id, next?.id ?? effort),
+  };
+}

@@ -1,0 +1,23 @@
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import type { MachineAgentModel } from '@/model/machine';
+import {
+  getReasoningEffortPreference,
+  hydrateReasoningEffortStorage,
+  subscribeReasoningEfforts,
+} from '@/storage/reasoningEfforts';
+import { type ReasoningEffortChoice, reasoningEffortChoice } from './reasoningEffortChoice';
+
+export function useReasoningEffortPreference(session: {
+  agentType: string;
+  currentModel: MachineAgentModel | null | undefined;
+}): ReasoningEffortChoice | undefined {
+  const { agentType, currentModel } = session;
+  useEffect(() => void hydrateReasoningEffortStorage(), []);
+  const preferred = useSyncExternalStore(subscribeReasoningEfforts, () =>
+    currentModel ? getReasoningEffortPreference(agentType, currentModel.id) : null,
+  );
+  return useMemo(
+    () => reasoningEffortChoice(agentType, currentModel, preferred),
+    [agentType, currentModel, preferred],
+  );
+}

@@ -1,0 +1,187 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { AccessibleButton, type AccessibleButtonProps } from '@/ui/AccessibleButton';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Card {
+  id: string;
+  text: string;
+  /** Only false withholds an action. */
+  canDelete?: boolean;
+  canPromote?: boolean;
+}
+
+export interface QueuedMessagePanelProps {
+  messages: readonly Card[];
+  /** Of the cards that still wait on the phone. */
+  localPendingIds?: ReadonlySet<string>;
+  /** Under way; the whole panel waits for it. */
+  action?: { id: string; kind: 'delete' | 'promote' } | null;
+  actionFailed: boolean;
+  onDelete(id: string): void;
+  onPromote(id: string): void;
+}
+
+/** The messages that the agent has not started on, above the composer. */
+export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
+  const { messages } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { typography } = useChatFontSize();
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const chosenRow = useRef<View>(null);
+  const chosen = messages.find(({ id }) => id === chosenId);
+  // A card that has left may come back, and must not open the sheet by itself.
+  if (chosenId && !chosen) setChosenId(null);
+
+  const open = (id: string, row: View | null) => {
+    chosenRow.current = row;
+    setChosenId(id);
+  };
+
+  return (
+    <>
+      {messages.length > 0 && (
+        <View style={styles.panel} testID="queue-panel">
+          <ErrorLine text={props.actionFailed ? t('queue_action_failed') : null} />
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            style={styles.list}
+            contentContainerStyle={styles.rows}
+          >
+            {messages.map((card) => (
+              <QueuedRow key={card.id} {...props} card={card} onOpen={open} />
+            ))}
+          </ScrollView>
+        </View>
+      )}
+      <BottomSheet
+        isOpen={!!chosen}
+        onClose={() => setChosenId(null)}
+        title={t('queue_full_message_title')}
+        closeButtonStyle="icon"
+        avoidKeyboard={false}
+        returnFocusRef={chosenRow}
+      >
+        <Text selectable style={[typography.body, styles.fullText]} testID="queue-full-text">
+          {chosen?.text}
+        </Text>
+      </BottomSheet>
+    </>
+  );
+}
+
+interface RowProps extends QueuedMessagePanelProps {
+  card: Card;
+  onOpen(id: string, row: View | null): void;
+}
+
+function QueuedRow({ card, action, ...panel }: RowProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { typography } = useChatFontSize();
+  const textControl = useRef<View>(null);
+  const waitsHere = panel.localPendingIds?.has(card.id);
+  const running = action?.id === card.id ? action.kind : null;
+  const summary = [...card.text].slice(0, 32).join('');
+
+  return (
+    <View style={styles.row} testID="queue-card">
+      {waitsHere || card.canDelete !== false ? (
+        <QueueButton
+          kind="delete"
+          accessibilityLabel={t('queue_delete_with_summary', { summary })}
+          busy={running === 'delete'}
+          disabled={!!action}
+          onPress={() => panel.onDelete(card.id)}
+        />
+      ) : (
+        <View style={styles.square} />
+      )}
+      <Pressable
+        ref={textControl}
+        role="button"
+        accessibilityLabel={t('queue_view_full_message')}
+        onPress={() => panel.onOpen(card.id, textControl.current)}
+        style={({ pressed }) => [styles.text, pressed && styles.textPressed]}
+        testID="queue-text"
+      >
+        <Text numberOfLines={1} style={typography.body}>
+          {card.text}
+        </Text>
+      </Pressable>
+      {!waitsHere && card.canPromote !== false ? (
+        <QueueButton
+          kind="promote"
+          accessibilityLabel={t('send')}
+          busy={running === 'promote'}
+          disabled={!!action}
+          onPress={() => panel.onPromote(card.id)}
+        />
+      ) : (
+        <View
+          accessible
+          role="img"
+          aria-label={t('chat_waiting_to_send')}
+          style={styles.square}
+          testID="queue-waiting"
+        >
+          <Icon name="time-outline" size={17} tone="secondary" />
+        </View>
+      )}
+    </View>
+  );
+}
+
+const MARKS = {
+  delete: { name: 'trash-outline', tone: 'secondary' },
+  promote: { name: 'arrow-up', tone: 'brand' },
+} as const;
+
+function QueueButton({ kind, ...button }: AccessibleButtonProps & { kind: keyof typeof MARKS }) {
+  const styles = useStyles();
+  const mark = MARKS[kind];
+  return (
+    <AccessibleButton
+      {...button}
+      style={({ pressed }) => [styles.square, (pressed || button.disabled) && styles.dimmed]}
+      testID={`queue-${kind}`}
+    >
+      {button.busy ? <Spinner aria-hidden tone={mark.tone} /> : <Icon {...mark} size={18} />}
+    </AccessibleButton>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  panel: {
+    width: '100%',
+    maxWidth: 860,
+    alignSelf: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 4,
+  },
+  list: { maxHeight: 174 },
+  rows: { gap: 8 },
+  row: {
+    minHeight: 50,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: 12,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceHover,
+  },
+  square: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+  dimmed: { opacity: 0.45 },
+  text: { flex: 1, alignSelf: 'stretch', justifyContent: 'center' },
+  textPressed: { opacity: 0.65 },
+  fullText: { paddingTop: 16 },
+}));
