@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import type { AuthUser } from '@/model/authUser';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
-import type { RoomMessage } from '@/model/room';
+import type { RoomJoinPolicy, RoomMessage } from '@/model/room';
 import type { Schedule } from '@/model/schedule';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import { captchaScript } from './captcha';
@@ -211,6 +211,12 @@ export function createControl({ state, relay, faults, log }: Parts) {
       const applicant = accounts.byId(accountId)?.user;
       if (!applicant) throw new HttpError(404, 'account_not_found');
       return rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: applicant.name }, note);
+    },
+    /** Gives the room's id and the token of its invitation. */
+    setOfficialRoomPolicy: (joinPolicy: RoomJoinPolicy) => {
+      const room = state.roomInvitations.officialRoom();
+      rooms.change(room, { joinPolicy });
+      return { roomId: room.id, inviteToken: room.invite.id };
     },
     /** The room stays in the list, and everything else about it is answered 403. */
     forbidRoom: (roomId: string, forbidden = true): void => {

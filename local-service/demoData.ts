@@ -241,7 +241,8 @@ export async function addDemoData(
   state.signIns.addComputer('demo-computer');
   addDemoMachines(state);
   const browser = { platform: 'web', deviceName: 'Browser', installationId: 'demo-browser' };
-  state.accounts.signIn(account.user.phone ?? '', browser);
+  const desktop = { platform: 'macos', deviceName: 'Mac Desktop', installationId: 'demo-desktop' };
+  for (const device of [browser, desktop]) state.accounts.signIn(account.user.phone ?? '', device);
 }
 
 const ago = (minutes: number) => ({

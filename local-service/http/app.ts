@@ -10,6 +10,7 @@ import { authRoutes } from './auth';
 import { machineRoutes } from './machines';
 import { projectRoutes } from './projects';
 import { releaseRoutes } from './releases';
+import { roomInvitationRoutes } from './roomInvitations';
 import { roomRoutes } from './rooms';
 import { scheduleRoutes } from './schedules';
 import { sessionRoutes } from './sessions';
@@ -47,6 +48,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     machineRoutes,
     roomRoutes,
     scheduleRoutes,
+    roomInvitationRoutes,
     agentRoutes,
     releaseRoutes,
   ]) {

@@ -82,6 +82,11 @@ export class Rooms {
     return member;
   }
 
+  /** Somebody comes in by an invitation, and everybody hears of it. */
+  admit(room: StoredRoom, user: AuthUser): void {
+    this.announce(room, 'room.membership.updated', { entityId: this.addPerson(room, user).id });
+  }
+
   /** Brings an agent into the room, or moves it to another session. */
   bindAgent(
     owner: AuthUser,

@@ -12,6 +12,7 @@ import { Machines, type OwnedMachine } from './machines';
 import { Pictures } from './pictures';
 import { Projects } from './projects';
 import { Releases } from './releases';
+import { RoomInvitations } from './roomInvitations';
 import { Rooms } from './rooms';
 import { Schedules } from './schedules';
 import { type NewSession, Sessions } from './sessions';
@@ -40,6 +41,7 @@ export class ServiceState {
   readonly projects: Projects;
   readonly rooms: Rooms;
   readonly schedules: Schedules;
+  readonly roomInvitations: RoomInvitations;
   readonly agents: Agents;
   /** Machines that wait to be paired, by the code that they show. */
   readonly unpaired = new Map<string, MachineSeed>();
@@ -55,6 +57,7 @@ export class ServiceState {
     this.projects = new Projects(this.clock, this.machines, this.sessions);
     this.rooms = new Rooms(this.clock, outbox, beat, this.closing.signal);
     this.schedules = new Schedules(this.sessions, this.rooms);
+    this.roomInvitations = new RoomInvitations(this.accounts, this.rooms);
     this.agents = new Agents(this.clock, this.sessions, this.machines, this.rooms);
   }
 

@@ -29,6 +29,12 @@ export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.v
 export const APP_STORE_URL =
   process.env.EXPO_PUBLIC_APP_STORE_URL || `${PUBLIC_SITE_URL}/download/ios`;
 
+/** The support room to join when the service names none. The token can be read from the bundle. */
+export const officialRoomConfig = {
+  roomId: process.env.EXPO_PUBLIC_OFFICIAL_ROOM_ID || '',
+  inviteToken: process.env.EXPO_PUBLIC_OFFICIAL_ROOM_TOKEN || '',
+};
+
 /** The captcha vendor's challenge script. */
 export const CAPTCHA_SCRIPT_URL =
   process.env.EXPO_PUBLIC_CAPTCHA_SCRIPT_URL || 'https://turing.captcha.qcloud.com/TCaptcha.js';

@@ -1,0 +1,71 @@
+import { randomUUID } from 'node:crypto';
+import type { AuthUser } from '@/model/authUser';
+import type { RoomInvitationExchange, RoomInvitationJoinResult } from '@/model/roomInvitation';
+import { HttpError } from '../errors';
+import type { Accounts } from './accounts';
+import type { Rooms } from './rooms';
+import type { StoredRoom } from './storedRoom';
+
+/** How a person with the token of a room's link comes into that room. */
+export class RoomInvitations {
+  private readonly handles = new Map<string, { userId: string; roomId: string; token: string }>();
+  private official: StoredRoom | undefined;
+
+  constructor(
+    private readonly accounts: Accounts,
+    private readonly rooms: Rooms,
+  ) {}
+
+  /** The support room, which is there from the first time that somebody asks for it. */
+  officialRoom(): StoredRoom {
+    if (this.official) return this.official;
+    const { user } = this.accounts.add('+8613900009999', { name: 'Vantorel' });
+    this.official = this.rooms.create(user, { id: 'room_official', name: 'Vantorel 官方交流群' });
+    return this.official;
+  }
+
+  /** A member, and somebody who has applied, needs no token. */
+  exchange(userId: string, roomId: string, token: string): RoomInvitationExchange {
+    const room = this.rooms.get(roomId);
+    const entryState = standingIn(room, userId);
+    if (entryState) return { entryState, roomId };
+    requireToken(room, token);
+    const joinHandle = `handle_${randomUUID()}`;
+    this.handles.set(joinHandle, { userId, roomId, token });
+    const { id, name, description, joinPolicy } = room;
+    const invite = { room: { id, name, description, joinPolicy } };
+    return { entryState: 'can_join', joinHandle, invite };
+  }
+
+  /** A handle serves one join, of the person who was given it. */
+  join(user: AuthUser, joinHandle: string, message?: string): RoomInvitationJoinResult {
+    const handle = this.handles.get(joinHandle);
+    if (handle?.userId !== user.id) throw new HttpError(410, 'invite_unavailable');
+    this.handles.delete(joinHandle);
+    const { roomId, token } = handle;
+    const room = this.rooms.get(roomId);
+    const outcome = standingIn(room, user.id);
+    if (outcome) return { outcome, roomId };
+    requireToken(room, token);
+    if (room.joinPolicy === 'closed') throw new HttpError(403, 'room_closed');
+    if (room.joinPolicy === 'open') {
+      this.rooms.admit(room, user);
+      return { outcome: 'joined', roomId };
+    }
+    const applicant = { id: user.id, name: user.name };
+    const joinRequestId = this.rooms.requestToJoin(room, applicant, message ?? null);
+    return { outcome: 'pending_approval', roomId, joinRequestId };
+  }
+}
+
+function standingIn({ views, joinRequests }: StoredRoom, userId: string) {
+  if (views.get(userId)?.membershipStatus === 'active') return 'joined';
+  const waits = joinRequests.some(
+    ({ applicant, status }) => applicant.id === userId && status === 'pending',
+  );
+  return waits ? 'pending_approval' : null;
+}
+
+function requireToken(room: StoredRoom, token: string): void {
+  if (token !== room.invite.id) throw new HttpError(410, 'invite_unavailable');
+}
