@@ -61,6 +61,7 @@ test('signing out takes the drafts of the account, and only those', async () => 
         [DRAFTS, control.signIn().user.id],
       ),
   });
+  await at(page, 'settings-account').click();
   await at(page, 'logout').click();
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
   const accounts = () =>

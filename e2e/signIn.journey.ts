@@ -29,6 +29,7 @@ test('a person signs in with a code, and the phone keeps its identity', async ()
 
   await page.reload();
   await page.goto(new URL('/profile', page.url()).href);
+  await at(page, 'settings-account').click();
   await at(page, 'logout').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
   await signIn(page);

@@ -78,6 +78,7 @@ test('the next person to sign in never sees what the first had', async () => {
   ]);
 
   await at(page, 'root-tab-settings').click();
+  await at(page, 'settings-account').click();
   await at(page, 'logout').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
   await at(page, 'phone-input').fill('13900139000');

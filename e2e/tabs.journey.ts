@@ -135,6 +135,7 @@ test('tabs and icon say what is unread or waiting, until the person signs out', 
   await expect.poll(badge, { timeout: 10_000 }).toBe(123);
 
   await tab(page, 'Settings').click();
+  await at(page, 'settings-account').click();
   await at(page, 'logout').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
   await at(page, 'native-login-title').waitFor();

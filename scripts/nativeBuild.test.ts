@@ -15,7 +15,8 @@ const expo = (env: Record<string, string>) =>
     ),
   );
 
-const config = expo({ EXPO_PUBLIC_GOOGLE_SERVICES_FILE: './push.json' });
+const UPDATES_URL = { EXPO_PUBLIC_UPDATES_URL: 'https://updates.example/manifest' };
+const config = expo({ EXPO_PUBLIC_GOOGLE_SERVICES_FILE: './push.json', ...UPDATES_URL });
 const { android, ios } = config._internal.modResults;
 
 const shortName = (permission: string) => permission.replace('android.permission.', '');
@@ -71,4 +72,25 @@ test("Android starts on the theme's ground, not on the template's placeholder", 
   const ground = (_: string) => ({ $: { name: 'splashscreen_background' }, _ });
   expect(android.colors.resources.color).toContainEqual(ground(lightColors.bg));
   expect(android.colorsNight.resources.color).toContainEqual(ground(darkColors.bg));
+});
+
+test('updates over the air are off without a certificate, and with one must be signed', () => {
+  expect(ios.expoPlist).toMatchObject({ EXUpdatesEnabled: false });
+  // The build takes the file's text as it is; the phone is the first to parse it.
+  const signed = expo({ ...UPDATES_URL, EXPO_PUBLIC_UPDATES_CERTIFICATE: 'babel.config.js' });
+  const certificate = readFileSync('babel.config.js', 'utf8');
+  expect(signed._internal.modResults.ios.expoPlist).toMatchObject({
+    EXUpdatesEnabled: true,
+    EXUpdatesURL: UPDATES_URL.EXPO_PUBLIC_UPDATES_URL,
+    EXUpdatesCheckOnLaunch: 'NEVER',
+    EXUpdatesRuntimeVersion: signed.version,
+    EXUpdatesCodeSigningCertificate: certificate,
+  });
+  const [application] = signed._internal.modResults.android.manifest.manifest.application;
+  expect(application['meta-data']).toContainEqual({
+    $: {
+      'android:name': 'expo.modules.updates.CODE_SIGNING_CERTIFICATE',
+      'android:value': certificate,
+    },
+  });
 });

@@ -1,18 +1,19 @@
 import type { AuthUser } from '@/model/authUser';
 import type { ProfileDevice } from '@/model/profileDevice';
-import { readList } from '@/model/read/answers';
+import { readList, readMember } from '@/model/read/answers';
+import { readAuthUser } from '@/model/read/readAuthUser';
 import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { authApi } from '@/service/httpClient';
 
 /** What signing in itself asks about the account; `profileAccountClient` offers these and the rest. */
 
 export async function getProfile(): Promise<AuthUser> {
-  return (await authApi<{ user: AuthUser }>('/auth/me')).user;
+  return readMember(await authApi('/auth/me'), 'user', readAuthUser);
 }
 
 export async function updateProfile(name: string): Promise<AuthUser> {
   const request = { method: 'PATCH', body: JSON.stringify({ name }) };
-  return (await authApi<{ user: AuthUser }>('/auth/me', request)).user;
+  return readMember(await authApi('/auth/me', request), 'user', readAuthUser);
 }
 
 export async function listDevices(): Promise<ProfileDevice[]> {

@@ -10,6 +10,8 @@ import {
   stableAvatarColor,
 } from './avatarRules';
 
+type PictureSource = 'smallUrl' | 'mediumUrl';
+
 export interface RoomIdentityAvatarProps {
   name: string;
   avatar?: ProfileAvatar | null;
@@ -17,14 +19,18 @@ export interface RoomIdentityAvatarProps {
   agent?: boolean;
   ownerAvatar?: ProfileAvatar | null;
   ownerName?: string | null;
+  /** What the colour of the tile follows, in place of the name. */
+  colorKey?: string;
+  /** Which of the avatar's pictures; the small one unless named. */
+  source?: PictureSource;
   size?: number;
   variant?: AvatarVariant;
   offline?: boolean;
 }
 
-const pictureUrl = (avatar: ProfileAvatar | null | undefined): string | null =>
-  avatar?.smallUrl
-    ? resolveProfileAvatarUrl(avatar.smallUrl, getApiBaseUrl(), avatar.version)
+const pictureUrl = (avatar: ProfileAvatar | null | undefined, source: PictureSource) =>
+  avatar?.[source]
+    ? resolveProfileAvatarUrl(avatar[source], getApiBaseUrl(), avatar.version)
     : null;
 
 /** Always stands beside the name or in a labelled control, so screen readers pass over it. */
@@ -34,13 +40,15 @@ export function RoomIdentityAvatar({
   agent = false,
   ownerAvatar,
   ownerName,
+  colorKey,
+  source = 'smallUrl',
   size = 38,
   variant = 'identity',
   offline = false,
 }: RoomIdentityAvatarProps) {
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
-  const ownPicture = pictureUrl(avatar);
-  const picture = ownPicture ?? (agent ? pictureUrl(ownerAvatar) : null);
+  const ownPicture = pictureUrl(avatar, source);
+  const picture = ownPicture ?? (agent ? pictureUrl(ownerAvatar, source) : null);
   const naming = agent && !ownPicture && ownerName ? ownerName : name;
   const square = { width: size, height: size, borderRadius: avatarBorderRadius(size, variant) };
 
@@ -54,7 +62,9 @@ export function RoomIdentityAvatar({
           onError={() => setFailedUrl(picture)}
         />
       ) : (
-        <View style={[styles.tile, square, { backgroundColor: stableAvatarColor(naming) }]}>
+        <View
+          style={[styles.tile, square, { backgroundColor: stableAvatarColor(colorKey ?? naming) }]}
+        >
           <Text
             style={[styles.initial, { fontSize: Math.max(11, Math.round(size * 0.38)) }]}
             maxFontSizeMultiplier={1}

@@ -4,5 +4,6 @@ import type { AppInfo } from '.';
 
 export const appInfo: AppInfo = {
   version: nativeApplicationVersion ?? app.expo.version,
+  configuredVersion: app.expo.version,
   build: nativeBuildVersion ?? '0',
 };

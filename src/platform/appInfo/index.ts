@@ -1,9 +1,16 @@
 import app from '../../../app.json';
 
 export interface AppInfo {
+  /** Of the installed package. */
   version: string;
+  /** That which the running code was built as. */
+  configuredVersion: string;
   /** The build's number, "0" where there is none. */
   build: string;
 }
 
-export const appInfo: AppInfo = { version: app.expo.version, build: '0' };
+export const appInfo: AppInfo = {
+  version: app.expo.version,
+  configuredVersion: app.expo.version,
+  build: '0',
+};

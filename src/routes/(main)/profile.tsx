@@ -1,10 +1,10 @@
-import { BareSettingsScreen } from '@/shell/BareSettingsScreen';
+import { ProfileScreen } from '@/settings/ProfileScreen';
 import { RootTabFrame } from '@/shell/tabs/RootTabFrame';
 
 export default function ProfileRoute() {
   return (
     <RootTabFrame tab="settings">
-      <BareSettingsScreen />
+      <ProfileScreen />
     </RootTabFrame>
   );
 }

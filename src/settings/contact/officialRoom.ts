@@ -1,6 +1,6 @@
+import { publicAddress } from '@/machines/setup/setupAddresses';
 import * as read from '@/model/read/fields';
 import { withDeadline } from '@/service/requestDeadline';
-import { getServerUrl } from '@/service/serverAddress';
 import { officialRoomConfig } from '@/service/settings';
 import type { RoomInvitationClient } from '@/sync/account/roomInvitationClient';
 
@@ -23,7 +23,7 @@ const readTarget = read.record<OfficialRoomTarget & { name: string }>({
 /** The room that the service names, else that of the settings, which may be empty. Never fails. */
 export async function resolveOfficialRoomTarget(): Promise<OfficialRoomTarget> {
   const named = await withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
-    const url = `${getServerUrl().replace(/\/+$/, '')}/api/public/official-room`;
+    const url = publicAddress('/api/public/official-room');
     const response = await fetch(url, { headers: { Accept: 'application/json' }, signal });
     return response.ok ? readTarget(await response.json()) : undefined;
   }).catch(() => undefined);

@@ -30,10 +30,12 @@ export function createOfficialRoomJoin(open: (route: OfficialRoomRoute) => void)
       const isWanted = joins.begin();
       setState({ joining: true, notice: null });
       try {
-        const { outcome, roomId, inviteToken } = await joinCurrentOfficialRoom(roomInvitationClient);
+        const { outcome, roomId, inviteToken } =
+          await joinCurrentOfficialRoom(roomInvitationClient);
         if (!isWanted()) return;
         if (outcome === 'pending_approval') setState({ notice: 'room_invite_pending_body' });
-        else if (outcome === 'joined') open({ pathname: '/(main)/room-workspace', params: { roomId } });
+        else if (outcome === 'joined')
+          open({ pathname: '/(main)/room-workspace', params: { roomId } });
         else open({ pathname: '/spaces/[roomId]', params: { roomId, invite: inviteToken } });
       } catch {
         setState({ notice: 'contact_join_failed' });

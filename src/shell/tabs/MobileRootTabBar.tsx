@@ -2,13 +2,13 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { RoomApprovalDot } from '@/rooms/RoomApprovalDot';
-import { useUpgradeIsDue } from '@/settings/useUpgradeIsDue';
+import { UpgradeDot } from '@/settings/update/UpgradeDot';
+import { useUpgradeIsDue } from '@/settings/update/useUpgradeIsDue';
 import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
 import { useUnreadNavigation } from '@/shell/tabs/unreadNavigation';
 import { useRootTabs } from '@/shell/tabs/useRootTabs';
 import { UnreadCountBadge } from '@/ui/CountBadge';
 import { Icon } from '@/ui/Icon';
-import { StatusDot } from '@/ui/StatusDot';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 
@@ -92,9 +92,7 @@ function UnreadMark({ count }: { count: number }) {
 
 function UpgradeMark() {
   const styles = useStyles();
-  const { t } = useTranslation();
-  if (!useUpgradeIsDue()) return null;
-  return <StatusDot size={7} label={t('app_update_available')} style={styles.upgrade} />;
+  return useUpgradeIsDue() ? <UpgradeDot style={styles.upgrade} /> : null;
 }
 
 const useStyles = themedStyles((colors) => ({

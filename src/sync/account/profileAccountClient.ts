@@ -1,4 +1,6 @@
 import type { ProfileAvatar } from '@/model/authUser';
+import { readMember } from '@/model/read/answers';
+import { readAvatar } from '@/model/read/readAvatar';
 import { apiPath, avatarRequest, jsonRequest } from '@/service/apiRequests';
 import { authApi } from '@/service/httpClient';
 import { getProfile, listDevices, updateProfile } from '@/service/profile';
@@ -11,7 +13,7 @@ export const profileAccountClient = {
 
   async setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
     const request = avatarRequest(body, contentType);
-    return (await authApi<{ avatar: ProfileAvatar }>('/auth/me/avatar', request)).avatar;
+    return readMember(await authApi('/auth/me/avatar', request), 'avatar', readAvatar);
   },
 
   async removeAvatar(): Promise<void> {

@@ -47,13 +47,16 @@ export function wipeAccount(): void {
 export async function clearAccountLocalData(accountId?: string | null): Promise<void> {
   getRelayManager()?.disconnectAll();
   const cleared = getSyncEngine()?.clearLocalData() ?? db.clearAll();
-  if (accountId) {
-    clearChatDraftAccount(accountId);
-    clearChatOutboundAccount(accountId);
-    clearRoomDraftAccount(accountId);
-  }
+  if (accountId) clearAccountWritings(accountId);
   emptyAccountStores();
   await cleared;
+}
+
+/** Drafts and unsent messages, which are kept for each account apart. */
+export function clearAccountWritings(accountId: string): void {
+  clearChatDraftAccount(accountId);
+  clearChatOutboundAccount(accountId);
+  clearRoomDraftAccount(accountId);
 }
 
 /** The service has begun a new epoch: nothing written for the old one fits, of any account. */

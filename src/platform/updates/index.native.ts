@@ -1,0 +1,53 @@
+import {
+  addUpdatesStateChangeListener,
+  checkForUpdateAsync,
+  fetchUpdateAsync,
+  isEnabled,
+  latestContext,
+  type Manifest,
+  reloadAsync,
+  type UpdatesNativeStateMachineContext,
+} from 'expo-updates';
+import { createStore } from 'zustand/vanilla';
+import { text } from '@/model/read/fields';
+import { readable } from '@/model/screenModel';
+import type { UpdateManifest, Updates, UpdatesState } from './types';
+
+/** A manifest carries the build configuration that its update was made with. */
+function readManifest(manifest: Manifest | undefined): UpdateManifest | undefined {
+  const config = manifest && 'extra' in manifest ? manifest.extra?.expoClient : undefined;
+  if (!config) return undefined;
+  return {
+    shellVersion: text(config.version),
+    deliveryVersion: text(config.extra?.deliveryVersion),
+    otaVersionSuffix: text(config.extra?.otaVersionSuffix),
+  };
+}
+
+const stateOf = (context: UpdatesNativeStateMachineContext): UpdatesState => ({
+  checking: context.isChecking,
+  available: context.isUpdateAvailable,
+  downloading: context.isDownloading,
+  progress: context.downloadProgress,
+  pending: context.isUpdatePending,
+  failed: Boolean(context.checkError ?? context.downloadError),
+  availableManifest: readManifest(context.latestManifest),
+  downloadedManifest: readManifest(context.downloadedManifest),
+});
+
+const store = createStore(() => stateOf(latestContext));
+addUpdatesStateChangeListener(({ context }) => store.setState(stateOf(context)));
+
+export const updates: Updates = {
+  enabled: isEnabled,
+  ...readable(store),
+  async check() {
+    const { isAvailable, isRollBackToEmbedded, manifest } = await checkForUpdateAsync();
+    return { found: isAvailable || isRollBackToEmbedded, manifest: readManifest(manifest) };
+  },
+  async fetch() {
+    const { isNew, isRollBackToEmbedded, manifest } = await fetchUpdateAsync();
+    return { found: isNew || isRollBackToEmbedded, manifest: readManifest(manifest) };
+  },
+  reload: () => reloadAsync(),
+};

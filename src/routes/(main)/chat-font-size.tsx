@@ -1,0 +1,1 @@
+export { ChatFontSizeScreen as default } from '@/settings/general/ChatFontSizeScreen';

@@ -1,0 +1,90 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { AuthUser } from '@/model/authUser';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useAuthStore } from '@/service/authStore';
+import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { pickAvatar } from '@/ui/pickAvatar';
+import { Screen } from '@/ui/Screen';
+import { AiConsentRow } from './AiConsentRow';
+import { ProfileAccountCard } from './account/ProfileAccountCard';
+import { ProfileContactGroup } from './contact/ProfileContactGroup';
+import { createDeviceList } from './devices/deviceList';
+import { ProfileDevicesCard } from './devices/ProfileDevicesCard';
+import { keepSettingsFresh } from './keepSettingsFresh';
+import { MachinesRow, MachinesRowSkeleton } from './MachinesRow';
+import { ProfileIdentityCard } from './profile/ProfileIdentityCard';
+import { createProfileEditor } from './profile/profileEditor';
+import { tell } from './tell';
+import { AppVersionRow } from './update/AppVersionRow';
+import { useAppUpdateState } from './update/useAppUpdateState';
+import { useSettingsUpgradeBadges } from './update/useSettingsUpgradeBadges';
+
+/** The settings tab. */
+export function ProfileScreen() {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const user = useAuthStore((state) => state.user);
+  const scan = (
+    <HeaderIconButton
+      icon="scan-outline"
+      label={t('scan_code')}
+      onPress={() => router.navigate('/(main)/scan')}
+      testID="open-scan"
+    />
+  );
+  return (
+    <Screen
+      grouped
+      // The only field stands in a dialog.
+      avoidsKeyboard={false}
+      header={<ConnectivityHeader title={t('settings')} trailing={scan} />}
+      testID="settings-screen"
+    >
+      {user && <Groups key={user.id} user={user} />}
+    </Screen>
+  );
+}
+
+function Groups({ user }: { user: AuthUser }) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const editor = useMemo(() => createProfileEditor(user.id, { pickAvatar, tell }), [user.id]);
+  const devices = useMemo(() => createDeviceList(user.id, tell), [user.id]);
+  const update = useAppUpdateState();
+  const badges = useSettingsUpgradeBadges(update.hasUpdateBadge);
+  const awaitsMachines = useMachinesStore(({ loading, machines }) => loading && !machines.length);
+  useFocusEffect(useCallback(() => keepSettingsFresh([editor, devices]), [editor, devices]));
+
+  return (
+    <>
+      <ProfileIdentityCard user={user} editor={editor} />
+      <Section>
+        {awaitsMachines ? (
+          <MachinesRowSkeleton />
+        ) : (
+          <>
+            <MachinesRow showDot={badges.machines} />
+            <ProfileDevicesCard userId={user.id} list={devices} />
+            <AppVersionRow update={update} showDot={badges.ota} />
+          </>
+        )}
+      </Section>
+      <Section>
+        <Row
+          icon="options-outline"
+          title={t('settings_general')}
+          onPress={() => router.navigate('/(main)/general-settings')}
+          testID="settings-general"
+        />
+        <AiConsentRow userId={user.id} />
+      </Section>
+      <ProfileContactGroup />
+      <ProfileAccountCard user={user} />
+    </>
+  );
+}

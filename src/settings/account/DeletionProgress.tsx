@@ -1,0 +1,40 @@
+import { useTranslation } from 'react-i18next';
+import { Modal, View } from 'react-native';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+/** Covers the app while the account is deleted. Nothing that the person does closes it. */
+export function DeletionProgress() {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  return (
+    <Modal
+      animationType="fade"
+      onRequestClose={() => {}}
+      statusBarTranslucent
+      navigationBarTranslucent
+    >
+      <View aria-live="polite" style={styles.page} testID="account-deletion-progress">
+        <Spinner size="large" aria-hidden />
+        <Text role="heading" step="sectionTitle" centred>
+          {t('account_delete_progress')}
+        </Text>
+        <Text step="secondary" tone="secondary" centred>
+          {t('account_delete_progress_detail')}
+        </Text>
+      </View>
+    </Modal>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    padding: 32,
+    backgroundColor: colors.bg,
+  },
+}));

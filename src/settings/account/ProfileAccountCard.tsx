@@ -1,0 +1,79 @@
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { AuthUser } from '@/model/authUser';
+import { confirm } from '@/platform/dialogs';
+import { tell } from '@/settings/tell';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { useModel } from '@/ui/useModel';
+import { createAccountDeletion } from './accountDeletion';
+import { DeletionProgress } from './DeletionProgress';
+import { maskPhone } from './maskPhone';
+import { signOut } from './signOut';
+
+/** The two ways to leave, folded away under the account's number. */
+export function ProfileAccountCard({ user }: { user: AuthUser }) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const [open, setOpen] = useState(false);
+  const [{ deleting }, deletion] = useModel(
+    () =>
+      createAccountDeletion(user.id, {
+        onFailed: () => tell('account_delete_failed'),
+        onLeft: () => router.replace('/(auth)/login'),
+      }),
+    [user.id, router],
+  );
+  const cancelLabel = t('cancel');
+
+  async function requestLogout() {
+    const title = t('logout');
+    if (await confirm({ title, cancelLabel, confirmLabel: title, destructive: true })) {
+      await signOut(user.id);
+    }
+  }
+
+  async function requestDeleteAccount() {
+    const title = t('account_delete');
+    const warning = { message: t('account_delete_warning'), confirmLabel: t('confirm') };
+    const last = { message: t('account_delete_confirm'), confirmLabel: title, destructive: true };
+    for (const question of [warning, last]) {
+      if (!(await confirm({ title, cancelLabel, ...question }))) return;
+    }
+    await deletion.deleteAccount();
+  }
+
+  return (
+    <Section>
+      <Row
+        icon="person-outline"
+        title={t('settings_account')}
+        accessibilityLabel={t('settings_account')}
+        value={user.phone && maskPhone(user.phone)}
+        expanded={open}
+        onPress={() => setOpen(!open)}
+        testID="settings-account"
+      />
+      {open && (
+        <>
+          <Row
+            destructive
+            icon="log-out-outline"
+            title={t('logout')}
+            onPress={requestLogout}
+            testID="logout"
+          />
+          <Row
+            destructive
+            icon="trash-outline"
+            title={t('account_delete')}
+            onPress={requestDeleteAccount}
+            testID="delete-account"
+          />
+        </>
+      )}
+      {deleting && <DeletionProgress />}
+    </Section>
+  );
+}

@@ -1,0 +1,56 @@
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screenModel';
+import { useAuthStore } from '@/service/authStore';
+import { removeCachedProfileDevice, useProfileDevicesStore } from '@/storage/profileDevices';
+import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { refreshProfileDevices } from '@/sync/account/refreshProfileDevices';
+
+export interface DeviceListState {
+  open: boolean;
+  failed: boolean;
+  /** The ids of the devices that are being signed out. */
+  revoking: readonly string[];
+}
+
+export type DeviceList = ReturnType<typeof createDeviceList>;
+
+/** What a person does with the account's devices; these lie in `useProfileDevicesStore`. */
+export function createDeviceList(userId: string, tell: (failure: 'device_revoke_failed') => void) {
+  const store = createStore<DeviceListState>()(() => ({
+    open: false,
+    failed: false,
+    revoking: [],
+  }));
+  const { getState, setState } = store;
+  const isSignedIn = () => useAuthStore.getState().user?.id === userId;
+
+  async function refresh(): Promise<void> {
+    setState({ failed: false });
+    await refreshProfileDevices(userId).catch(() => setState({ failed: true }));
+  }
+
+  return {
+    ...readable(store),
+    refresh,
+
+    toggle(): void {
+      const open = !getState().open;
+      setState({ open });
+      const held = useProfileDevicesStore.getState();
+      if (open && !(held.userId === userId && (held.loaded || held.refreshing))) void refresh();
+    },
+
+    async revoke(deviceId: string): Promise<void> {
+      if (getState().revoking.includes(deviceId)) return;
+      setState({ revoking: [...getState().revoking, deviceId] });
+      try {
+        await profileAccountClient.revokeDevice(deviceId);
+        removeCachedProfileDevice(userId, deviceId);
+      } catch {
+        if (isSignedIn()) tell('device_revoke_failed');
+      } finally {
+        setState({ revoking: getState().revoking.filter((id) => id !== deviceId) });
+      }
+    },
+  };
+}

@@ -1,0 +1,65 @@
+import { useRouter } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { persistLang } from '@/i18n/setup';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Screen } from '@/ui/Screen';
+import { useTheme } from '@/ui/theme';
+import { useGoBack } from '@/ui/useGoBack';
+
+const themes = {
+  light: { icon: 'sunny-outline', next: 'dark' },
+  dark: { icon: 'moon-outline', next: 'system' },
+  system: { icon: 'desktop-outline', next: 'light' },
+} as const;
+
+/** The preferences that stay on this device. */
+export function GeneralSettingsScreen() {
+  const { t, i18n } = useTranslation();
+  const router = useRouter();
+  const goBack = useGoBack('/(main)/profile');
+  const { size } = useChatFontSize();
+  const { mode, setTheme } = useTheme();
+  const isChinese = i18n.language === 'zh';
+
+  async function toggleLanguage() {
+    const language = isChinese ? 'en' : 'zh';
+    await i18n.changeLanguage(language);
+    await persistLang(language);
+  }
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={t('settings_general')} onBack={goBack} />}
+      scrollProps={{ testID: 'general-settings-scroll-view' }}
+      testID="general-settings-screen"
+    >
+      <Section>
+        <Row
+          icon="text-outline"
+          title={t('chat_font_size')}
+          value={t(`chat_font_${size}`)}
+          onPress={() => router.navigate('/(main)/chat-font-size')}
+          testID="settings-chat-font-size"
+        />
+        <Row
+          icon={themes[mode].icon}
+          title={t('theme')}
+          value={t(`theme_${mode}`)}
+          onPress={() => setTheme(themes[mode].next)}
+          testID="settings-theme"
+        />
+        <Row
+          icon="globe-outline"
+          title={t('language')}
+          value={t(isChinese ? 'lang_zh' : 'lang_en')}
+          onPress={toggleLanguage}
+          testID="settings-language"
+        />
+      </Section>
+    </Screen>
+  );
+}

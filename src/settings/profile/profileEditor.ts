@@ -1,0 +1,95 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { AuthUser } from '@/model/authUser';
+import { readable } from '@/model/screenModel';
+import { useAuthStore } from '@/service/authStore';
+import { replaceUser } from '@/service/storedSession';
+import { profileAccountClient } from '@/sync/account/profileAccountClient';
+
+export interface ProfileEditorState {
+  editing: boolean;
+  draft: string;
+  saving: boolean;
+  /** From opening the picker until the picture is stored. */
+  avatarBusy: boolean;
+}
+
+interface Device {
+  /** A square JPEG, or null when none was chosen. */
+  pickAvatar(): Promise<Uint8Array<ArrayBuffer> | null>;
+  tell(failure: 'profile_nickname_save_failed' | 'profile_avatar_save_failed'): void;
+}
+
+export type ProfileEditor = ReturnType<typeof createProfileEditor>;
+
+/** The nickname and the picture of an account, for as long as it is the one signed in. */
+export function createProfileEditor(userId: string, { pickAvatar, tell }: Device) {
+  const store = createStore<ProfileEditorState>()(() => ({
+    editing: false,
+    draft: '',
+    saving: false,
+    avatarBusy: false,
+  }));
+  const { getState, setState } = store;
+  const refreshes = currentOnly();
+
+  function signedInUser(): AuthUser | null {
+    const { user } = useAuthStore.getState();
+    return user?.id === userId ? user : null;
+  }
+
+  async function storeChange(change: Partial<AuthUser>): Promise<void> {
+    // A profile that was asked for before would undo it.
+    refreshes.cancel();
+    const user = signedInUser();
+    if (user) await replaceUser({ ...user, ...change });
+  }
+
+  return {
+    ...readable(store),
+
+    /** After a failure the stored profile serves on. */
+    async refresh(): Promise<void> {
+      const isCurrent = refreshes.begin();
+      await profileAccountClient
+        .getProfile()
+        .then((user) => (isCurrent() ? replaceUser(user) : undefined))
+        .catch(() => {});
+    },
+
+    editNickname: () => setState({ editing: true, draft: signedInUser()?.name ?? '' }),
+    changeDraft: (draft: string) => setState({ draft }),
+    cancelNickname: () => setState({ editing: false }),
+
+    /** The draft goes as it was typed, an empty one too: the service has the rules. */
+    async saveNickname(): Promise<void> {
+      if (getState().saving) return;
+      setState({ saving: true });
+      try {
+        const { name, nameSetupRequired } = await profileAccountClient.updateProfile(
+          getState().draft,
+        );
+        await storeChange({ name, nameSetupRequired });
+        setState({ editing: false });
+      } catch {
+        if (signedInUser()) tell('profile_nickname_save_failed');
+      } finally {
+        setState({ saving: false });
+      }
+    },
+
+    async chooseAvatar(): Promise<void> {
+      if (getState().avatarBusy) return;
+      setState({ avatarBusy: true });
+      try {
+        const picture = await pickAvatar();
+        if (!picture || !signedInUser()) return;
+        await storeChange({ avatar: await profileAccountClient.setAvatar(picture, 'image/jpeg') });
+      } catch {
+        if (signedInUser()) tell('profile_avatar_save_failed');
+      } finally {
+        setState({ avatarBusy: false });
+      }
+    },
+  };
+}

@@ -1,0 +1,266 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { useAuthStore } from '@/service/authStore';
+import { officialRoomConfig } from '@/service/settings';
+import { getChatDraft, hydrateChatDraftStorage, saveChatDraft } from '@/storage/chatDrafts';
+import { clearProfileDevices, useProfileDevicesStore } from '@/storage/profileDevices';
+import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { roomInvitationClient } from '@/sync/account/roomInvitationClient';
+import type { Fault } from '../../local-service/faults';
+import { HOME, type LocalService, startLocalService } from '../../local-service/server';
+import { createAccountDeletion } from './account/accountDeletion';
+import { signOut } from './account/signOut';
+import { createOfficialRoomJoin } from './contact/officialRoomJoin';
+import { createQrSaving } from './contact/qrSaving';
+import { createDeviceList } from './devices/deviceList';
+import { keepSettingsFresh } from './keepSettingsFresh';
+import { createProfileEditor } from './profile/profileEditor';
+
+let service: LocalService;
+let control: LocalService['control'];
+vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => service.url }));
+
+const { userId } = HOME;
+const OTHER_PHONE = '+8613900139000';
+const tell = vi.fn();
+const auth = useAuthStore.getState;
+const bodies = (name: string) => control.requests(name).map(({ body }) => body);
+
+async function signIn(phone?: string) {
+  const { token, refreshToken, user } = control.signIn(phone);
+  await auth().login(token, refreshToken, user);
+}
+
+/** The service answers the next request; the answer reaches the phone only after `meanwhile`. */
+function beforeNextAnswer(meanwhile: () => unknown) {
+  const send = fetch;
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    vi.unstubAllGlobals();
+    return send(...request).finally(meanwhile);
+  });
+}
+
+beforeEach(async () => {
+  service = await startLocalService();
+  control = service.control;
+  tell.mockClear();
+  await clearProfileDevices(userId);
+  await signIn();
+});
+afterEach(() => service.close());
+
+describe('the profile', () => {
+  const newEditor = () =>
+    createProfileEditor(userId, { pickAvatar: async () => new Uint8Array([0xff, 0xd8]), tell });
+
+  describe.each(['refresh', 'saveNickname', 'chooseAvatar'] as const)(
+    'a late answer to %s',
+    (action) => {
+      test.each([
+        ['a sign-out', () => signOut(userId)],
+        ['another account', () => signIn(OTHER_PHONE)],
+        ['new tokens', () => signIn()],
+      ])('does not undo %s', async (_, change) => {
+        const session = () => [auth().user?.id, auth().token, auth().refreshToken];
+        let changed: unknown;
+        beforeNextAnswer(async () => {
+          await change();
+          changed = session();
+        });
+        await newEditor()[action]();
+        expect(session()).toEqual(changed);
+        expect(tell).not.toHaveBeenCalled();
+      });
+    },
+  );
+
+  test.each(['refresh', 'chooseAvatar'] as const)(
+    'a nickname outlasts a slower %s',
+    async (action) => {
+      const editor = newEditor();
+      editor.changeDraft(' 小林 ');
+      beforeNextAnswer(editor.saveNickname);
+      await editor[action]();
+      expect(auth().user?.name).toBe(' 小林 ');
+    },
+  );
+
+  test('a nickname is sent once, and after a failure the draft is still there', async () => {
+    const editor = newEditor();
+    editor.editNickname();
+    editor.changeDraft('');
+    control.next('PATCH /auth/me', { type: 'refuse' });
+    await Promise.all([editor.saveNickname(), editor.saveNickname()]);
+    expect(bodies('PATCH /auth/me')).toEqual([{ name: '' }]);
+    expect(tell.mock.calls).toEqual([['profile_nickname_save_failed']]);
+    expect(editor.getState()).toMatchObject({ editing: true, draft: '', saving: false });
+    expect(auth().user?.name).toBe('林晓');
+  });
+
+  test('is asked for again with new tokens, but not for a new user record or a sign-out', async () => {
+    const refresh = vi.fn(async () => {});
+    onTestFinished(keepSettingsFresh([{ refresh }]));
+    await newEditor().refresh();
+    await signIn();
+    await auth().logout();
+    expect(refresh).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe('the devices', () => {
+  const held = () => useProfileDevicesStore.getState().devices;
+
+  test('are asked for on unfolding only while none are known', async () => {
+    const list = createDeviceList(userId, tell);
+    control.next('GET /auth/devices', { type: 'refuse' });
+    await list.refresh();
+    expect(list.getState().failed).toBe(true);
+    list.toggle();
+    await expect.poll(held).toHaveLength(1);
+    list.toggle();
+    list.toggle();
+    expect(list.getState()).toMatchObject({ open: true, failed: false });
+    expect(useProfileDevicesStore.getState().refreshing).toBe(false);
+  });
+
+  test('one that could not be signed out stays, and the person is told', async () => {
+    control.signIn();
+    const list = createDeviceList(userId, tell);
+    await list.refresh();
+    const other = held().find(({ current }) => !current)?.id ?? '';
+    control.next('DELETE /auth/devices/*', { type: 'refuse' });
+    await Promise.all([list.revoke(other), list.revoke(other)]);
+    expect(tell.mock.calls).toEqual([['device_revoke_failed']]);
+    expect(held()).toHaveLength(2);
+    await list.revoke(other);
+    expect(held()).toMatchObject([{ current: true }]);
+  });
+});
+
+describe('deleting the account', () => {
+  const DELETE = 'DELETE /auth/account';
+  const hasDraft = () => Boolean(getChatDraft(userId, 's1')?.text);
+
+  async function begin() {
+    await hydrateChatDraftStorage();
+    saveChatDraft(userId, 's1', { text: 'Dear', attachments: [] });
+    const outcomes = { onFailed: vi.fn(), onLeft: vi.fn() };
+    const deletion = createAccountDeletion(userId, outcomes);
+    deletion.start();
+    onTestFinished(deletion.stop);
+    return { ...deletion, ...outcomes };
+  }
+
+  type Run = (attempt: () => Promise<void>) => Promise<void>;
+  const twice: Run = (attempt) => attempt().then(attempt);
+  const thenSignedOut: Run = (attempt) => attempt().then(auth().logout);
+  const signedOutFirst: Run = (attempt) => {
+    beforeNextAnswer(auth().logout);
+    return attempt();
+  };
+
+  test.each<[string, Fault | null, Run]>([
+    ['a second attempt succeeds', { type: 'refuse' }, twice],
+    ['a repeat finds it gone', { type: 'loseAnswer' }, twice],
+    ['the sign-in ends after a lost answer', { type: 'loseAnswer' }, thenSignedOut],
+    ['the sign-in ends before the answer is lost', { type: 'loseAnswer' }, signedOutFirst],
+    ['the sign-in ends before the answer', null, signedOutFirst],
+  ])('takes its drafts when %s', async (_, fault, run) => {
+    const { deleteAccount, onLeft } = await begin();
+    if (fault) control.next(DELETE, fault);
+    await run(async () => void (await Promise.all([deleteAccount(), deleteAccount()])));
+    await vi.waitFor(() => expect(onLeft).toHaveBeenCalledOnce(), 10_000);
+    expect([auth().user, hasDraft()]).toEqual([null, false]);
+    const operations = new Set(bodies(DELETE).map((body) => JSON.stringify(body)));
+    expect([...operations]).toEqual([expect.stringMatching(/"operationId":"[\da-f-]{36}"/)]);
+  });
+
+  test('has failed when the sign-in had expired before', async () => {
+    const { deleteAccount, onFailed } = await begin();
+    control.expireAccessTokens();
+    control.revokeRefreshTokens();
+    await deleteAccount();
+    expect(onFailed).toHaveBeenCalledOnce();
+    expect([auth().user, hasDraft()]).toEqual([null, true]);
+  });
+
+  test('leaves alone somebody who has signed in before the answer', async () => {
+    const { deleteAccount, onLeft } = await begin();
+    beforeNextAnswer(() => signIn(OTHER_PHONE));
+    await deleteAccount();
+    expect([auth().user?.phone, hasDraft()]).toEqual([OTHER_PHONE, false]);
+    expect(await profileAccountClient.getProfile()).toMatchObject({ phone: OTHER_PHONE });
+    expect(onLeft).not.toHaveBeenCalled();
+  });
+});
+
+describe('the support room', () => {
+  const LOOKUP = 'GET /public/official-room';
+  const EXCHANGE = 'POST /room-invites/native/exchange';
+  const JOIN = 'POST /room-invites/native/join';
+  const room = { pathname: '/(main)/room-workspace', params: { roomId: 'room_official' } };
+
+  async function pressJoin() {
+    const open = vi.fn();
+    const { join, getState } = createOfficialRoomJoin(open);
+    await Promise.all([join(), join()]);
+    return open.mock.lastCall?.[0] ?? getState().notice;
+  }
+
+  test('is joined once, and a member is only led there', async () => {
+    expect(await pressJoin()).toEqual(room);
+    expect(bodies(EXCHANGE)).toHaveLength(1);
+    expect(await pressJoin()).toEqual(room);
+    expect(bodies(JOIN)).toEqual([{ joinHandle: expect.any(String) }]);
+  });
+
+  test('with approval leads to its invitation, and an applicant is told to wait', async () => {
+    const { roomId, inviteToken: token } = control.setOfficialRoomPolicy('approval');
+    expect(await pressJoin()).toEqual({
+      pathname: '/spaces/[roomId]',
+      params: { roomId, invite: token },
+    });
+    expect(bodies(JOIN)).toEqual([]);
+    const { joinHandle = '' } = await roomInvitationClient.exchange({ roomId, token });
+    await roomInvitationClient.join({ joinHandle, message: 'Hello' });
+    expect(await pressJoin()).toBe('room_invite_pending_body');
+  });
+
+  test.each<[string, Record<string, unknown>, number]>([
+    [LOOKUP, { inviteToken: 'stale' }, 0],
+    [EXCHANGE, { entryState: 'joined', roomId: 'another' }, 0],
+    [EXCHANGE, { invite: { room: { id: 'another', joinPolicy: 'open' } } }, 0],
+    [EXCHANGE, { joinHandle: '' }, 0],
+    [JOIN, { roomId: 'another' }, 1],
+  ])('is not opened when %s answers %j', async (call, answer, joins) => {
+    control.next(call, { type: 'alter', answer });
+    expect(await pressJoin()).toBe('contact_join_failed');
+    expect(bodies(JOIN)).toHaveLength(joins);
+  });
+
+  test.each<Fault>([{ type: 'hang' }, { type: 'alter', answer: { name: '' } }])(
+    'is that of the settings when the lookup fails (%j), and without them nothing is sent',
+    async (fault) => {
+      control.next(LOOKUP, { type: 'refuse' });
+      expect(await pressJoin()).toBe('contact_join_failed');
+      expect(bodies(EXCHANGE)).toEqual([]);
+
+      const unset = { ...officialRoomConfig };
+      onTestFinished(() => void Object.assign(officialRoomConfig, unset));
+      const roomId = control.addRoom(userId, { name: 'Support' });
+      Object.assign(officialRoomConfig, { roomId, inviteToken: 'token' });
+      control.next(LOOKUP, fault);
+      expect(await pressJoin()).toMatchObject({ params: { roomId } });
+    },
+  );
+});
+
+test.each([
+  [async () => 'permission-denied' as const, 'contact_save_permission'],
+  [() => Promise.reject(new Error('Disk full')), 'contact_save_failed'],
+])('a contact code that is not saved says why', async (outcome, status) => {
+  const saveQr = vi.fn<Parameters<typeof createQrSaving>[0]>(outcome);
+  const { save, getState } = createQrSaving(saveQr);
+  await Promise.all([save(), save()]);
+  expect(saveQr).toHaveBeenCalledOnce();
+  expect(getState()).toEqual({ saving: false, status });
+});

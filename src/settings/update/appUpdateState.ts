@@ -1,0 +1,122 @@
+import type { TFunction } from 'i18next';
+import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import type { Os } from '@/platform/os';
+import type { UpdatesState } from '@/platform/updates/types';
+import type { AppUpdaterState } from './appUpdater';
+import {
+  getNativeReleaseVersionForPlatform,
+  isVersionNewer,
+  type NativeRelease,
+} from './nativeRelease';
+import { formatPlainVersion, getOtaUpdateVersionLabel } from './versionLabels';
+
+export type AppUpdateStatus = AppUpdaterState['manualStatus'] | 'unsupported' | 'available';
+
+type Compatibility = Pick<RelayConnectivitySnapshot, 'phase' | 'reason' | 'closeReason'> | null;
+
+/** All that the app's update situation follows from. */
+export interface AppUpdateInputs extends AppUpdaterState {
+  os: Os;
+  installedVersion: string;
+  currentVersionLabel: string;
+  /** Whether this build takes updates over the air. */
+  supported: boolean;
+  updatesState: UpdatesState;
+  release: NativeRelease | null;
+  compatibility: Compatibility;
+}
+
+export interface AppUpdateState {
+  status: AppUpdateStatus;
+  /** An update over the air comes by itself, and asks for no attention. */
+  hasUpdateBadge: boolean;
+  /** The person is to be led to the download page. */
+  offersInstaller: boolean;
+  rowValueLabel: string;
+  message: string;
+}
+
+/** The service no longer speaks with this version of the app. */
+const isCompatibilityBlocked = (snapshot: Compatibility): boolean =>
+  snapshot?.phase === 'blocked' && snapshot.reason === 'version_unsupported';
+
+/** No update over the air can help. */
+const isNativeBuildUpgradeRequired = (snapshot: Compatibility): boolean =>
+  isCompatibilityBlocked(snapshot) && /app_build_too_old/i.test(snapshot?.closeReason ?? '');
+
+function resolveAppUpdateStatus(inputs: AppUpdateInputs): AppUpdateStatus {
+  const { updatesState: live, manualStatus } = inputs;
+  if (!inputs.supported) return 'unsupported';
+  if (live.pending || manualStatus === 'downloaded') return 'downloaded';
+  if (live.downloading || manualStatus === 'downloading') return 'downloading';
+  if (live.checking || manualStatus === 'checking') return 'checking';
+  // Before "available": an update whose download has failed is still on offer, but not on its way.
+  if (live.failed || manualStatus === 'error') return 'error';
+  return live.available ? 'available' : manualStatus;
+}
+
+export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): AppUpdateState {
+  const { os, release, compatibility } = inputs;
+  const status = resolveAppUpdateStatus(inputs);
+  const blocked = isCompatibilityBlocked(compatibility);
+  const required = isNativeBuildUpgradeRequired(compatibility);
+  const offered = getNativeReleaseVersionForPlatform(release, os);
+  const available =
+    !!offered && !!release?.platforms?.android && isVersionNewer(offered, inputs.installedVersion);
+
+  function rowValueLabel(): string {
+    if (required) return t('app_update_required');
+    if (blocked && status !== 'downloaded') return t('app_update_preparing');
+    if (available && !blocked) return t('app_update_available');
+    return status === 'downloaded' ? t('app_update_restart_required') : inputs.currentVersionLabel;
+  }
+
+  function message(): string {
+    const version = offered ? formatPlainVersion(offered) : t('app_update_latest_version');
+    if (required) return t('app_update_message_native_required', { version });
+    if (available) return t('app_update_message_native_available_android', { version });
+    if (!blocked) return overTheAirMessage(status, inputs, t);
+    return status === 'downloaded'
+      ? t('app_update_message_compatibility_ready')
+      : t('app_update_message_compatibility_preparing');
+  }
+
+  return {
+    status,
+    hasUpdateBadge: available || blocked,
+    offersInstaller: os === 'android' && (available || required),
+    rowValueLabel: rowValueLabel(),
+    message: message(),
+  };
+}
+
+function overTheAirMessage(status: AppUpdateStatus, inputs: AppUpdateInputs, t: TFunction): string {
+  const { updatesState: live, currentVersionLabel: version } = inputs;
+  switch (status) {
+    case 'unsupported':
+      return t('app_update_message_unsupported', { version });
+    case 'idle':
+      return t('app_update_message_idle', { version });
+    case 'checking':
+      return t('app_update_message_checking');
+    case 'available': {
+      const label =
+        getOtaUpdateVersionLabel(live.downloadedManifest) ??
+        getOtaUpdateVersionLabel(live.availableManifest) ??
+        inputs.foundLabel;
+      return t('app_update_message_ota_available', { version: label ?? '' });
+    }
+    case 'downloading': {
+      const percent = live.downloading ? Math.round((live.progress ?? 0) * 100) : 0;
+      return t('app_update_message_downloading', { percent });
+    }
+    case 'downloaded':
+      return t('app_update_message_downloaded');
+    case 'not-available':
+      return inputs.releaseCheckFailed && !inputs.release
+        ? t('app_update_message_native_check_failed')
+        : t('app_update_message_latest', { version });
+    case 'error':
+      return t('app_update_message_error');
+  }
+}

@@ -1,0 +1,75 @@
+import { createStore } from 'zustand/vanilla';
+import { singleFlight } from '@/model/async/singleFlight';
+import { readable } from '@/model/screenModel';
+import { os } from '@/platform/os';
+import type { Updates } from '@/platform/updates/types';
+import { fetchNativeRelease } from './nativeRelease';
+import { getOtaUpdateVersionLabel } from './versionLabels';
+
+/** What this updater's own steps have come to. */
+export interface AppUpdaterState {
+  manualStatus: 'idle' | 'checking' | 'downloading' | 'downloaded' | 'not-available' | 'error';
+  foundLabel: string | null;
+  releaseCheckFailed: boolean;
+}
+
+/** The start has more urgent things to ask the service. */
+const AUTO_CHECK_DELAY_MS = 3500;
+
+/** Each tab bar has an updater, and the settings another; between them they check once. */
+const checkedAutomatically = new WeakSet<Updates>();
+
+/** Looks for an update over the air, which it downloads, and for a newer installer. */
+export function createAppUpdater(updates: Updates) {
+  const store = createStore<AppUpdaterState>()(() => ({
+    manualStatus: 'idle',
+    foundLabel: null,
+    releaseCheckFailed: false,
+  }));
+  const { setState } = store;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const checkOverTheAir = singleFlight(async () => {
+    if (!updates.enabled) return;
+    setState({ manualStatus: 'checking' });
+    try {
+      const offered = await updates.check();
+      if (!offered.found) return setState({ manualStatus: 'not-available' });
+      const foundLabel = getOtaUpdateVersionLabel(offered.manifest);
+      setState({ manualStatus: 'downloading', foundLabel });
+      const { found } = await updates.fetch();
+      setState({ manualStatus: found ? 'downloaded' : 'not-available' });
+    } catch {
+      setState({ manualStatus: 'error' });
+    }
+  });
+
+  async function checkRelease(force: boolean): Promise<void> {
+    if (os !== 'android') return;
+    setState({ releaseCheckFailed: false });
+    await fetchNativeRelease(force).catch(() => setState({ releaseCheckFailed: true }));
+  }
+
+  function checkAutomatically(): void {
+    void checkRelease(false);
+    if (checkedAutomatically.has(updates)) return;
+    checkedAutomatically.add(updates);
+    void checkOverTheAir();
+  }
+
+  return {
+    ...readable(store),
+    start() {
+      timer = setTimeout(checkAutomatically, AUTO_CHECK_DELAY_MS);
+    },
+    stop: () => clearTimeout(timer),
+    async check(): Promise<void> {
+      await Promise.all([checkOverTheAir(), checkRelease(true)]);
+    },
+    /** After a failure the update still waits, and the person can try again. */
+    restart: singleFlight(async () => {
+      if (updates.enabled)
+        await updates.reload().catch((error) => console.warn('[updates]', error));
+    }),
+  };
+}

@@ -1,0 +1,60 @@
+import { create } from 'zustand';
+import { publicAddress } from '@/machines/setup/setupAddresses';
+import { singleFlight } from '@/model/async/singleFlight';
+import * as read from '@/model/read/fields';
+import type { Os } from '@/platform/os';
+import { withDeadline } from '@/service/requestDeadline';
+
+/** The installers that the service offers. */
+export interface NativeRelease {
+  version: string;
+  platforms?: { android?: { version?: string } };
+}
+
+const LOOKUP_TIMEOUT_MS = 15_000;
+
+const readRelease = read.record<NativeRelease>({
+  version: read.needed(read.text),
+  platforms: read.record<NonNullable<NativeRelease['platforms']>>({
+    android: read.record<{ version?: string }>({ version: read.text }),
+  }),
+});
+
+/** The service's last answer. Shared, so that row and tab agree, and a dot outlasts a change of tab. */
+export const useNativeRelease = create<{ release: NativeRelease | null }>(() => ({
+  release: null,
+}));
+
+const askService = singleFlight(async (): Promise<NativeRelease | null> => {
+  const document = await withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
+    const response = await fetch(publicAddress('/download/stable'), { signal });
+    if (!response.ok) throw new Error(`Native release check failed: ${response.status}`);
+    return response.json();
+  });
+  const release = readRelease(document) ?? null;
+  useNativeRelease.setState({ release });
+  return release;
+});
+
+/** Unless forced, the service is asked until it has named a release once. */
+export async function fetchNativeRelease(force = false): Promise<NativeRelease | null> {
+  const { release } = useNativeRelease.getState();
+  return release && !force ? release : askService();
+}
+
+/** Only Android takes installers from the service. */
+export const getNativeReleaseVersionForPlatform = (release: NativeRelease | null, platform: Os) =>
+  release && platform === 'android'
+    ? (release.platforms?.android?.version ?? release.version)
+    : null;
+
+const parseVersion = (text: string): number[] | undefined =>
+  /^v?(\d+(?:\.\d+){0,2})$/.exec(text.trim())?.[1]?.split('.').map(Number);
+
+/** A missing part counts as 0, and a version with a suffix is never newer. */
+export function isVersionNewer(candidate: string, current: string): boolean {
+  const [offered, held] = [parseVersion(candidate), parseVersion(current)];
+  if (!offered || !held) return false;
+  const leads = [0, 1, 2].map((index) => (offered[index] ?? 0) - (held[index] ?? 0));
+  return (leads.find((lead) => lead !== 0) ?? 0) > 0;
+}

@@ -1,0 +1,27 @@
+import { useTranslation } from 'react-i18next';
+import { appInfo } from '@/platform/appInfo';
+import { os } from '@/platform/os';
+import { updates } from '@/platform/updates';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { useModel, useModelState } from '@/ui/useModel';
+import { createAppUpdater } from './appUpdater';
+import { resolveAppUpdateState } from './appUpdateState';
+import { useNativeRelease } from './nativeRelease';
+import { getNativeAppVersionLabel } from './versionLabels';
+
+/** The app's update situation. Whoever holds it for a few seconds sets off the automatic check. */
+export function useAppUpdateState() {
+  const { t } = useTranslation();
+  const [own, { check, restart }] = useModel(() => createAppUpdater(updates), []);
+  const inputs = {
+    ...own,
+    os,
+    installedVersion: appInfo.version,
+    currentVersionLabel: getNativeAppVersionLabel(),
+    supported: updates.enabled,
+    updatesState: useModelState(updates),
+    release: useNativeRelease((state) => state.release),
+    compatibility: useRelayConnectivitySnapshot(),
+  };
+  return { ...resolveAppUpdateState(inputs, t), check, restart };
+}

@@ -1,0 +1,25 @@
+import { useEffect } from 'react';
+import { fetchLatestCliVersion, useLatestCliVersion } from '@/machines/cliVersion';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { hasMachineCliUpgradeBadge } from './upgradeBadges';
+
+/** The dots on the settings tab, on its machines row and on its version row. */
+export interface SettingsUpgradeBadges {
+  any: boolean;
+  machines: boolean;
+  ota: boolean;
+}
+
+/** `ota` is the app's own `hasUpdateBadge`. */
+export function useSettingsUpgradeBadges(ota: boolean): SettingsUpgradeBadges {
+  const latest = useLatestCliVersion((state) => state.version);
+  const hasMachines = useMachinesStore((state) => state.machines.length > 0);
+  const machines = useMachinesStore((state) => hasMachineCliUpgradeBadge(state.machines, latest));
+
+  useEffect(() => {
+    // Without an answer, only a machine that is too old for the app is marked.
+    if (hasMachines) fetchLatestCliVersion().catch(() => {});
+  }, [hasMachines]);
+
+  return { any: ota || machines, machines, ota };
+}
