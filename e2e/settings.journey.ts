@@ -83,16 +83,22 @@ test('a person changes nickname and picture', async () => {
 
 test('devices show without the service, and another one is signed out', async () => {
   const { page, control, service } = await openSettings();
+  await says(page, 'settings-devices', '1');
   const other = await openSettings({ service });
   await says(other.page, 'settings-devices', '2');
   await at(page, 'settings-general').click();
   await shows(page, 'general-settings');
-  control.clearRequests();
+  const asked: string[] = [];
+  page.on('request', (request) =>
+    asked.push(`${request.method()} ${new URL(request.url()).pathname}`),
+  );
   await goBack(page);
   await says(page, 'settings-devices', '2');
-  expect(
-    ['/auth/me', '/auth/devices'].map((path) => control.requests(`GET ${path}`).length),
-  ).toEqual([1, 1]);
+  expect(asked.filter((call) => call.startsWith('GET /auth/')).sort()).toEqual([
+    'GET /auth/devices',
+    'GET /auth/me',
+  ]);
+  await expect.poll(() => asked, { timeout: 10_000 }).toContain('GET /machines');
 
   control.next('GET *', { type: 'refuse', status: 503 }, Infinity);
   await page.reload();
