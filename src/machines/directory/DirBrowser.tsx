@@ -54,40 +54,42 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
         />
       ) : null}
       <View style={styles.rows}>
-        {canGoUp(path) && (
-          <Row
-            icon="arrow-up"
-            title={t('go_up')}
-            chevron={false}
-            disabled={loading}
-            onPress={walk.goUp}
-            testID="dir-browser-up"
-          />
-        )}
-        <FlatList
-          key={path}
-          data={folders}
-          keyExtractor={(folder) => folder.path}
-          renderItem={({ item }) => (
+        <View style={styles.shifted}>
+          {canGoUp(path) && (
             <Row
-              icon="folder-outline"
-              title={item.name}
-              titleLines={1}
-              accessibilityLabel={item.name}
-              onPress={() => walk.open(item.path)}
-              testID="dir-browser-folder"
+              icon="arrow-up"
+              title={t('go_up')}
+              chevron={false}
+              disabled={loading}
+              onPress={walk.goUp}
+              testID="dir-browser-up"
             />
           )}
-          ListEmptyComponent={
-            loading || error ? null : (
-              <LoadState state="empty" icon="folder-open-outline" text={t('no_subdirs')} />
-            )
-          }
-          initialNumToRender={12}
-          maxToRenderPerBatch={24}
-          windowSize={9}
-          contentContainerStyle={styles.folders}
-        />
+          <FlatList
+            key={path}
+            data={folders}
+            keyExtractor={(folder) => folder.path}
+            renderItem={({ item }) => (
+              <Row
+                icon="folder-outline"
+                title={item.name}
+                titleLines={1}
+                accessibilityLabel={item.name}
+                onPress={() => walk.open(item.path)}
+                testID="dir-browser-folder"
+              />
+            )}
+            ListEmptyComponent={
+              loading || error ? null : (
+                <LoadState state="empty" icon="folder-open-outline" text={t('no_subdirs')} />
+              )
+            }
+            initialNumToRender={12}
+            maxToRenderPerBatch={24}
+            windowSize={9}
+            contentContainerStyle={styles.folders}
+          />
+        </View>
       </View>
       <View style={styles.footer}>
         <Button
@@ -126,8 +128,9 @@ const useStyles = themedStyles((colors) => ({
   title: { maxWidth: '100%' },
   spinner: { width: 48, alignItems: 'center' },
   error: { margin: 16 },
-  // The first row's own line would double that of the header.
-  rows: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
+  rows: { flex: 1, overflow: 'hidden' },
+  // Cuts off the first row's own line.
+  shifted: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
   folders: { flexGrow: 1 },
   footer: { padding: 16, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
 }));

@@ -63,8 +63,7 @@ const styles = StyleSheet.create({
   // Android passes on no touch outside a parent's bounds, so the row is as high as its button.
   heading: {
     minHeight: 48,
-    marginTop: -20,
-    marginBottom: -10,
+    marginVertical: -14,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',

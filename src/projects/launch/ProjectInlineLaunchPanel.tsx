@@ -66,6 +66,8 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
         style={state.launching && styles.dimmed}
         testID="project-launch-button"
       />
+      {/* Below the defaults, a small phone would have it out of sight. */}
+      <LaunchNotes error={state.error} machine={machine} />
       <ProjectDefaultsCard
         machine={machine}
         project={project}
@@ -74,7 +76,6 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
         hasSaved={hasSaved}
         onSave={() => panel.saveDefaults(project)}
       />
-      <LaunchNotes error={state.error} machine={machine} />
     </View>
   );
 }
