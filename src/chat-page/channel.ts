@@ -139,7 +139,7 @@ export type ChatWebViewEvent =
   /** `imagePaths` names all images of the pressed one's message, for a gallery. */
   | { type: 'resourcePress'; path: string; imagePaths?: string[] }
   | { type: 'imageLongPress'; path: string }
-  | { type: 'resend' }
+  | { type: 'resend'; messageId: string }
   | { type: 'editQueued'; queueMessageId: string }
   | { type: 'deleteQueued'; queueMessageId: string }
   | { type: 'copyCode'; code: string }

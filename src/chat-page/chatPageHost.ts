@@ -83,7 +83,13 @@ export class ChatPageHost implements ChatWebViewHandle {
   };
 
   viewportChanged = () => this.post({ type: 'viewportChanged' });
-  scrollToBottom = () => this.post({ type: 'scrollToBottom' });
+
+  scrollToBottom = () => {
+    // Should the conversation be opened anew before the page reports, that is where it opens.
+    this.reported &&= { ...this.reported, distanceFromBottom: 0 };
+    this.post({ type: 'scrollToBottom' });
+  };
+
   scrollToTop = () => this.post({ type: 'scrollToTop', animated: true });
 
   scrollToMessage = (messageId: string) => {
@@ -122,6 +128,7 @@ export class ChatPageHost implements ChatWebViewHandle {
       ...inputs,
       theme,
       openingScroll,
+      readingScroll: this.reported ? scrollTo(this.reported) : openingScroll,
     });
     this.shown = shown;
     if (shown) this.resumeAt = null;
@@ -158,7 +165,7 @@ export class ChatPageHost implements ChatWebViewHandle {
       case 'imageLongPress':
         return inputs.onImageLongPress?.(event.path);
       case 'resend':
-        return inputs.onResend?.();
+        return inputs.onResend?.(event.messageId);
       case 'editQueued':
         return inputs.onEditQueued?.(event.queueMessageId);
       case 'deleteQueued':

@@ -43,7 +43,7 @@ export interface ChatWebViewProps {
   /** True when the screen took the link; otherwise the system opens it. */
   onLinkPress?: (url: string) => boolean;
   onImageLongPress?: (path: string) => void;
-  onResend?: () => void;
+  onResend?: (messageId: string) => void;
   onEditQueued?: (queueMessageId: string) => void;
   onDeleteQueued?: (queueMessageId: string) => void;
   onToolDetailRequest?: (request: ToolDetailRequest) => void;

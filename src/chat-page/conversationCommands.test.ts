@@ -4,12 +4,14 @@ import type { ChatMessage } from '@/model/chatMessage';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
 
 const openingScroll = { kind: 'position', scrollTop: 40, distanceFromBottom: 900 } as const;
+const readingScroll = { kind: 'position', scrollTop: 700, distanceFromBottom: 240 } as const;
 const wanting = (messages: ChatMessage[], more: Partial<WantedConversation> = {}) => ({
   messages,
   runPhase: 'idle' as const,
   isLoading: false,
   theme: { isDark: false },
   openingScroll,
+  readingScroll,
   ...more,
 });
 
@@ -23,7 +25,7 @@ const question: ChatMessage = {
 };
 const answer: ChatMessage = { id: 'a', role: 'agent', ts: 20, content: 'Hel', thinking: 'Hm' };
 const other = (id: string, ts: number): ChatMessage => ({ id, role: 'agent', ts, content: id });
-const again = [{ type: 'init', initialScroll: { kind: 'bottom' } }];
+const again = [{ type: 'init', initialScroll: readingScroll }];
 
 it.each<[string, ChatMessage[], object[]]>([
   ['copies of the same', [{ ...question }, { ...answer }], []],

@@ -22,6 +22,8 @@ export interface WantedConversation extends ShownConversation {
   theme: ChatWebViewTheme;
   /** Where the conversation opens when the page gets its first messages. */
   openingScroll: ChatWebViewInitialScroll;
+  /** Where the reader is: a conversation that has to be sent whole again stays there. */
+  readingScroll: ChatWebViewInitialScroll;
 }
 
 /**
@@ -49,7 +51,7 @@ export function conversationCommands(
   if (messages.length > 0 && shown.messages.length === 0) return init(wanted.openingScroll);
 
   const commands = messages === shown.messages ? [] : listChanges(shown.messages, messages);
-  if (!commands) return init({ kind: 'bottom' });
+  if (!commands) return init(wanted.readingScroll);
   if (runPhase !== shown.runPhase || activeToolCallCount !== shown.activeToolCallCount) {
     commands.push({ type: 'setRunPhase', runPhase, activeToolCallCount });
   }

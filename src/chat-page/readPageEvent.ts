@@ -9,7 +9,7 @@ const REQUIRED: Record<ChatWebViewEvent['type'], Record<string, FieldKind>> = {
   linkPress: { url: 'string' },
   resourcePress: { path: 'string' },
   imageLongPress: { path: 'string' },
-  resend: {},
+  resend: { messageId: 'string' },
   editQueued: { queueMessageId: 'string' },
   deleteQueued: { queueMessageId: 'string' },
   copyCode: { code: 'string' },

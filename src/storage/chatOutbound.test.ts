@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { clear, getItem } from '@/platform/keyValue';
 import {
   clearAllChatOutboundMessages,
@@ -9,8 +9,6 @@ import {
   markChatOutboundSessionDeleted,
   type OutboundChatMessageInput,
   removeChatOutboundMessage,
-  removeConfirmedChatOutboundMessages,
-  saveChatOutboundAck,
   saveChatOutboundMessage,
   subscribeChatOutboundMessages,
 } from '@/storage/chatOutbound';
@@ -66,38 +64,22 @@ test('a later save keeps what it does not tell, and the order of the messages', 
   ]);
 });
 
-describe('acknowledgements', () => {
-  const ack = (bodyRevision: number) =>
-    ({ clientMessageId: 'a', messageId: 'm', deliveryState: 'committed', bodyRevision }) as const;
-
-  test('an older one changes nothing, an equal one does', () => {
-    saveChatOutboundMessage('u', 's', message('a'), { bodyRevision: 5 });
-    saveChatOutboundAck('u', 's', message('a'), ack(3));
-    expect(saved()?.deliveryState).toBe('sending');
-    saveChatOutboundAck('u', 's', message('a'), ack(5));
-    expect(saved()).toMatchObject({ deliveryState: 'committed', messageId: 'm' });
-  });
-
-  test('one for a message or session that is gone brings nothing back', () => {
-    saveChatOutboundAck('u', 's', message('a'), ack(1));
-    expect(saved()).toBeUndefined();
-    markChatOutboundSessionDeleted('s');
-    saveChatOutboundMessage('u', 's', message('a'));
-    expect(saved()).toBeUndefined();
-  });
+test('a late answer brings nothing back into a deleted session', () => {
+  markChatOutboundSessionDeleted('s');
+  saveChatOutboundMessage('u', 's', message('a'));
+  expect(saved()).toBeUndefined();
 });
 
-test('messages leave by any of their ids, and take an emptied account with them', async () => {
+test('messages leave by their own ids, and take an emptied account with them', async () => {
   saveChatOutboundMessage('u', 's', message('a'), { messageId: 'machine-a' });
   saveChatOutboundMessage('u', 's', message('b'), { clientMessageId: 'client-b' });
   saveChatOutboundMessage('v', 's', message('c'));
   const listener = vi.fn();
   const unsubscribe = subscribeChatOutboundMessages(listener);
-  removeConfirmedChatOutboundMessages('u', 's', []);
   removeChatOutboundMessage('u', 's', 'machine-a');
   clearChatOutboundAccount('w');
   expect(listener).not.toHaveBeenCalled();
-  removeConfirmedChatOutboundMessages('u', 's', ['machine-a', 'client-b']);
+  for (const id of ['a', 'b']) removeChatOutboundMessage('u', 's', id);
   unsubscribe();
   await flushChatOutboundStorage();
   expect(Object.keys(JSON.parse((await getItem(KEY)) ?? ''))).toEqual(['v']);

@@ -1,4 +1,6 @@
 import type { ChatMessage } from '@/model/chatMessage';
+import { readSessionLaunch } from '@/model/read/readSessionLaunch';
+import type { SessionLaunchPayload } from '@/model/sessionLaunch';
 import { toMs } from '@/model/time';
 import {
   type AccountDocument,
@@ -38,6 +40,8 @@ export interface OutboundChatMessage {
   lastAttemptAt: string;
   queueMessageId?: string;
   attachments?: StoredAttachment[];
+  /** What its session was made from, if that was a draft when the message was written. */
+  origin?: SessionLaunchPayload;
 }
 
 type Delivery = Pick<
@@ -45,13 +49,12 @@ type Delivery = Pick<
   'clientMessageId' | 'messageId' | 'deliveryState' | 'bodyRevision' | 'lastAttemptAt'
 >;
 export type OutboundChatMessagePatch = Partial<Delivery>;
-/** What is read of the machine's durable acknowledgement. */
-export type OutboundChatMessageAck = Omit<Delivery, 'lastAttemptAt'>;
 /** Delivery fields of the message itself are not looked at. */
 export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
->;
+> &
+  Pick<OutboundChatMessage, 'origin'>;
 
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
@@ -67,6 +70,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
   if (typeof ts !== 'number' || Number.isNaN(new Date(ts).getTime())) return null;
   if (Date.now() - ts > MAX_AGE_MS) return null;
   const status = STATUSES.find((known) => known === entry.status) ?? 'sending';
+  const origin = readSessionLaunch(entry.origin);
   return {
     id,
     role,
@@ -83,6 +87,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
         ? lastAttemptAt
         : new Date(ts).toISOString(),
     ...(typeof queueMessageId === 'string' && { queueMessageId }),
+    ...(origin && { origin }),
     ...(Array.isArray(entry.attachments) && {
       attachments: parseList(entry.attachments, parseStoredAttachment),
     }),
@@ -155,7 +160,7 @@ export function saveChatOutboundMessage(
   patch: OutboundChatMessagePatch = {},
 ): void {
   if (!accountId || !sessionId || deletedSessions.has(sessionId)) return;
-  const { id, role, ts, content, status, queueMessageId, attachments } = message;
+  const { id, role, ts, content, status, queueMessageId, attachments, origin } = message;
   outbound.update((document) => {
     const messages = messagesOf(document, accountId, sessionId);
     const stored = messages.find((entry) => entry.id === id);
@@ -169,6 +174,7 @@ export function saveChatOutboundMessage(
       status,
       queueMessageId,
       attachments,
+      origin,
       clientMessageId: delivery('clientMessageId'),
       messageId: delivery('messageId'),
       deliveryState: delivery('deliveryState') ?? 'sending',
@@ -182,62 +188,17 @@ export function saveChatOutboundMessage(
   });
 }
 
-/** Ignored when the message is gone or a later revision has acknowledged it already. */
-export function saveChatOutboundAck(
-  accountId: string,
-  sessionId: string,
-  message: OutboundChatMessageInput,
-  ack: OutboundChatMessageAck,
-): void {
-  const stored = messagesOf(outbound.get(), accountId, sessionId).find(
-    (entry) => entry.id === message.id,
-  );
-  if (!stored || (stored.bodyRevision ?? 0) > (ack.bodyRevision ?? 0)) return;
-  const { clientMessageId, messageId, deliveryState, bodyRevision } = ack;
-  saveChatOutboundMessage(accountId, sessionId, message, {
-    clientMessageId,
-    messageId,
-    deliveryState,
-    bodyRevision,
-  });
-}
-
-function removeMessages(
-  accountId: string,
-  sessionId: string,
-  isRemoved: (message: OutboundChatMessage) => boolean,
-): void {
-  outbound.update((document) => {
-    const messages = messagesOf(document, accountId, sessionId);
-    if (!messages.some(isRemoved)) return document;
-    const remaining = messages.filter((message) => !isRemoved(message));
-    return withMessages(document, accountId, sessionId, remaining);
-  });
-}
-
 export function removeChatOutboundMessage(
   accountId: string,
   sessionId: string,
   messageId: string,
 ): void {
-  removeMessages(accountId, sessionId, (message) => message.id === messageId);
-}
-
-/** The ids may be those of the phone or of the machine. */
-export function removeConfirmedChatOutboundMessages(
-  accountId: string,
-  sessionId: string,
-  messageIds: readonly string[],
-): void {
-  const confirmed = new Set<string | null>(messageIds);
-  removeMessages(
-    accountId,
-    sessionId,
-    (message) =>
-      confirmed.has(message.id) ||
-      confirmed.has(message.clientMessageId) ||
-      confirmed.has(message.messageId),
-  );
+  outbound.update((document) => {
+    const messages = messagesOf(document, accountId, sessionId);
+    const remaining = messages.filter(({ id }) => id !== messageId);
+    if (remaining.length === messages.length) return document;
+    return withMessages(document, accountId, sessionId, remaining);
+  });
 }
 
 export function removeChatOutboundSession(accountId: string, sessionId: string): void {

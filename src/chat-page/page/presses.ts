@@ -111,6 +111,7 @@ function pressLink(link: HTMLElement): void {
 function pressRow(target: EventTarget | null): void {
   const row = rowOf(target);
   const workerLink = row?.querySelector<HTMLElement>(WORKER_LINK);
-  if (closest(target, '[data-resend]')) post({ type: 'resend' });
+  const messageId = row?.dataset.id;
+  if (messageId && closest(target, '[data-resend]')) post({ type: 'resend', messageId });
   else if (workerLink && !row?.contains(closest(target, CONTROL))) pressLink(workerLink);
 }

@@ -2,6 +2,10 @@
 export const chat = {
   // The screen
   chat: 'Chat',
+  chat_not_found: 'Conversation not found',
+  chat_not_found_hint: 'It has been deleted, or it belongs to another account.',
+  chat_session_unreachable: 'This conversation could not be loaded. Check your network.',
+  chat_history_failed: 'The messages on this phone could not be read.',
   back_to_projects_with_unread: 'Back to projects, {{count}} unread in other projects',
   scroll_to_bottom: 'Scroll to bottom',
   session_readonly_badge: 'Read-only',

@@ -10,7 +10,7 @@ import * as read from '@/model/read/fields';
 
 type Part<Name extends keyof MachineAgentInfo> = NonNullable<MachineAgentInfo[Name]>;
 
-const readModel = read.record<MachineAgentModel>({
+export const readModel = read.record<MachineAgentModel>({
   id: read.id,
   name: read.textOrEmpty,
   description: read.text,

@@ -14,6 +14,7 @@ import type {
   RoomMessageAuthor,
   RoomMessagePage,
   RoomOwnBinding,
+  RoomSessionBinding,
   RoomSummary,
   RoomSyncState,
 } from '@/model/room';
@@ -21,6 +22,7 @@ import type {
 const sequence = read.matching(/^\d+$/);
 const role = read.orElse(read.oneOf('owner', 'admin', 'member'), 'member');
 const principalType = read.orElse(read.oneOf('human', 'agent'), 'human');
+const roomStatus = read.orElse(read.oneOf('active', 'archived', 'deleted'), 'active');
 const avatar = read.nullable(readAvatar);
 
 export const readActivationMode = read.orElse(
@@ -94,7 +96,7 @@ export const readPageEnds = read.recordOrEmpty<Omit<RoomMessagePage, 'messages'>
 const roomFields = {
   id: read.id,
   name: read.textOrEmpty,
-  status: read.orElse(read.oneOf('active', 'archived', 'deleted'), 'active'),
+  status: roomStatus,
   visibility: read.orElse(read.oneOf('private', 'public_read'), 'private'),
   joinPolicy: read.orElse(read.oneOf('open', 'approval', 'closed'), 'closed'),
   lastSequence: read.orElse(sequence, '0'),
@@ -174,4 +176,18 @@ export const readRoomSyncState = read.record<RoomSyncState>({
   serverLastSequence: read.orElse(sequence, '0'),
   needsRepair: read.orElse(read.flag, false),
   updatedAt: read.timeOrEmpty,
+});
+
+export const readSessionBinding = read.record<RoomSessionBinding>({
+  id: read.id,
+  status: read.orElse(read.oneOf('pending_approval', 'active', 'paused', 'detached'), 'detached'),
+  activationMode: readActivationMode,
+  agentDisplayName: read.textOrEmpty,
+  room: read.needed(
+    read.record<RoomSessionBinding['room']>({
+      id: read.id,
+      name: read.textOrEmpty,
+      status: roomStatus,
+    }),
+  ),
 });

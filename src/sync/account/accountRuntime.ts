@@ -9,7 +9,7 @@ import {
   type AccountMachineRequestMethod,
   isAccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
-import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { type SessionModelChange, sessionAccountClient } from '@/sync/account/sessionAccountClient';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
@@ -84,6 +84,14 @@ export const accountRuntime = {
     const { sessions, upsertSession } = useSessionsStore.getState();
     // A session that has left the list meanwhile would come back as a bare title.
     if (sessions.some(({ id }) => id === sessionId)) upsertSession({ id: sessionId, title });
+  },
+
+  async changeSessionModel(sessionId: string, change: SessionModelChange): Promise<void> {
+    const store = () => engine().queueSessionUpdate(sessionId, (held) => ({ ...held, ...change }));
+    if (await whileDraft(sessionId, store)) return;
+    await sessionAccountClient.updateSession(sessionId, change);
+    // The service has it, and will tell it again.
+    await store().catch(() => {});
   },
 
   async updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {

@@ -1,5 +1,6 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
+import { readSessionLaunch } from '@/model/read/readSessionLaunch';
 import type { Session, SessionUserState } from '@/model/session';
 import type { SessionLaunchPayload } from '@/model/sessionLaunch';
 
@@ -52,6 +53,10 @@ export function buildLocalSessionDraft(
     canManage: true,
   };
 }
+
+/** What the draft can be made from again; nothing for a session that the service has. */
+export const draftOriginOf = (session: Session): SessionLaunchPayload | undefined =>
+  session.localCreationState === 'draft' ? readSessionLaunch(session) : undefined;
 
 /** A draft can be pinned and marked unread; it has nothing to read yet. */
 export function withDraftUserState(

@@ -10,6 +10,7 @@ import {
   readRoomListItem,
   readRoomMember,
   readRoomMessage,
+  readSessionBinding,
 } from '@/model/read/readRoom';
 import type {
   Room,
@@ -64,7 +65,7 @@ export const roomAccountClient = {
   /** Null for a session that serves no room. */
   async getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null> {
     const path = apiPath`/rooms/session/${sessionId}/binding`;
-    return (await authApi<{ binding: RoomSessionBinding | null }>(path)).binding;
+    return readMember(await authApi(path), 'binding', orNull(readSessionBinding));
   },
 
   async listRooms(): Promise<ReadList<RoomListItem>> {

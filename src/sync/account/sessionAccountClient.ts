@@ -7,11 +7,12 @@ import { authApi } from '@/service/httpClient';
 
 type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir' | 'modelId'>;
 
-export type SessionUpdate =
-  | { title: string }
+export type SessionModelChange =
   | { modelId: string | null; modelSource: 'session' }
   /** Back to the default model of the session's agent. */
   | { modelSource: 'agent' };
+
+export type SessionUpdate = { title: string } | SessionModelChange;
 
 /** The service's index of sessions. Every failure is that of `authApi`. */
 export const sessionAccountClient = {

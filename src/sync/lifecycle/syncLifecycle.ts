@@ -19,6 +19,7 @@ import { boundNotifier } from '@/sync/lifecycle/boundNotifier';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
 import { resetPersonalCaches } from '@/sync/lifecycle/localData';
 import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
+import { restoreStrandedDrafts } from '@/sync/outbound/restoreStrandedDrafts';
 import { everyLook } from '@/sync/relay/everyLook';
 import { RelayManager } from '@/sync/relay/relayManager';
 import { setRelayManager } from '@/sync/relay/relayRegistry';
@@ -64,6 +65,9 @@ export class SyncLifecycle {
     if (getAppActivity() === 'background') this.relay.suspend();
     this.relay.connectUserEvents();
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
+    this.latestPass
+      .then(() => (this.isCurrent ? restoreStrandedDrafts(accountId, this.engine) : undefined))
+      .catch((error) => console.warn('[useSync] restoring draft sessions failed', error));
     setRelayManager(this.relay);
     this.followDevice();
     this.subscriptions.push(everyLook(() => this.look()));

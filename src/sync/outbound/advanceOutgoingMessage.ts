@@ -20,21 +20,23 @@ export interface OutgoingMessageAddress {
 
 /**
  * The one way to move an outgoing message: applies the event to the outbound cache and, while its
- * session is open, to the conversation. The composer is the caller's: `restore` is the message whose
- * text belongs back in it. A submitted message is safe only after `flushChatOutboundStorage`.
+ * session is open, to the conversation. The composer is the caller's: `giveBack` gets the message
+ * whose text belongs in it again, before the cache lets go of it. A submitted message is safe only
+ * after `flushChatOutboundStorage`.
  */
 export function advanceOutgoingMessage(
   { accountId, sessionId, id }: OutgoingMessageAddress,
   event: OutgoingMessageEvent,
-): { restore?: OutgoingMessage } {
+  giveBack?: (message: OutgoingMessage) => void,
+): void {
   const held = getChatOutboundMessages(accountId, sessionId).find((entry) => entry.id === id);
   const { message, effects } = stepOutgoingMessage(held ?? null, event, Date.now());
 
+  for (const effect of effects) if (effect.type === 'restoreComposer') giveBack?.(effect.message);
   if (!message) removeChatOutboundMessage(accountId, sessionId, id);
   else if (message !== held) saveChatOutboundMessage(accountId, sessionId, message, message);
   for (const effect of effects)
     mutateActiveChatSession(sessionId, (chat) => draw(chat, id, effect));
-  return { restore: effects.find((effect) => effect.type === 'restoreComposer')?.message };
 }
 
 function draw(chat: ChatStore, id: string, effect: OutgoingMessageEffect): void {

@@ -8,6 +8,7 @@ import {
 import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 import { type ReplicaLoop, replicaLoop } from '@/sync/replica/replicaLoop';
 import { advanceOutgoingMessage } from './advanceOutgoingMessage';
+import { attemptsUnderWay } from './attemptsUnderWay';
 import { type DurableMessageStatus, isTerminalDeliveryState } from './durableSend';
 import { idsOfOutgoingMessage, type OutgoingMessageEvent } from './outgoingMessage';
 
@@ -25,9 +26,11 @@ const MESSAGES_PER_READ = 100;
 
 const keyOf = (sessionId: string, { id }: OutboundChatMessage) => `${sessionId}\0${id}`;
 
-/** One that waits for a connection is the sender's to send; one that has ended tells nothing new. */
-const isUnsettled = ({ deliveryState }: OutboundChatMessage) =>
-  deliveryState !== 'local_pending' && !isTerminalDeliveryState(deliveryState);
+/** One that waits here or is on its way is the sender's; one that has ended tells nothing new. */
+const isUnsettled = ({ id, deliveryState }: OutboundChatMessage) =>
+  deliveryState !== 'local_pending' &&
+  !attemptsUnderWay.has(id) &&
+  !isTerminalDeliveryState(deliveryState);
 
 /**
  * Settles the outbound cache in the background: lets go of the messages that the replica holds, and

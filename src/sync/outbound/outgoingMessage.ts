@@ -32,7 +32,8 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
 export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
   Pick<ChatMessage, 'attachments'>;
 
-type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
+type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
+  Pick<OutboundChatMessage, 'origin'>;
 
 export type OutgoingMessageEvent =
   // Sending
@@ -158,7 +159,7 @@ export function stepOutgoingMessage(
   }
 }
 
-function fresh({ id, ts, content, attachments }: Written): OutgoingMessage {
+function fresh({ id, ts, content, attachments, origin }: Written): OutgoingMessage {
   return {
     id,
     role: 'user',
@@ -171,6 +172,7 @@ function fresh({ id, ts, content, attachments }: Written): OutgoingMessage {
     deliveryState: 'sending',
     bodyRevision: null,
     lastAttemptAt: new Date(ts).toISOString(),
+    ...(origin && { origin }),
   };
 }
 

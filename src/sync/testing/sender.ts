@@ -62,7 +62,10 @@ export function createSender(
       advanceOutgoingMessage(address, { type: 'acknowledged', ack });
     } catch (error) {
       const type = error instanceof ChatSendRejectedError ? 'refused' : 'unanswered';
-      const { restore } = advanceOutgoingMessage(address, { type });
+      let restore = false;
+      advanceOutgoingMessage(address, { type }, () => {
+        restore = true;
+      });
       await flushChatOutboundStorage();
       if (restore) on.returned?.(id);
     } finally {

@@ -1,0 +1,136 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { Keyboard, type TextInput } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { useModelState } from '@/ui/useModel';
+import type { Chat } from './chat';
+import { ChatComposer, type ChatComposerProps } from './composer/ChatComposer';
+import { ChatPlusMenu } from './composer/ChatPlusMenu';
+import { ComposerToolbar } from './composer/ComposerToolbar';
+import { AgentCapabilityPickerSheet } from './composer/capabilities/AgentCapabilityPickerSheet';
+import { useAgentCapabilities } from './composer/capabilities/useAgentCapabilities';
+import { appendCapabilityInvocation, hasSendableComposerContent } from './composer/composerText';
+import { useComposerBottomInset } from './composer/useComposerBottomInset';
+import { useReasoningEffortPreference } from './composer/useReasoningEffortPreference';
+import { QueuedMessagePanel } from './queue/QueuedMessagePanel';
+
+interface Props extends Pick<ChatComposerProps, 'placeholder' | 'onPreviewUpload' | 'voice'> {
+  chat: Chat;
+  textInputRef: RefObject<TextInput | null>;
+  showToast(message: string): void;
+}
+
+/** All that stands below the transcript in a conversation that one may write in. */
+export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
+  const { textInputRef } = composer;
+  const { uploads, sessionActions } = chat;
+  const facts = useModelState(chat);
+  const { showModelSelector, modelSelectorBusy } = useModelState(sessionActions);
+  const fileDrawerOpen = useSheetsStore((sheets) => sheets.fileDrawerOpen);
+  const openFileDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
+  const effort = useReasoningEffortPreference(facts);
+  const picker = useAgentCapabilities(facts, { state: facts.relayState, send: chat.session.send });
+  const bottomInset = useComposerBottomInset(useSafeAreaInsets().bottom);
+
+  const [menuOpen, setMenuOpen] = useState(false);
+  const closeMenu = () => setMenuOpen(false);
+  useEffect(() => {
+    if (showModelSelector || fileDrawerOpen) setMenuOpen(false);
+  }, [showModelSelector, fileDrawerOpen]);
+
+  const model = {
+    label: facts.modelLabel,
+    canOpen: facts.canOpenModelSelector,
+    isOpen: showModelSelector,
+    busy: modelSelectorBusy,
+    open() {
+      textInputRef.current?.blur();
+      Keyboard.dismiss();
+      sessionActions.openModelSelector();
+    },
+  };
+
+  return (
+    <>
+      <WaitingMessages chat={chat} />
+      <DraftComposer
+        {...composer}
+        chat={chat}
+        bottomInset={bottomInset}
+        onInputFocus={() => {
+          chat.draft.focused();
+          closeMenu();
+        }}
+        toolbarActions={
+          <ComposerToolbar
+            menuOpen={menuOpen}
+            onToggleMenu={() => setMenuOpen(!menuOpen)}
+            model={facts.canShowModelControl ? model : undefined}
+            effort={effort}
+          />
+        }
+        contextMenu={
+          menuOpen && (
+            <ChatPlusMenu
+              {...{ showToast, fileDrawerOpen }}
+              machineOffline={facts.machineOffline}
+              onClose={closeMenu}
+              onPickMedia={uploads.handleAttachNativeMedia}
+              onPickFile={uploads.handleAttachNativeFile}
+              onOpenFileDrawer={openFileDrawer}
+              onOpenCapabilities={picker.supported ? picker.open : undefined}
+            />
+          )
+        }
+      />
+      <AgentCapabilityPickerSheet
+        picker={picker}
+        agentLabel={facts.agentLabel}
+        onSelect={({ invocation }) =>
+          chat.draft.setText((text) => appendCapabilityInvocation(text, invocation))
+        }
+        onSelected={() => textInputRef.current?.focus()}
+      />
+    </>
+  );
+}
+
+function WaitingMessages({ chat: { queue } }: { chat: Chat }) {
+  const waiting = useModelState(queue);
+  return (
+    <QueuedMessagePanel
+      messages={waiting.controllablePending}
+      localPendingIds={waiting.localPendingIds}
+      action={waiting.queueAction}
+      actionFailed={waiting.queueActionFailed}
+      onDelete={queue.handleDeleteQueued}
+      onPromote={queue.handlePromoteQueued}
+    />
+  );
+}
+
+type Surroundings = Omit<Props, 'showToast'> &
+  Pick<ChatComposerProps, 'bottomInset' | 'onInputFocus' | 'toolbarActions' | 'contextMenu'>;
+
+/** The only thing that a key press draws again. */
+function DraftComposer({ chat, ...surroundings }: Surroundings) {
+  const { text } = useModelState(chat.draft);
+  const { uploadTasks, isUploading } = useModelState(chat.uploads);
+  const { isStopping } = useModelState(chat.agentStop);
+  const isSending = useModelState(chat.sender, (sender) => sender.isSending);
+  const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
+  const { canManage, session } = useModelState(chat);
+  return (
+    <ChatComposer
+      {...surroundings}
+      {...{ uploadTasks, isTyping, isSending, isStopping }}
+      input={text}
+      onInputChange={chat.actions.handleInputChange}
+      canSend={canManage && !isUploading && hasSendableComposerContent(text, uploadTasks.length)}
+      canStop={session?.activity?.canStop}
+      onSend={chat.actions.handleComposerSend}
+      onAbort={chat.agentStop.handleAbort}
+      onCancelUpload={chat.uploads.cancelUpload}
+    />
+  );
+}

@@ -1,0 +1,107 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, type TextInput } from 'react-native';
+import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
+import type { ChatScrollPosition } from '@/storage/scrollPositions';
+import { Screen } from '@/ui/Screen';
+import { Toast, useToast } from '@/ui/Toast';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModelState } from '@/ui/useModel';
+import { ChatComposerBlock } from './ChatComposerBlock';
+import { ChatScreenColumn } from './ChatScreenColumn';
+import { ChatSheets, type WorkspaceAgent } from './ChatSheets';
+import { ChatHeader } from './header/ChatHeader';
+import { ReadOnlyBar } from './notices/ReadOnlyBar';
+import type { ChatWorkspace } from './session/chatSessionContext';
+import { SessionUnavailable } from './session/SessionUnavailable';
+import { useChat } from './useChat';
+
+/** The route gives none of these; a room's workspace does. */
+export interface ChatScreenProps extends ChatWorkspace, WorkspaceAgent {
+  sessionIdOverride?: string;
+  /** In place of the stored one; null opens at the newest message. */
+  workspaceInitialScrollPosition?: ChatScrollPosition | null;
+  onWorkspaceScrollPositionChange?(position: ChatScrollPosition): void;
+  /** Whoever embeds it keeps clear of the top edge and of the keyboard. */
+  embedded?: boolean;
+  hideHeader?: boolean;
+}
+
+/** The conversation with one agent in one project on one machine. */
+export function ChatScreen(props: ChatScreenProps) {
+  const route = useLocalSearchParams<{ sessionId?: string }>();
+  const sessionId = props.sessionIdOverride || route.sessionId || '';
+  // Nothing of one session's screen, not even its page, is handed on to the next.
+  return <SessionChat key={sessionId} {...props} sessionId={sessionId} />;
+}
+
+function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: string }) {
+  const { t, i18n } = useTranslation();
+  const router = useRouter();
+  const goBack = useGoBack();
+  const { toast, showToast, hideToast } = useToast();
+  const chatWebViewRef = useRef<ChatWebViewHandle>(null);
+  const textInputRef = useRef<TextInput>(null);
+
+  const chat = useChat(sessionId, props, {
+    language: i18n.language,
+    showToast,
+    focusInput: () => textInputRef.current?.focus(),
+    clearInput() {
+      textInputRef.current?.clear();
+      Keyboard.dismiss();
+    },
+    scrollToBottom: () => chatWebViewRef.current?.scrollToBottom(),
+    onScrollPositionChange: props.onWorkspaceScrollPositionChange,
+    onDeleted: () => router.dismissTo('/(main)'),
+  });
+  const { title, hasTitle, readOnly, ownerName, sessionState, linkedRoomBinding } =
+    useModelState(chat);
+  const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
+
+  const header = !props.hideHeader && (
+    <ChatHeader
+      {...{ sessionId, title, hasTitle, goBack }}
+      onOpenTop={() => chatWebViewRef.current?.scrollToTop()}
+      onOpenDetails={chat.sessionActions.openDetails}
+    />
+  );
+  const agent = props.workspaceAgentName || linkedRoomBinding?.agentDisplayName || title;
+  const composer = readOnly ? (
+    <ReadOnlyBar ownerName={ownerName} />
+  ) : (
+    <ChatComposerBlock
+      {...{ chat, textInputRef, showToast }}
+      placeholder={props.workspaceRoomId && t('room_workspace_agent_placeholder', { agent })}
+    />
+  );
+  const isUnavailable = (sessionState === 'missing' || sessionState === 'failed') && !deleting;
+
+  return (
+    <Screen
+      edges={props.embedded ? [] : ['top', 'left', 'right']}
+      avoidsKeyboard={!props.embedded}
+      testID="chat-screen"
+    >
+      {isUnavailable ? (
+        <SessionUnavailable
+          onBack={props.hideHeader ? undefined : goBack}
+          onRetry={sessionState === 'failed' ? chat.session.reload : undefined}
+        />
+      ) : (
+        <ChatScreenColumn
+          {...{ chat, chatWebViewRef, header, composer }}
+          initialScrollPosition={props.workspaceInitialScrollPosition}
+        />
+      )}
+      <ChatSheets chat={chat} workspace={props} />
+      <Toast
+        visible={!!toast}
+        message={toast?.message ?? ''}
+        type={toast?.type}
+        onHide={hideToast}
+      />
+    </Screen>
+  );
+}

@@ -1,0 +1,47 @@
+import type { ReactNode, RefObject } from 'react';
+import { StyleSheet, View } from 'react-native';
+import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
+import { useModelState } from '@/ui/useModel';
+import { AcpPermissionNotice } from './notices/AcpPermissionNotice';
+import { WeChatRpaDeliveryNotice } from './notices/WeChatRpaDeliveryNotice';
+import { ChatTranscriptView, type ChatTranscriptViewProps } from './transcript/ChatTranscriptView';
+import { ScrollToLatestButton } from './transcript/ScrollToLatestButton';
+
+export interface ChatScreenColumnProps extends ChatTranscriptViewProps {
+  chatWebViewRef: RefObject<ChatWebViewHandle | null>;
+  header?: ReactNode;
+  composer: ReactNode;
+  desktopMessages?: boolean;
+  onOpenExternalChannel?(): void;
+}
+
+/** A conversation from top to bottom: header, notices, transcript, composer. */
+export function ChatScreenColumn(props: ChatScreenColumnProps) {
+  const { header, composer, desktopMessages, onOpenExternalChannel, ...transcript } = props;
+  const { chat, chatWebViewRef } = props;
+  const showScrollBtn = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
+  return (
+    <View style={styles.fill}>
+      {header}
+      <WeChatRpaDeliveryNotice
+        chat={chat}
+        onShowMessage={(id) => chatWebViewRef.current?.scrollToMessage(id)}
+        onOpenExternalChannel={onOpenExternalChannel}
+      />
+      <View style={styles.fill}>
+        <ChatTranscriptView {...transcript} />
+        {showScrollBtn && (
+          <ScrollToLatestButton
+            desktop={desktopMessages}
+            onPress={() => chatWebViewRef.current?.scrollToBottom()}
+            testID="chat-scroll-to-bottom"
+          />
+        )}
+      </View>
+      <AcpPermissionNotice chat={chat} />
+      {composer}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

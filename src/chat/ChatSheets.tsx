@@ -1,0 +1,75 @@
+import { type Href, useRouter } from 'expo-router';
+import type { ProfileAvatar } from '@/model/authUser';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { ModelSelectorSheet } from '@/projects/launch/ModelSelectorSheet';
+import { apiPath } from '@/service/apiRequests';
+import { useModelState } from '@/ui/useModel';
+import type { Chat } from './chat';
+import { SessionDetailsModal } from './details/SessionDetailsModal';
+import { RenameSessionModal } from './header/RenameSessionModal';
+import { useSessionRename } from './header/useSessionRename';
+
+/** What a room knows of its agent, for where the agent's own profile does not tell. */
+export interface WorkspaceAgent {
+  workspaceAgentName?: string;
+  workspaceAgentAvatar?: ProfileAvatar | null;
+  workspaceAgentOwnerAvatar?: ProfileAvatar | null;
+  workspaceAgentOwnerName?: string;
+}
+
+/** What opens over a chat: its details, the choice of a model, and renaming. */
+export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: WorkspaceAgent }) {
+  const router = useRouter();
+  const rename = useSessionRename();
+  const openFileDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
+  const { sessionActions: actions } = chat;
+  const shown = useModelState(actions);
+  const facts = useModelState(chat);
+  const { session, agentIdentityId: agentId, managedAgentProfile: profile } = facts;
+  const { agentLabel, machineName, machineOffline, workDir, sessionMode, canManage } = facts;
+
+  return (
+    <>
+      <ModelSelectorSheet
+        isOpen={shown.showModelSelector}
+        onClose={actions.closeModelSelector}
+        agentLabel={agentLabel}
+        models={facts.models}
+        effectiveModelId={facts.modelId}
+        selectBusy={shown.modelSelectorBusy}
+        onSelectModel={actions.handleModelSelect}
+        followsAgentModel={facts.followsAgentModel}
+        followAgentDescription={facts.modelLabel}
+        onFollowAgentModel={agentId ? actions.handleFollowAgentModel : undefined}
+        onRefreshModels={actions.handleRefreshModels}
+        refreshBusy={shown.modelRefreshBusy}
+      />
+      <SessionDetailsModal
+        {...{ agentLabel, machineName, machineOffline, workDir, sessionMode, canManage }}
+        sessionId={chat.session.sessionId}
+        visible={shown.showSessionDetails}
+        onClose={actions.closeDetails}
+        currentModelLabel={facts.modelLabel}
+        agentIdentityId={agentId}
+        roomBinding={facts.linkedRoomBinding}
+        agentName={profile?.displayName || workspace.workspaceAgentName}
+        agentDescription={profile?.description}
+        agentAvatar={profile?.avatar ?? workspace.workspaceAgentAvatar}
+        agentOwnerAvatar={workspace.workspaceAgentOwnerAvatar}
+        agentOwnerName={workspace.workspaceAgentOwnerName}
+        permissionPolicy={profile?.permissionPolicy}
+        runtimeLoading={facts.runtimeLoading}
+        runtimeLoadFailed={facts.runtimeLoadFailed}
+        onOpenFileBrowser={openFileDrawer}
+        onRename={() => session && rename.open(session)}
+        onDelete={actions.handleDeletePress}
+        onOpenAgentSettings={
+          agentId
+            ? () => router.push(apiPath`/(main)/agents/${agentId}/settings` as Href)
+            : undefined
+        }
+      />
+      <RenameSessionModal rename={rename} />
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { randomUUID } from '@/platform/crypto';
+import { getNetworkReport } from '@/platform/network';
+import { useAuthStore } from '@/service/authStore';
+import { db } from '@/storage/db';
+import { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { agentAccountClient } from '@/sync/account/agentAccountClient';
+import { ensureLocalSession } from '@/sync/account/ensureLocalSession';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { applySessionActivity } from '@/sync/applySessionActivity';
+import { getCachedAttachmentPreview } from '@/sync/previews/attachmentPreviews';
+import { holdMachine } from '@/sync/relay/holdMachine';
+import { getRelayManager } from '@/sync/relay/relayRegistry';
+import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
+import type { ChatPorts } from './chat';
+
+/** The ports that lead to the relay, the service and the local database; none of them asks a person. */
+export const accountChatPorts: Omit<ChatPorts, 't' | 'dialogs' | 'askConsent' | 'uploads'> = {
+  channel: {
+    hold: (machineId, onState) => holdMachine(machineId, { onState }),
+    async send(machineId, frame) {
+      const relay = getRelayManager();
+      if (!relay) throw new Error('Not connected');
+      return relay.sendWhenReady(machineId, frame);
+    },
+  },
+  context: {
+    getSession: sessionAccountClient.getSession,
+    getAgent: agentAccountClient.getAgent,
+    getSessionBinding: roomAccountClient.getSessionBinding,
+    persistSession: accountRuntime.persistSession,
+    async readStoredSession(sessionId) {
+      if (await db.getSessionDeletion(sessionId)) return null;
+      const session = await db.getSessionSyncTarget(sessionId);
+      return session?.deletedAt ? null : session;
+    },
+  },
+  runtime: accountRuntime,
+  signedInId: () => useAuthStore.getState().user?.id,
+  bodies: personalSessionBodyStore,
+  readLocalHistory: (accountId, sessionId, turnLimit) =>
+    personalSessionBodyStore.getMessagesByUserTurns(accountId, sessionId, { turnLimit }),
+  syncVisibleBody: syncVisiblePersonalSessionBody,
+  ensureLocalSession,
+  applySessionActivity,
+  newMessageId: () => `user-${randomUUID()}`,
+  getCachedPreview: getCachedAttachmentPreview,
+  isDeviceOffline: () =>
+    getNetworkReport().then(
+      ({ isConnected }) => isConnected === false,
+      () => false,
+    ),
+};

@@ -1,0 +1,121 @@
+import type { TFunction } from 'i18next';
+import { createStore } from 'zustand/vanilla';
+import type { ChatSender } from '@/chat/sending/chatSender';
+import type { ComposerDraft } from '@/chat/sending/composerDraft';
+import type { ChatSession } from '@/chat/session/chatSession';
+import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/attachment';
+import { readable } from '@/model/screenModel';
+import { useChatStore } from '@/model/stores/chatStore';
+import { whenever } from '@/model/whenever';
+import type { ToastType } from '@/ui/Toast';
+import {
+  appendFileSelectionQuoteDraft,
+  buildFileSelectionAiPrompt,
+  buildFileSelectionQuoteDraft,
+  type FileSelectionAiRequest,
+  type FileSelectionQuoteRequest,
+  withLineEnded,
+} from './fileSelectionTexts';
+
+/** What the chat needs to know of a dictation into its composer. */
+export interface Dictation {
+  phase: 'idle' | 'listening' | 'refining' | 'error';
+  stopRecording(options: { skipRefine: boolean }): Promise<{ draft: string } | null | undefined>;
+  cancelRecording(): unknown;
+}
+
+export interface ActionsView {
+  language: string;
+  voice?: Dictation;
+  showToast(message: string, type: ToastType): void;
+  focusInput(): void;
+}
+
+interface Parts {
+  session: ChatSession;
+  sender: ChatSender;
+  draft: ComposerDraft;
+}
+
+/** What the send button and the file panel ask of the composer. */
+export function createChatScreenActions(
+  { session, sender, draft }: Parts,
+  t: TFunction,
+  view: () => ActionsView,
+) {
+  /** Raised when an edit that the agent was asked for may be done: the preview is read again. */
+  const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
+  let awaitsEdit = false;
+  let end = () => {};
+
+  function refusesReadOnly(): boolean {
+    const { readOnly } = session.getState();
+    if (readOnly) view().showToast(t('session_readonly_toast'), 'info');
+    return readOnly;
+  }
+
+  function inserted(message: string): void {
+    view().showToast(message, 'success');
+    view().focusInput();
+  }
+
+  function refreshAfterEdit([isBusy]: readonly [boolean]): void {
+    if (isBusy || !awaitsEdit) return;
+    awaitsEdit = false;
+    store.setState((state) => ({ filePreviewRefreshToken: state.filePreviewRefreshToken + 1 }));
+  }
+
+  return {
+    ...readable(store),
+
+    /** Typing ends the polishing of a dictation, which would write over it. */
+    handleInputChange(text: string): void {
+      const { voice } = view();
+      if (voice?.phase === 'refining') voice.cancelRecording();
+      draft.change(text);
+    },
+
+    async handleComposerSend(): Promise<void> {
+      if (refusesReadOnly()) return;
+      const { voice } = view();
+      if (voice?.phase === 'listening') {
+        const heard = await voice.stopRecording({ skipRefine: true });
+        if (!heard) return;
+        return sender.handleSend({ textOverride: heard.draft, bypassVoicePhaseGuard: true });
+      }
+      const isRefining = voice?.phase === 'refining';
+      if (isRefining) await voice.cancelRecording();
+      return sender.handleSend({ bypassVoicePhaseGuard: isRefining });
+    },
+
+    handleFileSelectionAiAction(request: FileSelectionAiRequest): void {
+      const { showToast, language } = view();
+      if (refusesReadOnly()) return;
+      if (session.getState().machineOffline) {
+        showToast(t('machine_offline_error'), 'error');
+        return;
+      }
+      awaitsEdit = true;
+      void sender.handleSend({ textOverride: buildFileSelectionAiPrompt(request, language) });
+      showToast(t('file_ai_sent', { name: request.filename }), 'success');
+    },
+
+    handleFileSelectionQuoteAction(request: FileSelectionQuoteRequest): void {
+      const quote = buildFileSelectionQuoteDraft(request, view().language);
+      draft.setText((text) => appendFileSelectionQuoteDraft(text, quote));
+      inserted(t('file_selection_quote_inserted', { name: request.filename }));
+    },
+
+    handleInsertRef(path: string): void {
+      const file = buildAttachmentMeta({ path });
+      draft.setText((text) => `${withLineEnded(text)}${buildAttachmentMarkdownRef(file)}\n`);
+      inserted(t('file_ref_inserted', { name: file.name }));
+    },
+
+    start(): void {
+      const isBusy = () => sender.getState().isSending || useChatStore.getState().isTyping;
+      end = whenever([sender, useChatStore], () => [isBusy()], refreshAfterEdit);
+    },
+    stop: () => end(),
+  };
+}

@@ -1,0 +1,103 @@
+import { whenever } from '@/model/whenever';
+import type { ChatScrollPosition } from '@/storage/scrollPositions';
+import type { applySessionActivity } from '@/sync/applySessionActivity';
+import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
+import { type ActionsView, createChatScreenActions } from './actions/chatScreenActions';
+import { type ChatHistoryPorts, createChatHistory } from './history/chatHistory';
+import { createPermissionAnswer } from './notices/permissionAnswer';
+import { createAgentStop } from './sending/agentStop';
+import { createChatQueue } from './sending/chatQueue';
+import { type ChatSenderPorts, createChatSender } from './sending/chatSender';
+import { contentsOfMessage } from './sending/composerContents';
+import { createComposerDraft } from './sending/composerDraft';
+import { type ChatAddress, type ChatSessionPorts, createChatSession } from './session/chatSession';
+import { createChatSessionActions, type SessionActionPorts } from './session/sessionActions';
+import { createChatScroll } from './transcript/chatScroll';
+import { createChatTranscript, type TranscriptPorts } from './transcript/chatTranscript';
+import { createToolDetails } from './transcript/toolDetails';
+import { type ChatUploadPorts, createChatUploads } from './uploads/chatUploads';
+
+/** All that a chat needs of its surface. */
+export type ChatPorts = ChatSessionPorts &
+  ChatHistoryPorts &
+  ChatSenderPorts &
+  SessionActionPorts &
+  TranscriptPorts & { uploads: ChatUploadPorts; applySessionActivity: typeof applySessionActivity };
+
+/** What a chat asks of the screen that draws it. */
+export interface ChatView extends ActionsView {
+  /** A message has left the composer. */
+  clearInput(): void;
+  scrollToBottom(): void;
+  onScrollPositionChange?(position: ChatScrollPosition): void;
+  onDeleted(): void;
+}
+
+export type Chat = ReturnType<typeof createChat>;
+
+/**
+ * The models of one open conversation, tied to each other. Its own state is that of `session`. Each
+ * part of a screen follows the model that it draws, so a key press or a streamed word redraws one.
+ */
+export function createChat(address: ChatAddress, ports: ChatPorts, view: () => ChatView) {
+  const { sessionId } = address;
+  const session = createChatSession(address, ports);
+  const uploads = createChatUploads(ports.uploads);
+  const draft = createComposerDraft(address, uploads);
+  const history = createChatHistory(session, ports, (message) =>
+    draft.restoreFailedSend(contentsOfMessage(message)),
+  );
+  const sender = createChatSender(session, draft, ports, {
+    isDictating: () => view().voice?.phase === 'listening' || view().voice?.phase === 'refining',
+    onSubmitted(waits) {
+      view().clearInput();
+      if (!waits) view().scrollToBottom();
+    },
+    onAcknowledged(message) {
+      if (!session.isSignedIn()) return;
+      const at = new Date(message.ts).toISOString();
+      const activity = { markRead: true, userMessage: true };
+      ports.applySessionActivity(sessionId, at, buildSessionPreview(message), activity);
+      if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId, at).catch(() => {});
+    },
+    // The replica may hold a message that failed, and then has the last word on its status.
+    onResent: history.reload,
+  });
+  const queue = createChatQueue(session, sender, draft, () => view().focusInput());
+  const agentStop = createAgentStop(session);
+  const toolDetails = createToolDetails(session);
+  const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
+  const actions = createChatScreenActions({ session, sender, draft }, ports.t, view);
+  const scroll = createChatScroll(sessionId, {
+    nearTop: history.loadOlderMessages,
+    moved: (position) => view().onScrollPositionChange?.(position),
+  });
+
+  const running = [session, draft, sender, queue, agentStop, transcript, actions, scroll];
+  const facts = session.getState;
+  let endUploads = () => {};
+
+  return {
+    getState: session.getState,
+    subscribe: session.subscribe,
+    ...{ session, uploads, draft, history, sender, queue, agentStop },
+    ...{ toolDetails, transcript, actions, scroll },
+    sessionActions: createChatSessionActions(session, ports, () => view().onDeleted()),
+    permission: createPermissionAnswer(session, ports.runtime),
+
+    start(): void {
+      for (const model of running) void model.start();
+      endUploads = whenever(
+        [session],
+        () => [facts().machineId, facts().daemonInstallationId, facts().workDir],
+        // Attachments stay in the draft while the session is out of sight for a moment.
+        ([machineId, daemonInstallationId, workDir]) =>
+          uploads.aimAt({ machineId, daemonInstallationId, workDir, enabled: true }),
+      );
+    },
+    stop(): void {
+      for (const model of [...running].reverse()) model.stop();
+      endUploads();
+    },
+  };
+}

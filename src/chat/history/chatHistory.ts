@@ -1,0 +1,222 @@
+import { createStore } from 'zustand/vanilla';
+import type { ChatSession } from '@/chat/session/chatSession';
+import { currentOnly } from '@/model/async/currentOnly';
+import { type ChatMessage, envelopeToChatMessage } from '@/model/chatMessage';
+import { readable } from '@/model/screenModel';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { endAll, whenever } from '@/model/whenever';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { getChatOutboundMessages } from '@/storage/chatOutbound';
+import type { PersonalSessionMessage } from '@/storage/personalSessionBodyRows';
+import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
+import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
+import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
+import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
+import { recordPersonalSessionHistoryError } from './historyMetrics';
+import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
+import { createReadMark, watermarkOf } from './readMark';
+
+export interface ChatHistoryPorts {
+  bodies: Pick<PersonalSessionBodyStore, 'getState' | 'subscribe'>;
+  readLocalHistory(
+    accountId: string,
+    sessionId: string,
+    turnLimit: number,
+  ): Promise<PersonalSessionMessage[]>;
+  syncVisibleBody(sessionId: string): Promise<void>;
+  runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
+}
+
+const FIRST_TURNS = 30;
+const OLDER_TURNS = 20;
+
+export type ChatHistory = ReturnType<typeof createChatHistory>;
+
+/** Fills the chat store from the local replica for as long as the chat is the one in front. */
+export function createChatHistory(
+  chat: ChatSession,
+  ports: ChatHistoryPorts,
+  giveBack: (message: OutgoingMessage) => void,
+) {
+  const { accountId, sessionId } = chat;
+  const conversation = useChatStore.getState;
+  const store = createStore(() => ({ isPresented: false, loadingOlder: false }));
+  const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
+  const isLookedAt = () => isOpen() && getAppActivity() === 'active';
+  const readMark = createReadMark(isLookedAt, (watermark) =>
+    ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
+  );
+  const openings = currentOnly();
+
+  let turnLimit = FIRST_TURNS;
+  /** The last reading. The page tells messages by identity, so an unchanged one keeps its object. */
+  let loaded = new Map<string, { stored: PersonalSessionMessage; message: ChatMessage }>();
+  let running: Promise<void> | undefined;
+  let isAskedAgain = false;
+
+  function toMessage(stored: PersonalSessionMessage): ChatMessage {
+    const known = loaded.get(stored.id);
+    const isSame = (['payload', 'ts', 'role', 'deliveryState'] as const).every(
+      (field) => known?.stored[field] === stored[field],
+    );
+    return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
+  }
+
+  /** Lets go of what the replica holds now, and lays the rest back into the conversation. */
+  function settleOutbound(): void {
+    const ids = new Set(loaded.keys());
+    const shown = new Set(conversation().messages.map(({ id }) => id));
+    for (const { id } of getChatOutboundMessages(accountId, sessionId)) {
+      const address = { accountId, sessionId, id };
+      advanceOutgoingMessage(address, { type: 'replicated', ids });
+      if (!shown.has(id)) advanceOutgoingMessage(address, { type: 'reopened' }, giveBack);
+    }
+  }
+
+  function merge(): void {
+    const { messages, queue, setMessages } = conversation();
+    const awaited = new Set([
+      ...getChatOutboundMessages(accountId, sessionId).map(({ id }) => id),
+      ...(queue?.pending ?? []).map((entry) => entry.clientMessageId || entry.id),
+    ]);
+    const replica = [...loaded.values()].map(({ message }) => message);
+    setMessages(mergeVisibleChatMessages(messages, replica, awaited));
+  }
+
+  async function loadOnce(): Promise<void> {
+    const isCurrent = openings.begin();
+    try {
+      const [body, messages] = await Promise.all([
+        ports.bodies.getState(accountId, sessionId),
+        ports.readLocalHistory(accountId, sessionId, turnLimit),
+      ]);
+      if (!isCurrent() || !isOpen()) return;
+      loaded = new Map(
+        messages.map((stored) => [stored.id, { stored, message: toMessage(stored) }]),
+      );
+      settleOutbound();
+      if (conversation().loading) chat.restoreRunPhase();
+      merge();
+      const oldest = messages[0]?.localSequence ?? 0;
+      conversation().setHasMore(!!body?.hasOlder || oldest > (body?.firstCachedSeq ?? oldest));
+      conversation().setSessionLoadFailed(false);
+      const { session } = chat.getState();
+      const revision = body?.cachedBodyRevision ?? session?.bodyRevision ?? 0;
+      const token = `${sessionId}:${revision}:${messages.length}`;
+      readMark.loaded({ token, watermark: watermarkOf(session, revision) });
+    } catch {
+      recordPersonalSessionHistoryError('cache', 'local_history_read_failed');
+      if (!isCurrent() || !isOpen()) return;
+      conversation().setSessionLoadFailed(true);
+      conversation().setLoading(false);
+    }
+  }
+
+  /** One reading at a time, and one more for all who asked meanwhile. Never fails. */
+  function load(): Promise<void> {
+    if (!isOpen()) return Promise.resolve();
+    isAskedAgain = true;
+    running ??= (async () => {
+      while (isAskedAgain) {
+        isAskedAgain = false;
+        await loadOnce();
+      }
+      running = undefined;
+    })();
+    return running;
+  }
+
+  function syncVisible(failure: string): void {
+    if (!isOpen()) return;
+    ports.syncVisibleBody(sessionId).catch((error) => {
+      recordPersonalSessionHistoryError('relay', failure);
+      reportPersonalBodyReplicaFailure('visible_sync', { sessionId, error });
+    });
+  }
+
+  function open(): void {
+    openings.cancel();
+    readMark.reset();
+    conversation().clear();
+    conversation().setLoading(true);
+    conversation().setHasMore(false);
+    conversation().setSessionId(sessionId);
+    void load().then(() => syncVisible('visible_history_sync_failed'));
+  }
+
+  /** Not at once: whoever has emptied the store may be about to fill it. */
+  function adoptIfFree(): void {
+    queueMicrotask(() => {
+      const isFree = conversation().sessionId === null && chat.isSignedIn();
+      if (isFree && store.getState().isPresented) open();
+    });
+  }
+
+  function followSession() {
+    let before = chat.getState().session;
+    return chat.subscribe(() => {
+      const [was, now] = [before, chat.getState().session];
+      before = now;
+      if (!now || now === was) return;
+      if (!was) syncVisible('visible_history_sync_failed');
+      if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) {
+        syncVisible('visible_terminal_sync_failed');
+      }
+      // The counts of a reply come after its last words; without them it would stay unread.
+      const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
+      if (counts.some((count) => now[count] !== was?.[count])) void load();
+    });
+  }
+
+  const shownTurns = () => conversation().messages.filter(({ role }) => role === 'user').length;
+
+  function close(): void {
+    openings.cancel();
+    store.setState({ isPresented: false });
+    if (!chat.isShown()) return;
+    // Whoever comes back from a preview finds the place where they were reading.
+    turnLimit = Math.max(turnLimit, shownTurns());
+    conversation().clear();
+  }
+
+  return {
+    ...readable(store),
+    readMark,
+    isLookedAt,
+    reload: load,
+
+    /** The chat is the one in front until the returned function is called. */
+    present(): () => void {
+      if (!accountId || !sessionId) return () => {};
+      useSheetsStore.getState().closeFileDrawer();
+      conversation().clear();
+      store.setState({ isPresented: true });
+      open();
+      return endAll(
+        close,
+        ports.bodies.subscribe(accountId, sessionId, () => void load()),
+        subscribeAppActivity(() => void readMark.attempt()),
+        followSession(),
+        whenever([useChatStore], () => [conversation().sessionId], adoptIfFree),
+        whenever(
+          [useChatStore],
+          () => [conversation().queue],
+          // A reading that is under way merges by itself, and knows more.
+          ([queue]) => queue && !running && isOpen() && loaded.size > 0 && merge(),
+        ),
+      );
+    },
+
+    async loadOlderMessages(): Promise<void> {
+      const { hasMore, loading } = conversation();
+      if (!isOpen() || !hasMore || loading || store.getState().loadingOlder) return;
+      store.setState({ loadingOlder: true });
+      turnLimit = Math.max(turnLimit, shownTurns()) + OLDER_TURNS;
+      await load();
+      store.setState({ loadingOlder: false });
+    },
+  };
+}

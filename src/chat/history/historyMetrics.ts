@@ -1,0 +1,22 @@
+let revisionGaps = 0;
+const errors = new Map<string, number>();
+
+export function recordPersonalSessionHistoryError(layer: 'cache' | 'relay', code: string): void {
+  const key = `${layer}:${code}`;
+  errors.set(key, (errors.get(key) ?? 0) + 1);
+}
+
+export function recordPersonalSessionRevisionGap(): void {
+  revisionGaps += 1;
+}
+
+/** Counts only, and only in memory. */
+export const getPersonalSessionHistoryMetrics = () => ({
+  revisionGaps,
+  structuredErrors: Object.fromEntries(errors),
+  privacy: {
+    containsAccountIdentity: false,
+    containsSessionIdentity: false,
+    containsMessageBody: false,
+  },
+});

@@ -1,0 +1,78 @@
+import { createStore } from 'zustand/vanilla';
+import { deepEqual } from '@/model/deepEqual';
+import { readable } from '@/model/screenModel';
+import type { Session } from '@/model/session';
+import type { ReadWatermark } from '@/sync/engine/sessionUserStates';
+import { recordPersonalSessionHistoryError } from './historyMetrics';
+
+interface Snapshot {
+  token: string;
+  watermark: ReadWatermark;
+}
+
+export const watermarkOf = (session: Session | undefined, bodyRevision: number): ReadWatermark => ({
+  bodyRevision,
+  visibleMessageCount: session?.visibleMessageCount ?? 0,
+  lastVisibleMessageId: session?.lastVisibleMessageId ?? null,
+  attentionCount: session?.attentionCount ?? 0,
+  lastAttentionId: session?.lastAttentionId ?? null,
+});
+
+/**
+ * Tells the service how far the person has read, and never further than the page has drawn.
+ *
+ *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
+ *
+ * A newer snapshot starts over. A mark that fails stays shown for the next `attempt`.
+ */
+export function createReadMark(
+  isLookedAt: () => boolean,
+  markRead: (watermark: ReadWatermark) => Promise<void>,
+) {
+  const store = createStore(() => ({ pendingPresentationToken: null as string | null }));
+  let latest: Snapshot | null = null;
+  let marked: Snapshot | null = null;
+  let shownToken: string | null = null;
+  let isMarking = false;
+
+  function expect(snapshot: Snapshot | null): void {
+    latest = snapshot;
+    store.setState({ pendingPresentationToken: snapshot?.token ?? null });
+  }
+
+  async function attempt(): Promise<void> {
+    const snapshot = latest;
+    if (!snapshot || snapshot.token !== shownToken || isMarking || !isLookedAt()) return;
+    isMarking = true;
+    try {
+      await markRead(snapshot.watermark);
+      if (latest) marked = snapshot;
+      if (latest === snapshot) expect(null);
+    } catch {
+      recordPersonalSessionHistoryError('relay', 'read_watermark_failed');
+    }
+    isMarking = false;
+    if (latest !== snapshot) await attempt();
+  }
+
+  return {
+    ...readable(store),
+    attempt,
+
+    loaded(snapshot: Snapshot): void {
+      if (!deepEqual(snapshot, latest ?? marked)) expect(snapshot);
+    },
+
+    acknowledge(token: string): void {
+      if (token !== latest?.token) return;
+      shownToken = token;
+      void attempt();
+    },
+
+    reset(): void {
+      marked = null;
+      shownToken = null;
+      expect(null);
+    },
+  };
+}

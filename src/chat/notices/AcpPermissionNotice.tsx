@@ -1,0 +1,101 @@
+import { useTranslation } from 'react-i18next';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import type { Chat } from '@/chat/chat';
+import type { TranscriptState } from '@/chat/transcript/chatTranscript';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModelState } from '@/ui/useModel';
+import { chatWidth } from './chatWidth';
+
+const openApproval = ({ runPhase, messages }: TranscriptState) =>
+  runPhase === 'waiting_approval'
+    ? messages.findLast(({ approval }) => approval?.permission)?.approval
+    : undefined;
+
+/** What the agent asks to be allowed, with its own choices. */
+export function AcpPermissionNotice({ chat }: { chat: Chat }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const approval = useModelState(chat.transcript, openApproval);
+  const { answeringOptionId, answeredPermissionId, failedPermissionId } = useModelState(
+    chat.permission,
+  );
+  const permission = approval?.permission;
+  if (!permission || permission.id === answeredPermissionId) return null;
+
+  return (
+    <View aria-live="polite" style={styles.notice} testID="acp-permission-notice">
+      <Text step="compactAction">{approval.title || t('approval_pending_title')}</Text>
+      {approval.content ? (
+        <ScrollView style={styles.content}>
+          <Text step="secondary" tone="secondary">
+            {approval.content}
+          </Text>
+        </ScrollView>
+      ) : null}
+      <View style={styles.options}>
+        {permission.options.map(({ id, name, kind }) => {
+          const allows = kind.startsWith('allow');
+          const tone = allows ? 'onColor' : 'primary';
+          const busy = id === answeringOptionId;
+          return (
+            <AccessibleButton
+              key={id}
+              accessibilityLabel={name}
+              busy={busy}
+              disabled={!!answeringOptionId}
+              onPress={() => chat.permission.respond(permission.id, id)}
+              style={({ pressed }) => [
+                styles.option,
+                allows && styles.allowing,
+                (pressed || (!!answeringOptionId && !busy)) && styles.dimmed,
+              ]}
+              testID={`acp-permission-${id}`}
+            >
+              <Text step="compactAction" tone={tone} centred style={busy && styles.unseen}>
+                {name}
+              </Text>
+              {busy && <Spinner aria-hidden tone={tone} style={StyleSheet.absoluteFill} />}
+            </AccessibleButton>
+          );
+        })}
+      </View>
+      <ErrorLine
+        text={failedPermissionId === permission.id ? t('acp_permission_response_failed') : ''}
+      />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  notice: {
+    ...chatWidth,
+    gap: 6,
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.groupedSeparator,
+    backgroundColor: colors.surface,
+  },
+  // A long command must not push the buttons off the screen.
+  content: { flexGrow: 0, maxHeight: 120 },
+  options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
+  option: {
+    minHeight: 44,
+    minWidth: 88,
+    maxWidth: '100%',
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderRadius: 12,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: colors.bg,
+  },
+  allowing: { borderColor: colors.brand, backgroundColor: colors.brand },
+  dimmed: { opacity: 0.6 },
+  unseen: { opacity: 0 },
+}));

@@ -1,0 +1,40 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { chatWidth } from './chatWidth';
+
+/** Stands in the composer's place in somebody else's conversation. */
+export function ReadOnlyBar({ ownerName }: { ownerName: string }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={[styles.place, { paddingBottom: bottom || 12 }]}>
+      <View style={styles.bar} testID="chat-readonly-bar">
+        <Icon name="eye-outline" size={18} tone="secondary" />
+        <Text step="secondary" tone="secondary" style={styles.text}>
+          {t('session_readonly_notice', { name: ownerName })}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  place: { ...chatWidth, paddingHorizontal: 12, paddingTop: 8 },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 14,
+    paddingVertical: 12,
+    borderRadius: 16,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: colors.surface,
+  },
+  text: { flex: 1 },
+}));

@@ -1,0 +1,193 @@
+import { createStore } from 'zustand/vanilla';
+import type { ChatSession } from '@/chat/session/chatSession';
+import { currentOnly } from '@/model/async/currentOnly';
+import { composeAttachmentMessageContent } from '@/model/attachment';
+import { queuedContent } from '@/model/chatMessage';
+import { deepEqual } from '@/model/deepEqual';
+import { readable } from '@/model/screenModel';
+import { useChatStore } from '@/model/stores/chatStore';
+import { endAll, whenever } from '@/model/whenever';
+import { getChatOutboundMessages, subscribeChatOutboundMessages } from '@/storage/chatOutbound';
+import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
+import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
+import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
+import type { ChatSender } from './chatSender';
+import { contentsOfMessage, toPersistedDraftAttachments } from './composerContents';
+import type { ComposerDraft } from './composerDraft';
+import { type QueuedMessageCard, queuedMessageCards } from './queuedMessageCards';
+import { queueOfAnswer } from './queueOfAnswer';
+
+export interface ChatQueueState {
+  controllablePending: readonly QueuedMessageCard[];
+  /** The cards that wait on this phone, not on the machine. */
+  localPendingIds: ReadonlySet<string>;
+  queueAction: { id: string; kind: 'delete' | 'promote' } | null;
+  queueActionFailed: boolean;
+  editingQueueMessageId: string | null;
+  /** The texts of the messages taken back here. The replica drops them a moment later. */
+  takenBack: readonly string[];
+}
+
+/** A lost event of the queue leaves no trace, so the machine is asked again this often. */
+const LOOK_MS = 45_000;
+
+export type ChatQueue = ReturnType<typeof createChatQueue>;
+
+/** The messages that wait for the agent or for a connection, and what can be done with them. */
+export function createChatQueue(
+  chat: ChatSession,
+  sender: ChatSender,
+  draft: ComposerDraft,
+  focusInput: () => void,
+) {
+  const { accountId, sessionId } = chat;
+  const store = createStore<ChatQueueState>(() => ({
+    controllablePending: [],
+    localPendingIds: new Set(),
+    queueAction: null,
+    queueActionFailed: false,
+    editingQueueMessageId: null,
+    takenBack: [],
+  }));
+  const snapshot = () => (chat.isShown() ? useChatStore.getState().queue : null);
+  const findEntry = (id: string | null) => snapshot()?.pending.find((entry) => entry.id === id);
+  const advance = (id: string, event: OutgoingMessageEvent) =>
+    advanceOutgoingMessage({ accountId, sessionId, id }, event);
+  let bringDraftBack = () => {};
+  let end = () => {};
+
+  function showCards(): void {
+    // A chat that is covered keeps its picture.
+    if (!chat.isShown()) return;
+    const waitingHere = getChatOutboundMessages(accountId, sessionId).filter(
+      ({ deliveryState }) => deliveryState === 'local_pending',
+    );
+    const sources = { ...sender.getState(), sessionId, waitingHere, queue: snapshot() };
+    const cards = queuedMessageCards(sources);
+    const ids = waitingHere.map(({ id }) => id);
+    const { controllablePending, localPendingIds } = store.getState();
+    if (deepEqual([cards, ids], [controllablePending, [...localPendingIds]])) return;
+    store.setState({ controllablePending: cards, localPendingIds: new Set(ids) });
+  }
+
+  /** Gives the function that shows the answer's queue. */
+  async function ask(method: 'get' | 'delete' | 'promote' | 'edit', params: object = {}) {
+    const identity = chat.identity();
+    if (!identity) throw new Error('Not connected');
+    const answer = await chat.send({
+      type: 'req',
+      method: `chat.queue.${method}`,
+      params: { ...identity, sessionId, ...params },
+    });
+    const queue = queueOfAnswer(answer, identity);
+    if (!queue) throw new Error(`Queued message ${method} was not acknowledged`);
+    return () => mutateActiveChatSession(sessionId, (conversation) => conversation.setQueue(queue));
+  }
+
+  const refreshKeys = () => {
+    const { isDraft, isReachable, daemonInstallationId } = chat.getState();
+    return [chat.isShown() && !isDraft && isReachable && daemonInstallationId] as const;
+  };
+
+  function keepAsking([canAsk]: ReturnType<typeof refreshKeys>) {
+    if (!canAsk) return;
+    const requests = currentOnly();
+    const refresh = () => {
+      const isCurrent = requests.begin();
+      ask('get').then(
+        (showQueue) => isCurrent() && showQueue(),
+        () => console.debug('[ChatSend] queue snapshot refresh failed'),
+      );
+    };
+    refresh();
+    const looks = setInterval(refresh, LOOK_MS);
+    return endAll(requests.cancel, () => clearInterval(looks));
+  }
+
+  async function act(kind: 'delete' | 'promote', id: string, done = () => {}): Promise<void> {
+    const queueAction = { id, kind };
+    store.setState({ queueAction, queueActionFailed: false });
+    try {
+      const showQueue = await ask(kind, { queueMessageId: id });
+      done();
+      showQueue();
+    } catch (error) {
+      console.warn(`[ChatSend] ${kind} queued failed`, error);
+      store.setState({ queueActionFailed: true });
+    }
+    if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
+  }
+
+  function endEdit(): void {
+    if (!store.getState().editingQueueMessageId) return;
+    store.setState({ editingQueueMessageId: null });
+    bringDraftBack();
+  }
+
+  async function submitEdit(): Promise<boolean> {
+    const entry = findEntry(store.getState().editingQueueMessageId);
+    const attachments = toPersistedDraftAttachments(draft.contents().attachments);
+    const text = composeAttachmentMessageContent(draft.contents().text, attachments);
+    if (!entry || !text) return false;
+    try {
+      const showQueue = await ask('edit', { queueMessageId: entry.id, text, attachments });
+      advance(entry.clientMessageId || entry.id, { type: 'edited', content: text, attachments });
+      showQueue();
+      endEdit();
+      return true;
+    } catch (error) {
+      console.warn('[ChatSend] edit queued failed', error);
+      return false;
+    }
+  }
+
+  return {
+    ...readable(store),
+
+    async handleDeleteQueued(id: string): Promise<void> {
+      const { localPendingIds, queueAction, controllablePending } = store.getState();
+      if (localPendingIds.has(id)) return advance(id, { type: 'withdrawn' });
+      const entry = controllablePending.find((card) => card.id === id) ?? findEntry(id);
+      if (!entry || !chat.identity() || queueAction?.id === id) return;
+      await act('delete', id, () => {
+        const { content } = queuedContent(entry);
+        store.setState(({ takenBack }) => ({ takenBack: [...takenBack, content] }));
+        advance(entry.clientMessageId || id, { type: 'withdrawn' });
+        mutateActiveChatSession(sessionId, (conversation) => conversation.removeQueuedMessage(id));
+      });
+    },
+
+    async handlePromoteQueued(id: string): Promise<void> {
+      if (chat.identity() && !store.getState().queueAction) await act('promote', id);
+    },
+
+    handleBeginEditQueued(id: string): void {
+      const entry = findEntry(id);
+      if (!entry || store.getState().editingQueueMessageId) return;
+      bringDraftBack = draft.lend(contentsOfMessage(queuedContent(entry)));
+      store.setState({ editingQueueMessageId: id });
+      setTimeout(focusInput);
+    },
+    handleCancelEditQueued: endEdit,
+    /** Whether the machine took the new text. If not, the edit stays open. */
+    handleSubmitEditQueued: async () => (await sender.asSend(submitEdit)) ?? false,
+
+    start(): void {
+      end = endAll(
+        endEdit,
+        subscribeChatOutboundMessages(showCards),
+        sender.subscribe(showCards),
+        whenever(
+          [useChatStore],
+          () => [snapshot(), chat.isShown()],
+          ([queue]) => {
+            showCards();
+            if (queue && !findEntry(store.getState().editingQueueMessageId)) endEdit();
+          },
+        ),
+        whenever([chat, useChatStore], refreshKeys, keepAsking),
+      );
+    },
+    stop: () => end(),
+  };
+}

@@ -1,0 +1,43 @@
+import type { ChatFacts } from '@/chat/session/chatSession';
+import { projectSessionList } from '@/chat/session/sessionProjection';
+import type { Attachment } from '@/model/attachment';
+import type { ChatMessage } from '@/model/chatMessage';
+import type { PersonalSyncIdentity } from '@/model/sessionSync';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
+import { getReasoningEffortPreference } from '@/storage/reasoningEfforts';
+import { parseList, parseStoredAttachment } from '@/storage/storedAttachment';
+
+/** As the machine receives them. One without size or digest is left out, and every preview. */
+export const toPersonalAttachmentReferences = (attachments: readonly Attachment[] = []) =>
+  parseList(attachments, parseStoredAttachment);
+
+export const areAllUploaded = (attachments: readonly Attachment[] = []): boolean =>
+  toPersonalAttachmentReferences(attachments).length === attachments.length;
+
+/** The params of "chat.enqueue". Members that are undefined stay out of the request. */
+export function buildChatSendParams(
+  identity: PersonalSyncIdentity & { sessionId: string },
+  { id, content, attachments }: Pick<ChatMessage, 'id' | 'content' | 'attachments'>,
+  { session, agentType, sessionMode, workDir, modelId, currentModel }: ChatFacts,
+) {
+  const preferredEffort = currentModel && getReasoningEffortPreference(agentType, currentModel.id);
+  return {
+    ...identity,
+    text: content,
+    agentType,
+    sessionMode,
+    workDir,
+    agentSessionId: session?.agentSessionId,
+    modelId,
+    systemPrompt: session?.agentSystemPrompt ?? null,
+    managerDefaultWorkerAgentType: session?.managerDefaultWorkerAgentType ?? null,
+    managerDefaultWorkerModelId: session?.managerDefaultWorkerModelId ?? null,
+    reasoningEffort: resolveReasoningEffort(agentType, currentModel, preferredEffort) || undefined,
+    clientMessageId: id,
+    queueMessageId: id,
+    sessionListProjection: projectSessionList(useSessionsStore.getState().sessions, workDir),
+    attachments: toPersonalAttachmentReferences(attachments),
+    externalChannel: null,
+  };
+}

@@ -1,0 +1,148 @@
+import { createStore } from 'zustand/vanilla';
+import { resolveComposerInputChange } from '@/chat/composer/composerText';
+import type { ChatAddress } from '@/chat/session/chatSession';
+import type { ChatUploads } from '@/chat/uploads/chatUploads';
+import { isUnfinished } from '@/chat/uploads/uploadTask';
+import { deepEqual } from '@/model/deepEqual';
+import { readable } from '@/model/screenModel';
+import { endAll } from '@/model/whenever';
+import {
+  getChatDraft,
+  removeChatDraft,
+  saveChatDraft,
+  subscribeChatDrafts,
+} from '@/storage/chatDrafts';
+import {
+  type ComposerContents,
+  contentsOfDraft,
+  mergeFailedSend,
+  NO_CONTENTS,
+  toPersistedDraft,
+} from './composerContents';
+
+export type ComposerDraft = ReturnType<typeof createComposerDraft>;
+
+/** What stands in the composer, kept in step with the session's stored draft both ways. */
+export function createComposerDraft(
+  { accountId, sessionId }: ChatAddress,
+  uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments'>,
+) {
+  const readStored = () => contentsOfDraft(getChatDraft(accountId, sessionId));
+  const store = createStore(() => ({ text: readStored().text }));
+  const contents = (): ComposerContents => ({
+    text: store.getState().text,
+    attachments: uploads.getState().uploadTasks,
+  });
+
+  /** A text field may report the text of a message once more after it has been cleared. */
+  let pendingClearedValue: string | null = null;
+  /** The stored draft as this composer has last written or read it. */
+  let known = toPersistedDraft(NO_CONTENTS);
+  /** The stored draft is still the only copy on disk of the message that has left the composer. */
+  let isOnlyCopy = false;
+  /** The draft proper, while the composer holds a waiting message that is being edited. */
+  let aside: ComposerContents | null = null;
+  let isShowing = false;
+  let end: (() => void) | undefined;
+
+  function write(draft: ComposerContents): void {
+    known = toPersistedDraft(draft);
+    saveChatDraft(accountId, sessionId, known);
+  }
+
+  function save(): void {
+    const draft = contents();
+    const isEmpty = !draft.text && draft.attachments.length === 0;
+    if (end && !isShowing && !aside && !(isOnlyCopy && isEmpty)) write(draft);
+  }
+
+  function show({ text, attachments }: ComposerContents): void {
+    pendingClearedValue = null;
+    isShowing = true;
+    store.setState({ text });
+    uploads.replacePendingAttachments(attachments);
+    isShowing = false;
+  }
+
+  function replace(draft: ComposerContents): void {
+    if (aside) aside = draft;
+    else if (end) show(draft);
+  }
+
+  /** The chat that was here before may give a refused message back after it has closed. */
+  function followStored(): void {
+    const stored = readStored();
+    if (deepEqual(toPersistedDraft(stored), known)) return;
+    known = toPersistedDraft(stored);
+    const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
+    replace({ text: stored.text, attachments: [...stored.attachments, ...uploading] });
+  }
+
+  function setText(next: string | ((text: string) => string)): void {
+    pendingClearedValue = null;
+    store.setState(({ text }) => ({ text: typeof next === 'string' ? next : next(text) }));
+    save();
+  }
+
+  return {
+    ...readable(store),
+    contents,
+    setText,
+
+    /** What the text field reports. */
+    change(nextValue: string): void {
+      if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
+        setText(nextValue);
+      }
+    },
+
+    /** Whatever the field reports from now on was typed. */
+    focused(): void {
+      pendingClearedValue = null;
+    },
+
+    /** Empties the composer. The stored draft stays until the returned function is called. */
+    take(sentText: string): () => void {
+      const taken = toPersistedDraft(contents());
+      isOnlyCopy = true;
+      show(NO_CONTENTS);
+      pendingClearedValue = sentText;
+      return () => {
+        if (!isOnlyCopy) return;
+        isOnlyCopy = false;
+        if (end) save();
+        else if (deepEqual(toPersistedDraft(readStored()), taken)) {
+          removeChatDraft(accountId, sessionId);
+        }
+      };
+    },
+
+    /** Takes back a message that could not be sent, without losing what was typed since. */
+    restoreFailedSend(failed: ComposerContents): void {
+      const merged = mergeFailedSend(failed, end ? (aside ?? contents()) : readStored());
+      isOnlyCopy = false;
+      write(merged);
+      replace(merged);
+    },
+
+    /** Lends the composer to something else. The returned function brings the draft back. */
+    lend(borrowed: ComposerContents): () => void {
+      aside = contents();
+      show(borrowed);
+      return () => {
+        const draft = aside;
+        aside = null;
+        if (draft) replace(draft);
+      };
+    },
+
+    start(): void {
+      end = endAll(subscribeChatDrafts(followStored), uploads.subscribe(save));
+      followStored();
+    },
+    stop(): void {
+      end?.();
+      end = undefined;
+    },
+  };
+}

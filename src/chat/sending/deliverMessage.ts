@@ -1,0 +1,120 @@
+import type { ChatSession } from '@/chat/session/chatSession';
+import type { ChatMessage } from '@/model/chatMessage';
+import * as read from '@/model/read/fields';
+import type { RelayRequestFrame } from '@/model/relayFrame';
+import { useChatStore } from '@/model/stores/chatStore';
+import { whenever } from '@/model/whenever';
+import { flushChatOutboundStorage, getChatOutboundMessages } from '@/storage/chatOutbound';
+import {
+  ChatSendRejectedError,
+  shouldRestoreComposerAfterSendError,
+} from '@/sync/outbound/chatSendErrors';
+import {
+  recoverOrRetryDurableSend,
+  type SendToMachine,
+  sendWithDurableRecovery,
+} from '@/sync/outbound/durableSend';
+import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
+import { buildChatSendParams } from './chatSendParams';
+import { queueOfAnswer } from './queueOfAnswer';
+
+export interface Attempt {
+  message: Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
+  /** Asks the machine whether it has the message before sending it. */
+  asksFirst: boolean;
+  /** No request for this message has ever left the phone. */
+  isFirst: boolean;
+  ensureSession(sessionId: string): Promise<void>;
+  /** The message is on disk. */
+  onStored?(): void;
+}
+
+export type Outcome = Extract<
+  OutgoingMessageEvent,
+  { type: 'acknowledged' | 'unanswered' | 'refused' }
+>;
+
+/** How much later than the message itself its acknowledgement may come back. */
+const ANSWER_LAG_MS = 1000;
+
+/**
+ * One attempt to bring a message of the outbound cache to its machine. Never fails. "refused" is
+ * said only where the machine is known not to have it: the text then returns to the composer, and
+ * sending it again makes another message.
+ */
+export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promise<Outcome> {
+  const { accountId, sessionId } = chat;
+  const { message } = attempt;
+  let mayHaveArrived = !attempt.isFirst;
+  try {
+    await flushChatOutboundStorage();
+    attempt.onStored?.();
+    await attempt.ensureSession(sessionId);
+    const identity = chat.identity();
+    if (!identity) throw new Error('Not connected');
+
+    const params = buildChatSendParams({ ...identity, sessionId }, message, chat.getState());
+    const request = { type: 'req', method: 'chat.enqueue', params } as const;
+    let enqueues = 0;
+    const send: SendToMachine = async (frame) => {
+      if (frame !== request) return chat.send(frame);
+      const isHeld = getChatOutboundMessages(accountId, sessionId).some(
+        ({ id }) => id === message.id,
+      );
+      if (!isHeld) throw new Error('The message was taken back');
+      enqueues += 1;
+      const isOpening = enqueues === 1 && !attempt.asksFirst;
+      return isOpening ? sendUntilOverheard(chat, frame, message.content) : chat.send(frame);
+    };
+
+    mayHaveArrived = true;
+    const deliver = attempt.asksFirst ? recoverOrRetryDurableSend : sendWithDurableRecovery;
+    const expected = { ...identity, sessionId, clientMessageId: message.id };
+    const { ack, response } = await deliver(send, request, expected);
+
+    const queue = response && queueOfAnswer(response, identity);
+    if (queue && chat.isShown()) useChatStore.getState().setQueue(queue);
+    const entry = queue?.pending.find(({ id, clientMessageId }) => {
+      return (clientMessageId || id) === message.id;
+    });
+    // Only a message that waits has a place in the queue.
+    const named = ack.deliveryState === 'queued' && Reflect.get(ack, 'queueMessageId');
+    return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
+  } catch (error) {
+    const isRefused = mayHaveArrived
+      ? error instanceof ChatSendRejectedError
+      : shouldRestoreComposerAfterSendError(error);
+    return { type: isRefused ? 'refused' : 'unanswered' };
+  }
+}
+
+/**
+ * When the machine's copy of the message turns up and its answer does not, the answer is lost: this
+ * gives none then, and the status query follows now and not after the time-out. A wrong guess costs
+ * only that query.
+ */
+function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content: string) {
+  const countCopies = () =>
+    useChatStore
+      .getState()
+      .messages.filter(
+        (shown) =>
+          shown.role === 'user' &&
+          shown.content === content &&
+          (shown.status === 'sent' || shown.queueMessageId),
+      ).length;
+  const before = countCopies();
+  let stopListening = () => {};
+  const overheard = new Promise<undefined>((giveUp) => {
+    stopListening = whenever(
+      [useChatStore],
+      () => [countCopies() > before],
+      ([hasArrived]) => {
+        if (!hasArrived) return;
+        const timer = setTimeout(giveUp, ANSWER_LAG_MS);
+        return () => clearTimeout(timer);
+      },
+    );
+  });
+  return Promise.race([chat.send(frame), overheard]).finally(stopListening);
+}

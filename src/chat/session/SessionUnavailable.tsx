@@ -1,0 +1,36 @@
+import { useTranslation } from 'react-i18next';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { LoadState } from '@/ui/LoadState';
+
+interface Props {
+  /** Without it there is no header. */
+  onBack?: () => void;
+  /** Given where the service could not be asked. Without it, it has said that there is none. */
+  onRetry?: () => void;
+}
+
+/** Stands in the place of a conversation that this phone does not have. */
+export function SessionUnavailable({ onBack, onRetry }: Props) {
+  const { t } = useTranslation();
+  return (
+    <>
+      {onBack && <AppPageHeader title={t('chat')} onBack={onBack} />}
+      {onRetry ? (
+        <LoadState
+          state="offline"
+          text={t('chat_session_unreachable')}
+          onRetry={onRetry}
+          testID="chat-unreachable"
+        />
+      ) : (
+        <LoadState
+          state="empty"
+          icon="chatbubble-outline"
+          title={t('chat_not_found')}
+          text={t('chat_not_found_hint')}
+          testID="chat-not-found"
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,30 @@
+import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine';
+import { payloadOf } from '@/model/machineAnswer';
+import * as read from '@/model/read/fields';
+import { readModel } from '@/model/read/readMachine';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+
+export interface AgentSessionOptions {
+  models: MachineAgentModel[];
+  modes: ReasoningEffortOption[];
+}
+
+const WAITS = { connectTimeoutMs: 8000, responseTimeoutMs: 15_000 };
+
+const readOptions = read.record<AgentSessionOptions>({
+  models: read.needed(read.listOf(readModel)),
+  modes: read.needed(
+    read.listOf(read.record<ReasoningEffortOption>({ id: read.id, name: read.text })),
+  ),
+});
+
+/** Nothing when the machine does not tell; its own list of models then stays in use. */
+export const askAgentSessionOptions = (
+  runtime: Pick<typeof accountRuntime, 'requestMachine'>,
+  machineId: string,
+  params: { agentType: string; sessionId: string },
+): Promise<AgentSessionOptions | undefined> =>
+  runtime
+    .requestMachine(machineId, 'agent.session-options.get', params, WAITS)
+    .then((answer) => readOptions(payloadOf(answer)))
+    .catch(() => undefined);

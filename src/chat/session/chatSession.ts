@@ -1,0 +1,162 @@
+import type { TFunction } from 'i18next';
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { deepEqual } from '@/model/deepEqual';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
+import { readable } from '@/model/screenModel';
+import { getSessionLiveActivity, type SessionPatch } from '@/model/session';
+import { personalSyncIdentity } from '@/model/sessionSync';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { endAll, whenever } from '@/model/whenever';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import { type AgentSessionOptions, askAgentSessionOptions } from './agentSessionOptions';
+import {
+  type ChatContextPorts,
+  type ChatWorkspace,
+  createChatSessionContext,
+} from './chatSessionContext';
+import { describeChat } from './describeChat';
+
+export interface ChatAddress extends ChatWorkspace {
+  accountId: string;
+  sessionId: string;
+}
+
+/** How a surface reaches machines. */
+export interface MachineChannel {
+  /** Tells the state at once and at each change, until the returned function is called. */
+  hold(machineId: string, onState: (state: RelayConnectionState) => void): () => void;
+  send(machineId: string, frame: RelayRequestFrame): Promise<RelayResponseFrame>;
+}
+
+export interface ChatSessionPorts {
+  channel: MachineChannel;
+  context: ChatContextPorts;
+  runtime: Pick<typeof accountRuntime, 'requestMachine'>;
+  /** Who is signed in at this moment. */
+  signedInId(): string | undefined;
+  t: TFunction;
+}
+
+export type ChatSession = ReturnType<typeof createChatSession>;
+export type ChatFacts = ReturnType<ChatSession['getState']>;
+
+/** The session of a chat and the way to its machine: what all other models of the chat go by. */
+export function createChatSession(address: ChatAddress, ports: ChatSessionPorts) {
+  const { accountId, sessionId } = address;
+  const context = createChatSessionContext(sessionId, address, ports.context);
+  const own = createStore(() => ({
+    relayState: 'disconnected' as RelayConnectionState,
+    sessionOptions: null as AgentSessionOptions | null,
+    unsaved: null as SessionPatch | null,
+  }));
+
+  const findMachine = () => {
+    const machineId = context.getState().session?.machineId;
+    return useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+  };
+
+  function gather() {
+    const found = context.getState();
+    const { relayState, sessionOptions, unsaved } = own.getState();
+    const session = found.session && unsaved ? { ...found.session, ...unsaved } : found.session;
+    const records = { ...found, session, machine: findMachine(), sessionOptions };
+    const described = describeChat({ ...records, userId: accountId }, ports.t);
+    const runtime = found.agentIdentityId
+      ? [found.managedAgentProfileState, found.roomSessionState]
+      : [];
+    return {
+      ...records,
+      ...described,
+      relayState,
+      isReachable: relayState === 'connected' && !described.machineOffline,
+      isDraft: session?.localCreationState === 'draft',
+      runtimeLoading: runtime.includes('loading'),
+      runtimeLoadFailed: runtime.includes('failed'),
+    };
+  }
+
+  const store = createStore(gather);
+  const facts = store.getState;
+  const isSignedIn = () => ports.signedInId() === accountId;
+  const isShown = () => useChatStore.getState().sessionId === sessionId;
+  let end = () => {};
+
+  function showFacts(): void {
+    const next = gather();
+    const { models, currentModel } = facts();
+    store.setState(deepEqual(next.models, models) ? { ...next, models, currentModel } : next);
+  }
+
+  function restoreRunPhase(): void {
+    const activity = getSessionLiveActivity(facts().session);
+    mutateActiveChatSession(sessionId, (chat) => chat.restoreRunPhase(activity));
+  }
+
+  function holdMachine([machineId]: readonly [string | undefined]) {
+    if (!machineId) return own.setState({ relayState: 'disconnected' });
+    return ports.channel.hold(machineId, (relayState) => own.setState({ relayState }));
+  }
+
+  /** A run may change what the agent offers, so it is asked again after each. */
+  const optionsKeys = () => {
+    const isIdle = !isShown() || !useChatStore.getState().currentRunId;
+    return [facts().machineId, facts().agentType, isIdle && facts().isReachable] as const;
+  };
+
+  function loadOptions([machineId, agentType, canAsk]: ReturnType<typeof optionsKeys>) {
+    if (!machineId || !agentType.startsWith('acp:') || !canAsk) return;
+    const requests = currentOnly();
+    const isCurrent = requests.begin();
+    void askAgentSessionOptions(ports.runtime, machineId, { agentType, sessionId }).then(
+      (sessionOptions) => sessionOptions && isCurrent() && own.setState({ sessionOptions }),
+    );
+    return requests.cancel;
+  }
+
+  return {
+    ...readable(store),
+    accountId,
+    sessionId,
+    isSignedIn,
+    /** The chat store holds this conversation, and not another chat's. */
+    isShown,
+    restoreRunPhase,
+    reload: context.reload,
+
+    /** None while the machine's installation is unknown; nothing can be asked of it then. */
+    identity() {
+      const { daemonInstallationId } = facts();
+      return daemonInstallationId ? personalSyncIdentity(daemonInstallationId) : undefined;
+    },
+
+    /** Still works after the chat has closed, but never in the name of another account. */
+    async send(frame: RelayRequestFrame): Promise<RelayResponseFrame> {
+      const { machineId } = facts();
+      if (!machineId || !isSignedIn()) throw new Error('Not connected');
+      return ports.channel.send(machineId, frame);
+    },
+
+    /** Shows a change while it is being saved, whatever else is heard of the session meanwhile. */
+    showUnsaved: (unsaved: SessionPatch | null) => own.setState({ unsaved }),
+
+    start(): void {
+      context.start();
+      end = endAll(
+        context.stop,
+        whenever(
+          [context, own, useMachinesStore],
+          () => [context.getState(), own.getState(), findMachine()],
+          showFacts,
+        ),
+        whenever([store], () => [facts().machineId], holdMachine),
+        whenever([store], () => [facts().session?.activity], restoreRunPhase),
+        whenever([store, useChatStore], optionsKeys, loadOptions),
+      );
+    },
+    stop: () => end(),
+  };
+}

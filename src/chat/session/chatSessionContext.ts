@@ -1,0 +1,175 @@
+import { createStore } from 'zustand/vanilla';
+import type { Agent } from '@/model/agent';
+import { isRefusal } from '@/model/apiErrorStatus';
+import { backoff } from '@/model/async/backoff';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { RoomSessionBinding } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import { type Session, sessionSnapshotEqual } from '@/model/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { endAll, whenever } from '@/model/whenever';
+
+export interface ChatContextPorts {
+  getSession(sessionId: string): Promise<Session>;
+  getAgent(agentId: string): Promise<Agent>;
+  getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null>;
+  /** The local record, which lists leave out while it has no conversation. Null: it is deleted. */
+  readStoredSession(sessionId: string): Promise<Session | null | undefined>;
+  persistSession(session: Session): Promise<void>;
+}
+
+/** What a room's workspace knows of the chat that it embeds. */
+export interface ChatWorkspace {
+  workspaceRoomId?: string;
+  workspaceAgentIdentityId?: string;
+}
+
+type Progress = 'loading' | 'ready' | 'failed';
+
+export interface ChatSessionContext {
+  session: Session | undefined;
+  /** Why there is none. "missing": deleted, or another account's. */
+  sessionState: Progress | 'missing';
+  agentIdentityId: string | undefined;
+  managedAgentProfile: Agent | null;
+  managedAgentProfileState: Progress;
+  roomSessionState: Progress;
+  linkedRoomBinding: RoomSessionBinding | null;
+}
+
+/** No store tells the changes of a session that is in no list, so its record is read again. */
+const UNLISTED_LOOK_MS = 2000;
+const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
+
+/** The session's record, the managed agent behind it and the room that it serves. */
+export function createChatSessionContext(
+  sessionId: string,
+  { workspaceRoomId, workspaceAgentIdentityId }: ChatWorkspace,
+  ports: ChatContextPorts,
+) {
+  const listed = () => useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const about = (session: Session | undefined, sessionState: Progress | 'missing') => ({
+    session,
+    sessionState: session ? ('ready' as const) : sessionState,
+    agentIdentityId: session?.agentIdentityId || workspaceAgentIdentityId,
+  });
+  const store = createStore<ChatSessionContext>(() => ({
+    ...about(listed(), 'loading'),
+    managedAgentProfile: null,
+    managedAgentProfileState: 'loading',
+    roomSessionState: workspaceRoomId ? 'loading' : 'ready',
+    linkedRoomBinding: null,
+  }));
+  const lookups = currentOnly();
+  let nextLookup: ReturnType<typeof setTimeout> | undefined;
+  let end = () => {};
+
+  function show(session: Session | undefined, otherwise: Progress | 'missing' = 'loading'): void {
+    if (session && sessionSnapshotEqual(session, store.getState().session)) return;
+    store.setState(about(session, otherwise));
+  }
+
+  function stopLooking(): void {
+    lookups.cancel();
+    clearTimeout(nextLookup);
+  }
+
+  /** Stored, because sending and the conversation's replica go by the local record. */
+  async function fetchAndStore(isCurrent: () => boolean): Promise<Session | null> {
+    const session = await ports.getSession(sessionId).catch((error) => {
+      if (isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN')) return null;
+      throw error;
+    });
+    if (session?.id !== sessionId || session.deletedAt) return null;
+    if (isCurrent()) await ports.persistSession(session);
+    return session;
+  }
+
+  async function lookUp(failures = 0): Promise<void> {
+    stopLooking();
+    if (listed()) return;
+    const isCurrent = lookups.begin();
+    try {
+      const stored = await ports.readStoredSession(sessionId);
+      if (!isCurrent()) return;
+      const session = stored === undefined ? await fetchAndStore(isCurrent) : stored;
+      if (!isCurrent()) return;
+      show(session ?? undefined, 'missing');
+      if (session) nextLookup = setTimeout(lookUp, UNLISTED_LOOK_MS);
+    } catch {
+      if (!isCurrent()) return;
+      show(store.getState().session, 'failed');
+      nextLookup = setTimeout(() => lookUp(failures + 1), backoff(failures, FETCH_RETRY));
+    }
+  }
+
+  /** Shows what the answer means, unless the returned function was called before it came. */
+  function ask(
+    question: (isWanted: () => boolean) => Promise<Partial<ChatSessionContext>>,
+    failed: Partial<ChatSessionContext>,
+  ) {
+    const questions = currentOnly();
+    const isWanted = questions.begin();
+    void question(isWanted)
+      .catch(() => failed)
+      .then((change) => isWanted() && store.setState(change));
+    return questions.cancel;
+  }
+
+  function loadProfile([agentId]: readonly [string | undefined]) {
+    const managedAgentProfileState = agentId ? 'loading' : 'ready';
+    store.setState({ managedAgentProfile: null, managedAgentProfileState });
+    if (!agentId) return;
+    return ask(
+      async () => ({
+        managedAgentProfile: await ports.getAgent(agentId),
+        managedAgentProfileState: 'ready',
+      }),
+      { managedAgentProfileState: 'failed' },
+    );
+  }
+
+  async function checkRoomSession(isWanted: () => boolean): Promise<Partial<ChatSessionContext>> {
+    if (!workspaceRoomId) return {};
+    const session = await ports.getSession(sessionId);
+    const isOtherAgents =
+      workspaceAgentIdentityId && session.agentIdentityId !== workspaceAgentIdentityId;
+    if (isOtherAgents || session.id !== sessionId) return { roomSessionState: 'failed' };
+    if (isWanted()) useSessionsStore.getState().upsertSession(session);
+    return { roomSessionState: 'ready' };
+  }
+
+  return {
+    ...readable(store),
+
+    start(): void {
+      const isDraft = listed()?.localCreationState === 'draft';
+      end = endAll(
+        whenever(
+          [useSessionsStore],
+          () => [listed()],
+          ([session]) => {
+            if (session) store.setState(about(session, 'ready'));
+            else void lookUp();
+            return stopLooking;
+          },
+        ),
+        whenever([store], () => [store.getState().agentIdentityId], loadProfile),
+        ask(checkRoomSession, { roomSessionState: 'failed' }),
+        ask(
+          async () => ({
+            linkedRoomBinding: isDraft ? null : await ports.getSessionBinding(sessionId),
+          }),
+          {},
+        ),
+      );
+    },
+    stop: () => end(),
+
+    /** Looks for the session now. Never fails. */
+    reload(): Promise<void> {
+      if (!store.getState().session) show(undefined);
+      return lookUp();
+    },
+  };
+}

@@ -1,0 +1,86 @@
+import type { TFunction } from 'i18next';
+import type { Agent } from '@/model/agent';
+import { getAgentDisplayName } from '@/model/agentDisplay';
+import type { Machine, MachineAgentModel } from '@/model/machine';
+import type { RoomSessionBinding } from '@/model/room';
+import type { Session } from '@/model/session';
+import { getMachineAgentModels, modelName, resolveModel } from '@/projects/launch/agentModels';
+import type { AgentSessionOptions } from './agentSessionOptions';
+
+export interface ChatRecords {
+  userId: string;
+  session: Session | undefined;
+  machine: Machine | undefined;
+  /** The session's own, else that of the room's agent. */
+  agentIdentityId: string | undefined;
+  managedAgentProfile: Agent | null;
+  linkedRoomBinding: RoomSessionBinding | null;
+  sessionOptions: AgentSessionOptions | null;
+}
+
+export type ChatDescription = ReturnType<typeof describeChat>;
+
+/** What a chat shows of its session, and what it sends with a message. */
+export function describeChat(records: ChatRecords, t: TFunction) {
+  const { userId, session, machine, agentIdentityId, linkedRoomBinding: binding } = records;
+  const canManage = !!session && (session.canManage ?? (!!userId && session.userId === userId));
+  const agentType =
+    session?.agentType ||
+    records.managedAgentProfile?.runtimeAdapter ||
+    (agentIdentityId ? 'codex' : 'claude');
+  const roomLabel =
+    agentIdentityId && [binding?.agentDisplayName, binding?.room.name].filter(Boolean).join(' · ');
+  const ownTitle = roomLabel || session?.title;
+
+  const followsAgentModel = session?.modelSource === 'agent';
+  const sessionModelId = followsAgentModel ? session.agentDefaultModelId : session?.modelId;
+  const models = listModels(records, agentType, t);
+  const currentModel = resolveModel(models, sessionModelId);
+  const isManager = session?.sessionMode === 'manager' || agentType === 'manager';
+
+  return {
+    canManage,
+    readOnly: !!session && !canManage,
+    ownerName:
+      session?.ownerName ||
+      session?.ownerPhone ||
+      session?.ownerEmail ||
+      t('organization_member_unnamed'),
+    title: ownTitle || t('untitled_conversation'),
+    hasTitle: !!ownTitle,
+    agentType,
+    agentLabel: getAgentDisplayName(agentType),
+    sessionMode: session?.sessionMode ?? 'standard',
+    isManager,
+    workDir: session?.workDir ?? '',
+    machineId: session?.machineId,
+    machineName: machine?.name || session?.machineName || '',
+    /** A machine that the phone does not know is not offline. */
+    machineOffline: machine?.online === false,
+    daemonInstallationId: machine?.daemonInstallationId,
+    models,
+    currentModel,
+    followsAgentModel,
+    modelId: currentModel?.id || sessionModelId || undefined,
+    modelLabel:
+      (currentModel && modelName(currentModel)) ||
+      sessionModelId ||
+      (agentIdentityId ? t('agents_default_model') : ''),
+    canShowModelControl: models.length > 0,
+    canOpenModelSelector: models.length > 0 && !isManager,
+  };
+}
+
+/** An agent behind the agent client protocol may offer more, or other things, in a session. */
+function listModels(
+  { machine, session, sessionOptions }: ChatRecords,
+  agentType: string,
+  t: TFunction,
+): readonly MachineAgentModel[] {
+  const { models = [], modes = [] } = (agentType.startsWith('acp:') && sessionOptions) || {};
+  if (models.length > 0) return models;
+  if (modes.length === 0) return getMachineAgentModels(machine, agentType);
+  const id = session?.modelId || 'agent-default';
+  const name = session?.modelId || t('agents_default_model');
+  return [{ id, name, isDefault: true, supportedReasoningEfforts: modes }];
+}

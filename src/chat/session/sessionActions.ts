@@ -1,0 +1,159 @@
+import { createStore } from 'zustand/vanilla';
+import { payloadOf } from '@/model/machineAnswer';
+import { readable } from '@/model/screenModel';
+import { hasSessionUnread, isSessionPinned } from '@/model/sessionList';
+import { saveLastLaunch } from '@/projects/launch/launchMemory';
+import { removeChatDraft } from '@/storage/chatDrafts';
+import { removeChatOutboundSession } from '@/storage/chatOutbound';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import type { SessionModelChange } from '@/sync/account/sessionAccountClient';
+import type { ChatSession } from './chatSession';
+
+export interface SessionActionPorts {
+  runtime: Pick<
+    typeof accountRuntime,
+    | 'requestMachine'
+    | 'deleteSession'
+    | 'changeSessionModel'
+    | 'updateSessionUserState'
+    | 'markSessionRead'
+  >;
+  dialogs: {
+    confirmDeletion(): Promise<boolean>;
+    deletionOffline(): void;
+    deletionFailed(error: unknown): void;
+    failed(title: 'model_switch_failed' | 'model_refresh_failed', error: unknown): void;
+  };
+  isDeviceOffline(): Promise<boolean>;
+}
+
+const MODELS_WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
+const REFRESH_WAITS = { connectTimeoutMs: 5000, responseTimeoutMs: 90_000 };
+
+export type ChatSessionActions = ReturnType<typeof createChatSessionActions>;
+
+/** What the details sheet and the model selector offer. */
+export function createChatSessionActions(
+  chat: ChatSession,
+  { runtime, dialogs, isDeviceOffline }: SessionActionPorts,
+  onDeleted: () => void,
+) {
+  const { accountId, sessionId } = chat;
+  const store = createStore(() => ({
+    showSessionDetails: false,
+    showModelSelector: false,
+    modelSelectorBusy: false,
+    modelRefreshBusy: false,
+    sessionRefreshBusy: false,
+    /** The session is hidden from the moment its deletion is asked for. */
+    deleting: false,
+  }));
+  const set = store.setState;
+  const closeDetails = () => set({ showSessionDetails: false });
+  const ignore = () => {};
+
+  async function changeModel(change: SessionModelChange): Promise<void> {
+    set({ modelSelectorBusy: true });
+    chat.showUnsaved(change);
+    try {
+      await runtime.changeSessionModel(sessionId, change);
+      await chat.reload();
+    } catch (error) {
+      dialogs.failed('model_switch_failed', error);
+    }
+    chat.showUnsaved(null);
+    set({ modelSelectorBusy: false });
+  }
+
+  async function handleDeleteSession(): Promise<void> {
+    if (!chat.getState().isDraft && (await isDeviceOffline())) return dialogs.deletionOffline();
+    if (store.getState().deleting) return;
+    set({ deleting: true });
+    try {
+      await runtime.deleteSession(sessionId, 'auto');
+    } catch (error) {
+      set({ deleting: false });
+      return dialogs.deletionFailed(error);
+    }
+    removeChatDraft(accountId, sessionId);
+    removeChatOutboundSession(accountId, sessionId);
+    onDeleted();
+  }
+
+  return {
+    ...readable(store),
+    openDetails: () => set({ showSessionDetails: true }),
+    closeDetails,
+    openModelSelector: () => set({ showModelSelector: chat.getState().canOpenModelSelector }),
+    closeModelSelector: () => set({ showModelSelector: false }),
+
+    handleDeleteSession,
+    async handleDeletePress(): Promise<void> {
+      closeDetails();
+      if (await dialogs.confirmDeletion()) await handleDeleteSession();
+    },
+
+    async handleTogglePin(): Promise<void> {
+      closeDetails();
+      const pinned = !isSessionPinned(chat.getState().session ?? {});
+      await runtime.updateSessionUserState(sessionId, { pinned }).catch(ignore);
+    },
+
+    async handleToggleUnread(): Promise<void> {
+      closeDetails();
+      const marking = hasSessionUnread(chat.getState().session ?? {})
+        ? runtime.markSessionRead(sessionId, new Date().toISOString())
+        : runtime.updateSessionUserState(sessionId, { manualUnread: true });
+      await marking.catch(ignore);
+    },
+
+    async handleModelSelect(modelId: string): Promise<void> {
+      const { session, isManager, followsAgentModel, agentType, workDir } = chat.getState();
+      if (!session || store.getState().modelSelectorBusy) return;
+      set({ showModelSelector: false });
+      if (isManager || (modelId === chat.getState().modelId && !followsAgentModel)) return;
+      saveLastLaunch(session.machineId, { agentType, workDir, modelId });
+      await changeModel({ modelId, modelSource: 'session' });
+    },
+
+    async handleFollowAgentModel(): Promise<void> {
+      const { session, followsAgentModel } = chat.getState();
+      if (!session?.agentIdentityId || store.getState().modelSelectorBusy) return;
+      set({ showModelSelector: false });
+      if (!followsAgentModel) await changeModel({ modelSource: 'agent' });
+    },
+
+    async handleRefreshModels(): Promise<void> {
+      const { machineId } = chat.getState();
+      const { modelRefreshBusy, modelSelectorBusy } = store.getState();
+      if (!machineId || modelRefreshBusy || modelSelectorBusy) return;
+      set({ modelRefreshBusy: true });
+      try {
+        payloadOf(await runtime.requestMachine(machineId, 'models.refresh', {}, MODELS_WAITS));
+      } catch (error) {
+        dialogs.failed('model_refresh_failed', error);
+      }
+      set({ modelRefreshBusy: false });
+    },
+
+    /** "full" when the machine has answered, whatever it said. */
+    async handleRefreshSession(): Promise<'full' | 'cloud'> {
+      if (store.getState().sessionRefreshBusy) return 'cloud';
+      closeDetails();
+      const { session } = chat.getState();
+      const identity = chat.identity();
+      if (!session || !identity) return 'cloud';
+      const { machineId, agentType, agentSessionId = null, workDir } = session;
+      const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
+      set({ sessionRefreshBusy: true });
+      try {
+        await runtime.requestMachine(machineId, 'session.refresh', params, REFRESH_WAITS);
+        return 'full';
+      } catch {
+        return 'cloud';
+      } finally {
+        set({ sessionRefreshBusy: false });
+      }
+    },
+  };
+}

@@ -1,0 +1,43 @@
+import type { Session } from '@/model/session';
+import { filterManagerSubstrateSessions } from '@/model/sessionList';
+
+const MOST_SESSIONS = 80;
+
+const FIELDS = [
+  'id',
+  'machineId',
+  'userId',
+  'agentType',
+  'agentSessionId',
+  'modelId',
+  'managerDefaultWorkerAgentType',
+  'managerDefaultWorkerModelId',
+  'title',
+  'status',
+  'workDir',
+  'lastMessagePreview',
+  'lastActivityAt',
+  'createdAt',
+  'updatedAt',
+  'deletedAt',
+  'machineName',
+  'ownerName',
+  'ownerPhone',
+  'ownerEmail',
+  'canManage',
+  'sharedMachineSession',
+  'activity',
+  'externalChannel',
+] as const;
+
+export type ProjectedSession = Pick<Session, (typeof FIELDS)[number]>;
+
+/** The sessions of one working directory, as each message tells them to the machine. */
+export const projectSessionList = (sessions: readonly Session[], workDir: string) =>
+  filterManagerSubstrateSessions(sessions)
+    .filter((session) => session.workDir === workDir && session.agentType !== 'manager')
+    .slice(0, MOST_SESSIONS)
+    .map(
+      (session) =>
+        Object.fromEntries(FIELDS.map((field) => [field, session[field]])) as ProjectedSession,
+    );

@@ -1,0 +1,80 @@
+import type { Ref } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { Chat } from '@/chat/chat';
+import { ChatWebView } from '@/chat-page/ChatWebView';
+import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
+import { alert } from '@/platform/dialogs';
+import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews';
+import { LoadState } from '@/ui/LoadState';
+import { useTheme } from '@/ui/theme';
+import { useModelState } from '@/ui/useModel';
+
+export interface ChatTranscriptViewProps
+  extends Pick<
+    ChatWebViewProps,
+    'initialScrollPosition' | 'onSessionPress' | 'onLinkPress' | 'onEditQueued' | 'onDeleteQueued'
+  > {
+  chat: Chat;
+  chatWebViewRef: Ref<ChatWebViewHandle>;
+  onOpenAttachmentPreview?(path: string, imagePaths?: string[]): void;
+  onSaveImage?(path: string): void;
+}
+
+/** The page with the conversation. It follows its own models, so typing never draws it again. */
+export function ChatTranscriptView(props: ChatTranscriptViewProps) {
+  const { chat, chatWebViewRef, onOpenAttachmentPreview, onSaveImage, ...page } = props;
+  const { t } = useTranslation();
+  const { colors, isDark } = useTheme();
+  const { messages, runPhase, isLoading, loadFailed } = useModelState(chat.transcript);
+  const { loadingOlder } = useModelState(chat.history);
+  const { pendingPresentationToken } = useModelState(chat.history.readMark);
+  const toolCalls = useModelState(chat.session, ({ session }) => session?.activity?.toolCallCount);
+  const storedPosition = useModelState(chat.scroll, (scroll) => scroll.storedPosition);
+  const { initialScrollPosition = storedPosition } = page;
+  if (initialScrollPosition === undefined) return null;
+
+  const offerImageOptions = (path: string) =>
+    alert(t('image_options'), undefined, [
+      { text: t('save_image'), onPress: () => onSaveImage?.(path) },
+      { text: t('view_image'), onPress: () => onOpenAttachmentPreview?.(path) },
+      { text: t('cancel'), style: 'cancel' },
+    ]);
+
+  return (
+    <>
+      {loadFailed && (
+        <View style={styles.failure}>
+          <LoadState
+            compact
+            state="failed"
+            text={t('chat_history_failed')}
+            onRetry={chat.history.reload}
+            testID="chat-history-failed"
+          />
+        </View>
+      )}
+      <ChatWebView
+        {...page}
+        {...{ messages, runPhase, isLoading, loadingOlder, colors, isDark, initialScrollPosition }}
+        ref={chatWebViewRef}
+        activeToolCallCount={toolCalls}
+        presentationToken={pendingPresentationToken}
+        onMessagesPresented={chat.history.readMark.acknowledge}
+        onScrollState={chat.scroll.report}
+        onResend={chat.sender.handleResend}
+        onToolDetailRequest={chat.toolDetails.handleToolDetailRequest}
+        onResourcePress={onOpenAttachmentPreview}
+        onImageLongPress={offerImageOptions}
+        onAttachmentPreviewRequest={async ({ path, mimeType }) => {
+          const image = { path, mimeType: mimeType || 'image/png' };
+          return path
+            ? ensureImageAttachmentPreview(chat.session.getState().machineId, image)
+            : null;
+        }}
+      />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ failure: { padding: 16 } });

@@ -1,0 +1,130 @@
+import type { TFunction } from 'i18next';
+import { createStore } from 'zustand/vanilla';
+import type { ChatHistory } from '@/chat/history/chatHistory';
+import { decorateMessagesWithWeChatRpaPendingReplies } from '@/chat/notices/weChatRpaDelivery';
+import type { ChatQueue } from '@/chat/sending/chatQueue';
+import type { ChatSession } from '@/chat/session/chatSession';
+import type { Attachment } from '@/model/attachment';
+import { type ChatMessage, queuedContent } from '@/model/chatMessage';
+import { deepEqual } from '@/model/deepEqual';
+import { readable } from '@/model/screenModel';
+import type { RunPhase } from '@/model/session';
+import { useChatStore } from '@/model/stores/chatStore';
+import { endAll } from '@/model/whenever';
+import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
+import { presentAgentUpstreamError } from './presentAgentUpstreamError';
+import { type ToolDetails, withToolDetails } from './toolDetails';
+import { withCachedPreviews } from './withCachedPreviews';
+
+export interface TranscriptPorts {
+  getCachedPreview(machineId: string | undefined, image: Attachment): string | undefined;
+  t: TFunction;
+}
+
+export interface TranscriptState {
+  messages: readonly ChatMessage[];
+  runPhase: RunPhase;
+  isTyping: boolean;
+  /** Only until there is a first picture. */
+  isLoading: boolean;
+  loadFailed: boolean;
+}
+
+interface Sources {
+  history: ChatHistory;
+  queue: ChatQueue;
+  toolDetails: ToolDetails;
+}
+
+/**
+ * The conversation as it is drawn. While the chat is covered or reads its history anew, the last
+ * picture stays. A message that looks as before stays the same object, and so does the list.
+ */
+export function createChatTranscript(
+  chat: ChatSession,
+  { history, queue, toolDetails }: Sources,
+  { getCachedPreview, t }: TranscriptPorts,
+) {
+  const store = createStore<TranscriptState>(() => ({
+    messages: [],
+    runPhase: 'idle',
+    isTyping: false,
+    isLoading: true,
+    loadFailed: false,
+  }));
+  let end = () => {};
+
+  /** A machine that gives ids of its own holds a waiting message under another id than its queue. */
+  function withoutQueuedTwins(messages: readonly ChatMessage[]): ChatMessage[] {
+    const pending = useChatStore.getState().queue?.pending ?? [];
+    const ids = new Set(pending.map((entry) => entry.clientMessageId || entry.id));
+    const texts = pending.map((entry) => queuedContent(entry).content);
+    texts.push(...queue.getState().takenBack);
+    return messages.filter(
+      ({ id, content, deliveryState }) =>
+        deliveryState !== 'queued' || ids.has(id) || !texts.includes(content),
+    );
+  }
+
+  function present(message: ChatMessage): ChatMessage {
+    const { machineId } = chat.getState();
+    const previewed = withCachedPreviews(message, (image) => getCachedPreview(machineId, image));
+    const detailed = withToolDetails(previewed, toolDetails.getState().overlays);
+    if (message.role !== 'agent') return detailed;
+    const content = presentAgentUpstreamError(message.content, t);
+    return content === message.content ? detailed : { ...detailed, content };
+  }
+
+  function shape(stored: readonly ChatMessage[]): readonly ChatMessage[] {
+    const before = store.getState().messages;
+    const drawn = new Map(before.map((message) => [message.id, message]));
+    const rows = withoutPendingCardMessages(
+      withoutQueuedTwins(stored),
+      queue.getState().controllablePending,
+    );
+    const messages = decorateMessagesWithWeChatRpaPendingReplies(
+      rows.map(present),
+      chat.getState().session?.externalChannel,
+    ).map((message) => {
+      const known = drawn.get(message.id);
+      return known && deepEqual(known, message) ? known : message;
+    });
+    const isSame = messages.length === before.length && messages.every((m, i) => m === before[i]);
+    return isSame ? before : messages;
+  }
+
+  function draw(): void {
+    const { messages, runPhase, isTyping, loading, sessionLoadFailed } = useChatStore.getState();
+    if (!history.getState().isPresented || !chat.isShown() || loading) return;
+    const next: TranscriptState = {
+      messages: shape(messages),
+      runPhase,
+      isTyping,
+      isLoading: false,
+      loadFailed: sessionLoadFailed,
+    };
+    const shown = store.getState();
+    const fields = Object.keys(next) as (keyof TranscriptState)[];
+    if (fields.some((field) => next[field] !== shown[field])) store.setState(next);
+  }
+
+  /** Once for all that changes together: the steps in between are nothing to show. */
+  let isDue = false;
+  function drawSoon(): void {
+    if (isDue) return;
+    isDue = true;
+    queueMicrotask(() => {
+      isDue = false;
+      draw();
+    });
+  }
+
+  return {
+    ...readable(store),
+    start(): void {
+      const sources = [useChatStore, chat, queue, toolDetails];
+      end = endAll(...sources.map((source) => source.subscribe(drawSoon)));
+    },
+    stop: () => end(),
+  };
+}

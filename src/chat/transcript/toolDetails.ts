@@ -1,0 +1,115 @@
+import { createStore } from 'zustand/vanilla';
+import type { ChatSession } from '@/chat/session/chatSession';
+import type { ChatWebViewToolCall, ToolDetailStatus } from '@/chat-page/channel';
+import type { ToolDetailRequest } from '@/chat-page/chatWebViewProps';
+import type { ChatMessage } from '@/model/chatMessage';
+import { errorMessage } from '@/model/errorMessage';
+import * as read from '@/model/read/fields';
+import type { RelayResponseFrame } from '@/model/relayFrame';
+import { readable } from '@/model/screenModel';
+import { personalSyncIdentity } from '@/model/sessionSync';
+import { useChatStore } from '@/model/stores/chatStore';
+
+type Details = Partial<ChatWebViewToolCall>;
+/** `asked` makes each answer a change, even the same as last time: the page waits for one. */
+export type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
+
+const MAX_BYTES = 32_768;
+const NO_CONNECTION = /not connected|disconnect|network|timeout/i;
+
+const keyOf = (messageId: string, index: number, call: ChatWebViewToolCall) =>
+  call.toolCallId && Number.isInteger(call.detailRevision)
+    ? `${call.toolCallId}:${call.detailRevision}`
+    : `${messageId}:${index}`;
+
+export function buildToolDetailRequest(
+  sessionId: string,
+  daemonInstallationId: string | undefined,
+  { toolCallId, detailRevision }: Details,
+) {
+  if (!sessionId || !daemonInstallationId || !toolCallId) return undefined;
+  if (read.count(detailRevision) === undefined) return undefined;
+  const identity = personalSyncIdentity(daemonInstallationId);
+  return { ...identity, sessionId, toolCallId, detailRevision, maxBytes: MAX_BYTES };
+}
+
+const readAnswer = read.recordOrEmpty<
+  Pick<Details, 'status' | 'command' | 'argsSummary' | 'result' | 'resultOmitted'> & {
+    detailStatus?: string;
+    reason?: string;
+  }
+>({
+  detailStatus: read.text,
+  reason: read.text,
+  status: read.nonEmptyText,
+  command: read.text,
+  argsSummary: (value) => value,
+  result: (value) => value,
+  resultOmitted: read.flag,
+});
+
+function statusOfRefusal(text: string): ToolDetailStatus {
+  if (NO_CONNECTION.test(text) || /offline|离线/i.test(text)) return 'offline';
+  return /unknown method|not implemented|unsupported/i.test(text) ? 'unsupported' : 'error';
+}
+
+function detailsOf({ ok, payload, error = '' }: RelayResponseFrame): Details {
+  if (!ok) return { detailStatus: statusOfRefusal(error), detailMessage: error };
+  const { detailStatus, reason, ...details } = readAnswer(payload);
+  if (detailStatus === 'available') {
+    return { resultOmitted: false, ...details, detailStatus: 'loaded' };
+  }
+  return {
+    detailStatus: detailStatus === 'unsupported' ? 'unsupported' : 'unavailable',
+    detailMessage: reason,
+    ...(details.resultOmitted !== undefined && { resultOmitted: details.resultOmitted }),
+  };
+}
+
+/** A message without an overlay stays the same object. */
+export function withToolDetails(message: ChatMessage, overlays: ToolDetailOverlays): ChatMessage {
+  const overlayOf = (call: ChatWebViewToolCall, index: number) =>
+    overlays.get(keyOf(message.id, index, call));
+  if (!message.toolCalls?.some(overlayOf)) return message;
+  const toolCalls = message.toolCalls.map((call, i) => ({ ...call, ...overlayOf(call, i) }));
+  return { ...message, toolCalls };
+}
+
+export type ToolDetails = ReturnType<typeof createToolDetails>;
+
+/** Tool calls arrive in short form; the rest is fetched from the machine when one is opened. */
+export function createToolDetails(chat: ChatSession) {
+  const store = createStore(() => ({ overlays: new Map() as ToolDetailOverlays }));
+  let asked = 0;
+
+  async function handleToolDetailRequest({ messageId, toolIndex, name }: ToolDetailRequest) {
+    const index = Number.isInteger(toolIndex) ? toolIndex : 0;
+    const message = useChatStore.getState().messages.find(({ id }) => id === messageId);
+    const call: ChatWebViewToolCall | undefined =
+      message && withToolDetails(message, store.getState().overlays).toolCalls?.[index];
+    if (!call || call.detailStatus === 'loading' || call.detailStatus === 'loaded') return;
+    const hasResult = call.result != null;
+    if (hasResult && (call.args != null || call.argsSummary != null || call.command)) return;
+
+    // The call's status is laid over only when the machine tells one: a running call goes on.
+    const base = { name: name || call.name, resultOmitted: !hasResult, asked: ++asked };
+    const lay = (details: Details) =>
+      store.setState(({ overlays }) => ({
+        overlays: new Map(overlays).set(keyOf(messageId, index, call), { ...base, ...details }),
+      }));
+
+    const { daemonInstallationId, isReachable } = chat.getState();
+    const params = buildToolDetailRequest(chat.sessionId, daemonInstallationId, call);
+    if (!params) return lay({ detailStatus: 'unsupported', detailMessage: 'upgrade_required' });
+    if (!isReachable) return lay({ detailStatus: 'offline' });
+    lay({ detailStatus: 'loading' });
+    try {
+      lay(detailsOf(await chat.send({ type: 'req', method: 'session.tool.detail', params })));
+    } catch (error) {
+      const detailMessage = errorMessage(error);
+      lay({ detailStatus: NO_CONNECTION.test(detailMessage) ? 'offline' : 'error', detailMessage });
+    }
+  }
+
+  return { ...readable(store), handleToolDetailRequest };
+}

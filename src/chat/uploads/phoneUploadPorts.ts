@@ -1,0 +1,24 @@
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { alert } from '@/platform/dialogs';
+import { pickDocuments, pickMedia } from '@/platform/pickers';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import {
+  cacheImageAttachmentPreview,
+  cacheLocalImageAttachmentPreview,
+} from '@/sync/previews/attachmentPreviews';
+import type { ChatUploadPorts } from './chatUploads';
+
+export const phoneUploadPorts: ChatUploadPorts = {
+  send: (machineId, { method, params }, responseTimeoutMs) =>
+    accountRuntime.requestMachine(machineId, method, params, {
+      connectTimeoutMs: 15_000,
+      responseTimeoutMs,
+    }),
+  isOnline: (machineId) =>
+    useMachinesStore.getState().machines.some(({ id, online }) => id === machineId && online),
+  alert,
+  pickDocuments,
+  pickMedia: () => pickMedia({ quality: 0.85 }),
+  makeThumbnail: cacheLocalImageAttachmentPreview,
+  keepThumbnail: cacheImageAttachmentPreview,
+};
