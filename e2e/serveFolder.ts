@@ -21,6 +21,12 @@ export async function serveFolder(folder: string) {
       response.setHeader('Content-Type', 'text/javascript').end(captchaScript);
       return;
     }
+    // One bundle serves all devices: each names its own service, which plays the registry too.
+    const port = /\bservicePort=(\d+)/.exec(request.headers.cookie ?? '')?.[1];
+    if (port && path.startsWith('/registry/')) {
+      response.writeHead(307, { Location: `http://127.0.0.1:${port}${path}` }).end();
+      return;
+    }
     const wanted = join(folder, path);
     const file =
       wanted.startsWith(folder) && existsSync(wanted) && statSync(wanted).isFile()

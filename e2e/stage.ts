@@ -54,6 +54,9 @@ export async function openStage(surface: Surface, executablePath: string) {
       permissions: ['clipboard-read', 'clipboard-write'],
     });
     devices.push({ context, service: opening.service ? undefined : service });
+    await context.addCookies([
+      { name: 'servicePort', value: `${service.port}`, domain: 'localhost', path: '/registry' },
+    ]);
 
     const stored: Record<string, string> = {
       'vantorel:server': JSON.stringify({

@@ -108,7 +108,7 @@ test('tabs and icon say what is unread or waiting, until the person signs out', 
   const { page, control } = await openApp({
     signedIn: true,
     language: 'en',
-    async arrange(control, page) {
+    arrange(control) {
       const { userId } = addSession(control, { unread: 120 });
       for (const [id, unread] of [
         ['busy', 7],
@@ -118,9 +118,7 @@ test('tabs and icon say what is unread or waiting, until the person signs out', 
         control.addRoom(userId, { id, name: id });
         for (let n = 0; n < unread; n += 1) control.addRoomMessage(id, 'Maya', `No. ${n}`);
       }
-      await page.route('**/registry/vantorel/latest', (route) =>
-        route.fulfill({ json: { version: '0.4.0' } }),
-      );
+      control.setLatestCliVersion('0.4.0');
     },
   });
   const badge = () => page.evaluate(() => pushStandIn.badges.at(-1));

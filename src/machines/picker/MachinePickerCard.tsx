@@ -4,6 +4,7 @@ import { MachineNameField } from '@/machines/card/MachineNameField';
 import { DirBrowser } from '@/machines/directory/DirBrowser';
 import { getDirLabel } from '@/machines/launchLabels';
 import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
+import { VersionBadge } from '@/machines/upgrade/VersionBadge';
 import type { Machine } from '@/model/machine';
 import type { Project } from '@/model/project';
 import { alert } from '@/platform/dialogs';
@@ -55,6 +56,7 @@ export function MachinePickerCard({ machine, onCreated }: Props) {
         <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.shrinks}>
           {machine.os}
         </Text>
+        <VersionBadge machine={machine} />
       </View>
       <View style={row}>
         <AccessibleButton
