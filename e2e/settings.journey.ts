@@ -180,8 +180,18 @@ test('theme, language and text size change at once and stay', async () => {
   await says(page, 'settings-chat-font-size', '大');
 });
 
-test('the contact code is saved, and the support room is joined', async () => {
-  const { page } = await openSettings();
+test('permissions are withdrawn, the contact code is saved and the support room is joined', async () => {
+  const CONSENTS = 'vantorel:ai-data-consent:v1';
+  const other = { personal: 1 };
+  const consents = { [HOME.userId]: { personal: 1, voice: 1 }, other };
+  const { page } = await openSettings({ stored: { [CONSENTS]: JSON.stringify(consents) } });
+  await at(page, 'settings-consent').click();
+  await answer(page, 'Withdraw permissions');
+  await answer(page, 'OK');
+  expect(await page.evaluate((key) => localStorage.getItem(key), CONSENTS)).toBe(
+    JSON.stringify({ other }),
+  );
+
   await at(page, 'settings-contact').click();
   const download = page.waitForEvent('download');
   await at(page, 'contact-save-qr').click();

@@ -25,6 +25,7 @@ export function MachinesRow({ showDot }: { showDot: boolean }) {
       title={t('machines')}
       mark={showDot && <UpgradeDot testID="machines-dot" />}
       value={summary}
+      valueWraps
       valueTone={online > 0 ? 'success' : 'secondary'}
       onPress={() => router.navigate('/(main)/machines')}
       testID="settings-machines"

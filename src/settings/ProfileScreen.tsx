@@ -1,6 +1,7 @@
 import { useFocusEffect, useRouter } from 'expo-router';
-import { useCallback, useMemo } from 'react';
+import { useCallback, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { ScrollView } from 'react-native';
 import type { AuthUser } from '@/model/authUser';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/authStore';
@@ -10,6 +11,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { pickAvatar } from '@/ui/pickAvatar';
 import { Screen } from '@/ui/Screen';
+import { tell } from '@/ui/tell';
 import { AiConsentRow } from './AiConsentRow';
 import { ProfileAccountCard } from './account/ProfileAccountCard';
 import { ProfileContactGroup } from './contact/ProfileContactGroup';
@@ -19,7 +21,6 @@ import { keepSettingsFresh } from './keepSettingsFresh';
 import { MachinesRow, MachinesRowSkeleton } from './MachinesRow';
 import { ProfileIdentityCard } from './profile/ProfileIdentityCard';
 import { createProfileEditor } from './profile/profileEditor';
-import { tell } from './tell';
 import { AppVersionRow } from './update/AppVersionRow';
 import { useAppUpdateState } from './update/useAppUpdateState';
 import { useSettingsUpgradeBadges } from './update/useSettingsUpgradeBadges';
@@ -29,6 +30,7 @@ export function ProfileScreen() {
   const { t } = useTranslation();
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
+  const scroller = useRef<ScrollView>(null);
   const scan = (
     <HeaderIconButton
       icon="scan-outline"
@@ -43,14 +45,15 @@ export function ProfileScreen() {
       // The only field stands in a dialog.
       avoidsKeyboard={false}
       header={<ConnectivityHeader title={t('settings')} trailing={scan} />}
+      scrollProps={{ ref: scroller }}
       testID="settings-screen"
     >
-      {user && <Groups key={user.id} user={user} />}
+      {user && <Groups key={user.id} user={user} showEnd={() => scroller.current?.scrollToEnd()} />}
     </Screen>
   );
 }
 
-function Groups({ user }: { user: AuthUser }) {
+function Groups({ user, showEnd }: { user: AuthUser; showEnd(): void }) {
   const { t } = useTranslation();
   const router = useRouter();
   const editor = useMemo(() => createProfileEditor(user.id, { pickAvatar, tell }), [user.id]);
@@ -84,7 +87,7 @@ function Groups({ user }: { user: AuthUser }) {
         <AiConsentRow userId={user.id} />
       </Section>
       <ProfileContactGroup />
-      <ProfileAccountCard user={user} />
+      <ProfileAccountCard user={user} onUnfolded={showEnd} />
     </>
   );
 }

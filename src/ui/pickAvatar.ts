@@ -1,8 +1,7 @@
-import { i18n } from '@/i18n/setup';
-import { alert } from '@/platform/dialogs';
 import { editToJpeg } from '@/platform/images';
 import { pickImageToCrop, requestPhotoAccess } from '@/platform/pickers';
 import { buildSquareAvatarActions } from './avatarRules';
+import { tell } from './tell';
 
 /**
  * Lets the person choose the picture of a profile or an agent, and gives it as a square JPEG. Null
@@ -10,7 +9,7 @@ import { buildSquareAvatarActions } from './avatarRules';
  */
 export async function pickAvatar(): Promise<Uint8Array<ArrayBuffer> | null> {
   if (!(await requestPhotoAccess())) {
-    alert('', i18n.t('profile_avatar_photo_permission'));
+    tell('profile_avatar_photo_permission');
     return null;
   }
   const picked = await pickImageToCrop();

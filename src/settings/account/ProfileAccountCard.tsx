@@ -1,19 +1,26 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
 import type { AuthUser } from '@/model/authUser';
 import { confirm } from '@/platform/dialogs';
-import { tell } from '@/settings/tell';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { tell } from '@/ui/tell';
 import { useModel } from '@/ui/useModel';
 import { createAccountDeletion } from './accountDeletion';
 import { DeletionProgress } from './DeletionProgress';
 import { maskPhone } from './maskPhone';
 import { signOut } from './signOut';
 
+interface Props {
+  user: AuthUser;
+  /** The rows have come into being, perhaps below the edge of the screen. */
+  onUnfolded(): void;
+}
+
 /** The two ways to leave, folded away under the account's number. */
-export function ProfileAccountCard({ user }: { user: AuthUser }) {
+export function ProfileAccountCard({ user, onUnfolded }: Props) {
   const { t } = useTranslation();
   const router = useRouter();
   const [open, setOpen] = useState(false);
@@ -51,12 +58,13 @@ export function ProfileAccountCard({ user }: { user: AuthUser }) {
         title={t('settings_account')}
         accessibilityLabel={t('settings_account')}
         value={user.phone && maskPhone(user.phone)}
+        valueWraps
         expanded={open}
         onPress={() => setOpen(!open)}
         testID="settings-account"
       />
       {open && (
-        <>
+        <View onLayout={onUnfolded}>
           <Row
             destructive
             icon="log-out-outline"
@@ -71,7 +79,7 @@ export function ProfileAccountCard({ user }: { user: AuthUser }) {
             onPress={requestDeleteAccount}
             testID="delete-account"
           />
-        </>
+        </View>
       )}
       {deleting && <DeletionProgress />}
     </Section>

@@ -42,6 +42,7 @@ export function GeneralSettingsScreen() {
           icon="text-outline"
           title={t('chat_font_size')}
           value={t(`chat_font_${size}`)}
+          valueWraps
           onPress={() => router.navigate('/(main)/chat-font-size')}
           testID="settings-chat-font-size"
         />

@@ -3,9 +3,9 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { getMobileAppDownloadUrl } from '@/machines/install/appDownloads';
 import { openUrl } from '@/platform/openUrl';
-import { tell } from '@/settings/tell';
 import { Row } from '@/ui/list/Row';
 import { Text } from '@/ui/Text';
+import { tell } from '@/ui/tell';
 import { UpgradeDot } from './UpgradeDot';
 import type { useAppUpdateState } from './useAppUpdateState';
 import { VersionActionButton } from './VersionActionButton';
@@ -36,6 +36,7 @@ export function AppVersionRow({ update, showDot }: Props) {
         title={t('app_version')}
         mark={showDot && <UpgradeDot testID="version-dot" />}
         value={update.rowValueLabel}
+        valueWraps
         valueTone={update.hasUpdateBadge ? 'warning' : 'secondary'}
         expanded={expanded}
         onPress={toggle}

@@ -22,6 +22,8 @@ export interface RowProps {
   detailLines?: number;
   value?: string;
   valueTone?: Tone;
+  /** Where title and value don't fit side by side, the value goes below instead of being cut. */
+  valueWraps?: boolean;
   /** Stands at the end, before the chevron. */
   trailing?: ReactNode;
   onPress?: () => void;
@@ -72,7 +74,7 @@ export function Row(props: RowProps) {
 
 function RowContent(props: RowProps) {
   const { icon, leading, detail, value, valueTone = 'secondary', destructive, checked } = props;
-  const { chevron = !!props.onPress && !destructive && checked === undefined } = props;
+  const { valueWraps, chevron = !!props.onPress && !destructive && checked === undefined } = props;
   const styles = useStyles();
   const endIcon = checked ? (
     <Icon name="checkmark" size={20} tone="brand" />
@@ -94,32 +96,45 @@ function RowContent(props: RowProps) {
       ) : (
         leading
       )}
-      <View style={[styles.words, props.disabled && styles.dimmed]}>
-        <View style={styles.titleLine}>
-          <Text
-            tone={destructive ? 'error' : props.titleTone}
-            numberOfLines={props.titleLines}
-            style={styles.title}
-          >
-            {props.title}
-          </Text>
-          {props.mark}
+      <View style={[styles.middle, valueWraps && styles.wrapping]}>
+        <View
+          style={[
+            styles.words,
+            valueWraps ? styles.title : styles.fill,
+            props.disabled && styles.dimmed,
+          ]}
+        >
+          <View style={styles.titleLine}>
+            <Text
+              tone={destructive ? 'error' : props.titleTone}
+              numberOfLines={props.titleLines}
+              style={styles.title}
+            >
+              {props.title}
+            </Text>
+            {props.mark}
+          </View>
+          {detail ? (
+            <Text
+              step="metadata"
+              tone={props.detailTone ?? 'secondary'}
+              numberOfLines={props.detailLines}
+            >
+              {detail}
+            </Text>
+          ) : null}
         </View>
-        {detail ? (
+        {value ? (
           <Text
-            step="metadata"
-            tone={props.detailTone ?? 'secondary'}
-            numberOfLines={props.detailLines}
+            step="secondary"
+            tone={valueTone}
+            numberOfLines={1}
+            style={valueWraps ? styles.title : styles.value}
           >
-            {detail}
+            {value}
           </Text>
         ) : null}
       </View>
-      {value ? (
-        <Text step="secondary" tone={valueTone} numberOfLines={1} style={styles.value}>
-          {value}
-        </Text>
-      ) : null}
       {props.trailing}
       {props.busy ? <Spinner aria-hidden={!!props.onPress} /> : endIcon}
     </>
@@ -148,7 +163,10 @@ const useStyles = themedStyles((colors) => ({
   },
   lineAfterIcon: { left: 48 },
   icon: { width: 24 },
-  words: { flex: 1, gap: 2 },
+  middle: { flex: 1, flexDirection: 'row', alignItems: 'center', columnGap: 8 },
+  wrapping: { flexWrap: 'wrap', justifyContent: 'space-between', rowGap: 2 },
+  fill: { flex: 1 },
+  words: { gap: 2 },
   dimmed: { opacity: 0.45 },
   titleLine: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   title: { flexShrink: 1 },
