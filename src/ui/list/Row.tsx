@@ -83,6 +83,47 @@ function RowContent(props: RowProps) {
       <Icon name={props.expanded ? 'chevron-up' : 'chevron-forward'} size={18} tone="tertiary" />
     )
   );
+  const words = (
+    <>
+      <View
+        style={[
+          styles.words,
+          valueWraps ? styles.title : styles.fill,
+          props.disabled && styles.dimmed,
+        ]}
+      >
+        <View style={styles.titleLine}>
+          <Text
+            tone={destructive ? 'error' : props.titleTone}
+            numberOfLines={props.titleLines}
+            style={styles.title}
+          >
+            {props.title}
+          </Text>
+          {props.mark}
+        </View>
+        {detail ? (
+          <Text
+            step="metadata"
+            tone={props.detailTone ?? 'secondary'}
+            numberOfLines={props.detailLines}
+          >
+            {detail}
+          </Text>
+        ) : null}
+      </View>
+      {value ? (
+        <Text
+          step="secondary"
+          tone={valueTone}
+          numberOfLines={1}
+          style={valueWraps ? styles.title : styles.value}
+        >
+          {value}
+        </Text>
+      ) : null}
+    </>
+  );
   return (
     <>
       <View style={[styles.line, icon && styles.lineAfterIcon]} />
@@ -96,45 +137,7 @@ function RowContent(props: RowProps) {
       ) : (
         leading
       )}
-      <View style={[styles.middle, valueWraps && styles.wrapping]}>
-        <View
-          style={[
-            styles.words,
-            valueWraps ? styles.title : styles.fill,
-            props.disabled && styles.dimmed,
-          ]}
-        >
-          <View style={styles.titleLine}>
-            <Text
-              tone={destructive ? 'error' : props.titleTone}
-              numberOfLines={props.titleLines}
-              style={styles.title}
-            >
-              {props.title}
-            </Text>
-            {props.mark}
-          </View>
-          {detail ? (
-            <Text
-              step="metadata"
-              tone={props.detailTone ?? 'secondary'}
-              numberOfLines={props.detailLines}
-            >
-              {detail}
-            </Text>
-          ) : null}
-        </View>
-        {value ? (
-          <Text
-            step="secondary"
-            tone={valueTone}
-            numberOfLines={1}
-            style={valueWraps ? styles.title : styles.value}
-          >
-            {value}
-          </Text>
-        ) : null}
-      </View>
+      {valueWraps ? <View style={styles.wrapping}>{words}</View> : words}
       {props.trailing}
       {props.busy ? <Spinner aria-hidden={!!props.onPress} /> : endIcon}
     </>
@@ -163,8 +166,15 @@ const useStyles = themedStyles((colors) => ({
   },
   lineAfterIcon: { left: 48 },
   icon: { width: 24 },
-  middle: { flex: 1, flexDirection: 'row', alignItems: 'center', columnGap: 8 },
-  wrapping: { flexWrap: 'wrap', justifyContent: 'space-between', rowGap: 2 },
+  wrapping: {
+    flex: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    columnGap: 8,
+    rowGap: 2,
+  },
   fill: { flex: 1 },
   words: { gap: 2 },
   dimmed: { opacity: 0.45 },
