@@ -1,0 +1,80 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { HOME } from '../local-service/server';
+import { at, phoneApp } from './app';
+
+const openApp = phoneApp();
+
+async function openProject() {
+  const app = await openApp({
+    signedIn: true,
+    language: 'en',
+    path: `/project?machineId=${HOME.machineId}&workDir=/work/app`,
+    arrange: (control) =>
+      control.addSession({ ...HOME, id: 's1', workDir: '/work/app' }, [
+        { role: 'user', payload: 'Hello' },
+      ]),
+  });
+  await openPanel(app.page);
+  return app;
+}
+
+async function openPanel(page: Page) {
+  const plus = at(page, 'project-new-chat');
+  // It is dimmed until the machine is known to be online.
+  const opacity = () => plus.locator('..').evaluate((frame) => getComputedStyle(frame).opacity);
+  await expect.poll(opacity, { timeout: 10_000 }).toBe('1');
+  await plus.click();
+  await at(page, 'project-inline-launch-panel').waitFor();
+}
+
+test('two presses in one frame open one draft, and the service hears of none', async () => {
+  const { page, control } = await openProject();
+  await at(page, 'agent-chip-codex').click();
+  await page.getByText('Launch Codex').waitFor();
+  await at(page, 'project-launch-button').evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await page.waitForURL(/\/chat\/sess_[0-9a-f-]{36}$/);
+  await page.goBack();
+  await at(page, 'session-row-s1').waitFor();
+  await page.reload();
+  await at(page, 'session-row-s1').waitFor();
+  expect(await page.getByTestId(/^session-row-sess_[0-9a-f-]{36}$/).count()).toBe(1);
+  expect(control.requests('POST /sessions*')).toEqual([]);
+});
+
+test('eleven models fold into a sheet; the recent ones and the defaults outlast a reload', async () => {
+  const { page, control } = await openProject();
+  const install = async (count: number) => {
+    const models = Array.from({ length: count }, (_, n) => ({ id: `m${n}`, name: `Model ${n}` }));
+    control.installAgents(HOME.machineId, [{ type: 'claude' }, { type: 'cursor', models }]);
+    await at(page, 'project-agent-refresh-button').click();
+  };
+  await install(10);
+  await at(page, 'agent-chip-cursor').click();
+  for (const id of ['m1', 'm2', 'm3', 'm0']) await at(page, `model-chip-${id}`).click();
+
+  await install(11);
+  await at(page, 'model-selector-row').click();
+  await page.getByRole('searchbox').fill('MODEL 10');
+  await at(page, 'model-row-m1').waitFor({ state: 'hidden' });
+  await at(page, 'model-row-m10').click();
+  await at(page, 'project-set-default-button').click();
+  await page.getByText('Cursor · Model 10').waitFor();
+  await at(page, 'agent-chip-claude').click();
+
+  await page.reload();
+  await openPanel(page);
+  // Defaults come only with the service's list, which a panel opened at once may be ahead of.
+  await page.getByText('Cursor · Model 10').waitFor();
+  await at(page, 'project-launch-close').click();
+  await openPanel(page);
+  await page.getByRole('button', { name: 'Project default', exact: true }).waitFor();
+  await page.getByText('Launch Cursor').waitFor();
+  await at(page, 'model-selector-row').click();
+  await expect
+    .poll(() => at(page, 'model_selector_recent').innerText())
+    .toMatch(/^Recently used\s+Model 10\W+Model 3\s+Model 2\s*$/);
+});
