@@ -104,6 +104,10 @@ export function createControl({ state, relay, faults, log }: Parts) {
     addUnpairedMachine: (code: string, record: MachineSeed): void => {
       state.unpaired.set(code, record);
     },
+    /** As if the account had accepted an invitation; it learns of it with its next list. */
+    shareMachine: (id: string, accountId: string, permission: 'use' | 'view' = 'use'): void => {
+      machines.redeem(accountId, machines.share(id, null, permission).token);
+    },
     removeMachine: (id: string): void => machines.remove(id),
     setMachineOnline: (id: string, online: boolean): void => machines.setOnline(id, online),
     /** As "vantorel start" on the computer would. */
@@ -145,6 +149,14 @@ export function createControl({ state, relay, faults, log }: Parts) {
     /** `workDir` is relative to the folder that the machines serve. */
     addSession: (session: NewSession, messages?: SeedMessage[]): Session =>
       state.addSession(session, messages),
+    /** Lets an account read the session of another, as on a machine that they share. */
+    showSession: (id: string, accountId: string): void => {
+      const owner = accounts.byId(sessions.get(id)?.userId ?? '');
+      sessions.show(id, accountId, owner?.user.name ?? '');
+    },
+    /** Under the directory as it is written, "~/src" too. Gives the project's id. */
+    addProject: (accountId: string, machineId: string, workDir: string): string =>
+      state.projects.ensure(accountId, machineId, workDir),
     changeSession: (id: string, patch: SessionPatch): Session => sessions.change(id, patch),
     deleteSession: (id: string): Session => sessions.remove(id),
     setActivity: (id: string, activity: SessionActivity | null): void =>

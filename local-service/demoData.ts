@@ -116,7 +116,11 @@ const TALKS: Talk[] = [
     title: '登录页的表单校验',
     project: 'atlas-web',
     minutesAgo: 12,
-    extra: { attentionCount: 1, lastAttentionId: 'login-done' },
+    extra: {
+      attentionCount: 1,
+      lastAttentionId: 'login-done',
+      userState: { sessionId: 'sess_login', userId: 'user_demo' },
+    },
     messages: [
       user('登录页输入手机号时，前后有空格会提示号码错误，帮我看看。'),
       agent('我先看一下校验的代码。'),
@@ -236,6 +240,8 @@ export async function addDemoData(
       timed,
     );
   }
+  // The same folder as "notes", as an older client would have recorded it.
+  if (withFiles) state.projects.ensure(userId, machineId, '~/notes');
   addDemoWorker(state, { userId, machineId, workDir: withFiles ? 'notes' : '.' });
   addRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
   state.signIns.addComputer('demo-computer');

@@ -33,7 +33,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
         const changed = sessions.changedAfter(userId, Number(query.updatedAfter));
         return { sessions: changed.filter(isReachable).slice(0, limit) };
       }
-      const all = sessions.all(userId).filter(isReachable);
+      const all = [...sessions.all(userId), ...sessions.shownTo(userId)].filter(isReachable);
       return { sessions: newestPage(all, limit, Number(query.before)) };
     },
   );
@@ -45,7 +45,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
   }));
 
   app.get<ById>('/sessions/index/:id', ({ headers, params }) => ({
-    session: sessions.owned(userOf(headers.authorization), params.id),
+    session: sessions.readable(userOf(headers.authorization), params.id),
   }));
 
   app.post<{ Body: SessionInput }>('/sessions', ({ headers, body }) => ({

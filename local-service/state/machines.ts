@@ -29,7 +29,7 @@ interface Grant {
   token: string;
   granteeId: string | null;
   granteeName: string | null;
-  permission: 'use';
+  permission: 'use' | 'view';
   expiresAt: string | null;
   revokedAt: string | null;
   createdAt: string;
@@ -99,9 +99,10 @@ export class Machines {
       const machine = { ...record, daemonInstallationId: daemon.installationId };
       if (ownerId === accountId)
         return [{ ...machine, ...this.sharingOf(record.id), role: 'owner' }];
-      if (!this.accepted(record.id).some((grant) => grant.granteeId === accountId)) return [];
+      const grant = this.accepted(record.id).find(({ granteeId }) => granteeId === accountId);
+      if (!grant) return [];
       const ownerName = this.accounts.byId(ownerId)?.user.name ?? '';
-      return [{ ...machine, role: 'granted', permission: 'use', ownerName }];
+      return [{ ...machine, role: 'granted', permission: grant.permission, ownerName }];
     });
   }
 
@@ -164,14 +165,18 @@ export class Machines {
       .map(({ token, machineId: _, ...grant }) => grant);
   }
 
-  share(machineId: string, expiresAt: string | null): Grant {
+  share(
+    machineId: string,
+    expiresAt: string | null,
+    permission: Grant['permission'] = 'use',
+  ): Grant {
     const grant: Grant = {
       id: `grant_${randomUUID()}`,
       machineId,
       token: randomUUID(),
       granteeId: null,
       granteeName: null,
-      permission: 'use',
+      permission,
       expiresAt,
       revokedAt: null,
       createdAt: new Date().toISOString(),

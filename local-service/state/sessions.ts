@@ -22,6 +22,8 @@ export interface UserStateChange {
 /** The session index. Every change of a record raises its `indexRevision` by one. */
 export class Sessions {
   private readonly sessions = new Map<string, Session>();
+  /** By session id: who may read it without its being theirs, and whose they are told it is. */
+  private readonly onlookers = new Map<string, { accountId: string; ownerName: string }>();
 
   constructor(
     private readonly clock: Clock,
@@ -38,6 +40,31 @@ export class Sessions {
     if (!session || session.deletedAt) throw new HttpError(404, 'session_not_found');
     if (session.userId !== userId) throw new HttpError(403, 'session_forbidden');
     return session;
+  }
+
+  /** Like `owned`, but also a session that is shown to the person who asks. */
+  readable(userId: string, id: string): Session {
+    return this.shownTo(userId).find((session) => session.id === id) ?? this.owned(userId, id);
+  }
+
+  show(id: string, accountId: string, ownerName: string): void {
+    this.onlookers.set(id, { accountId, ownerName });
+    this.outbox.toAccount(accountId, 'session.update', { session: this.readable(accountId, id) });
+  }
+
+  /** The sessions of other people that this one may read. */
+  shownTo(userId: string): Session[] {
+    return [...this.onlookers].flatMap(([id, { accountId, ownerName }]) => {
+      const session = this.known(id);
+      if (accountId !== userId || session.deletedAt) return [];
+      return {
+        ...session,
+        ownerName,
+        sharedMachineSession: true,
+        canManage: false,
+        userState: null,
+      };
+    });
   }
 
   all(userId: string): Session[] {
