@@ -3,7 +3,6 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { machineStatusKey } from '@/machines/presence/machinePresentation';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
 import { alert, confirm } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import { projectHref } from '@/projects/projectHref';
@@ -25,7 +24,6 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
   const { t } = useTranslation();
   const row = useModelState(list, (state) => state.rows.get(projectKey));
   if (!row) return null;
-  incrementRuntimeMetric('projects.row_drawings');
 
   const { title, dirName, isWorking, pinned } = row;
   const statusKey = machineStatusKey(row.machineState);

@@ -21,6 +21,9 @@ import {
   getSessionUnreadCountSnapshot,
   subscribeSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
+import { useAuthStore } from '@/service/authStore';
+import { removeChatDraft } from '@/storage/chatDrafts';
+import { removeChatOutboundSession } from '@/storage/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 export interface ProjectPageState {
@@ -128,7 +131,11 @@ export function createProjectPage(
     /** Gives whether it was the project's last session. */
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
+      const accountId = useAuthStore.getState().user?.id ?? '';
       await runtime.deleteSession(sessionId, 'auto');
+      // Nothing else clears these for a draft, of whose deletion no engine hears.
+      removeChatDraft(accountId, sessionId);
+      removeChatOutboundSession(accountId, sessionId);
       return wasLast;
     },
   };

@@ -87,6 +87,27 @@ describe('a draft', () => {
   });
 });
 
+test('a draft is renamed on the phone alone; a late answer brings no deleted session back', async () => {
+  const { phone, control, runtime, launch, stored, asked, addSession } = await signedIn();
+  const id = await launch();
+  await runtime.renameSession(id, 'Plans');
+  expect(control.requests()).toEqual([]);
+  expect(await stored(id)).toMatchObject({ title: 'Plans', localCreationState: 'draft' });
+  expect(phone.listed).toMatchObject([{ id, title: 'Plans' }]);
+
+  addSession('s1');
+  await phone.idle();
+  const answer = phone.hold('answer', 'PATCH /sessions/s1');
+  const renaming = runtime.renameSession('s1', 'Notes');
+  await phone.idle();
+  control.deleteSession('s1');
+  await phone.idle();
+  answer();
+  await renaming;
+  expect(asked('PATCH *')).toEqual(['/sessions/s1']);
+  expect(phone.listed).toMatchObject([{ id }]);
+});
+
 test('offline a draft is deleted without a request, and a session of the service is not', async () => {
   const { phone, runtime, launch, addSession, control, asked } = await signedIn();
   addSession('known');

@@ -1,0 +1,135 @@
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { at } from '../e2e/app';
+import { HOME, startLocalService } from '../local-service/server';
+import { browserOnDisk } from './browserOnDisk';
+import { median, report } from './report';
+
+const PROJECTS = 200;
+const SESSIONS = 5000;
+const IN_LARGEST = 1000;
+
+interface Fiber {
+  child: Fiber | null;
+  sibling: Fiber | null;
+  alternate: Fiber | null;
+  flags: number;
+  memoizedProps: { projectKey?: string } | null;
+}
+
+declare global {
+  var drawnRows: Set<string> | undefined;
+}
+
+/** React tells its developer tools of each commit, also in a release build. */
+function countDrawnRows(): void {
+  const PERFORMED_WORK = 1;
+  const visit = (first: Fiber | null) => {
+    for (let fiber = first; fiber; fiber = fiber.sibling) {
+      const key = fiber.memoizedProps?.projectKey;
+      if (key && fiber.flags & PERFORMED_WORK) globalThis.drawnRows?.add(key);
+      if (fiber.child !== fiber.alternate?.child) visit(fiber.child);
+    }
+  };
+  Object.assign(globalThis, {
+    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
+      supportsFiber: true,
+      inject: () => 1,
+      onCommitFiberRoot: (_: number, root: { current: Fiber }) => visit(root.current),
+    },
+  });
+}
+
+/** Gives a clock of the processor time that the page's own thread has used, in milliseconds. */
+async function threadClock(page: Page) {
+  const tools = await page.context().newCDPSession(page);
+  await tools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  return async () => {
+    const { metrics } = await tools.send('Performance.getMetrics');
+    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0);
+  };
+}
+
+test('projects', async () => {
+  const { control, url: resolvedUrl, close } = await startLocalService();
+  onTestFinished(close);
+  for (let index = 0; index < SESSIONS; index += 1) {
+    const workDir = index < IN_LARGEST ? 'largest' : `project${index % (PROJECTS - 1)}`;
+    const id = `s${index}`;
+    const userState = { sessionId: id, userId: HOME.userId, manualUnread: index % 100 === 0 };
+    const payload = 'Please look into the build that failed last night.';
+    control.addSession({ ...HOME, id, workDir, title: `Task ${index}`, userState }, [
+      { role: 'user', ts: Date.now() - index * 60_000, payload },
+    ]);
+  }
+
+  const { page, url } = await browserOnDisk();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.addInitScript(countDrawnRows);
+  await page.addInitScript((documents) => Object.assign(localStorage, documents), {
+    'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
+    vantorel_auth: JSON.stringify(control.signIn()),
+  });
+  await page.goto(`${url}/workbench/sync`);
+  const listed = async () => JSON.parse(await at(page, 'timings').innerText()).listed;
+  await expect.poll(listed, { timeout: 240_000, interval: 1000 }).toBe(SESSIONS);
+  await page.goto(url);
+  await at(page, 'root-tab-projects').click();
+  const largest = at(page, 'project-row').filter({ hasText: 'largest' });
+  await largest.waitFor();
+  await page.waitForTimeout(5000);
+
+  const usedTime = await threadClock(page);
+  const costs: number[] = [];
+  const rows: number[] = [];
+  for (let turn = 0; turn < 30; turn += 1) {
+    await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
+    const before = await usedTime();
+    const run = { runId: `r${turn}`, updatedAt: new Date().toISOString() };
+    control.setActivity('s1', turn % 2 ? null : { ...run, runPhase: 'thinking' });
+    await new Promise((resume) => setTimeout(resume, 500));
+    costs.push((await usedTime()) - before);
+    rows.push(await page.evaluate(() => globalThis.drawnRows?.size ?? 0));
+  }
+
+  await largest.click();
+  await at(page, 'session-row-s0').waitFor();
+  await page.waitForTimeout(2000);
+  const longTasks = await at(page, 'project-sessions').evaluate(async (frame) => {
+    const list = [frame, ...frame.querySelectorAll('div')].find(
+      (box) => box.scrollHeight > 10 * box.clientHeight && box.clientHeight > 0,
+    );
+    if (!list) throw new Error('The list does not scroll');
+    const durations: number[] = [];
+    new PerformanceObserver((seen) =>
+      durations.push(...seen.getEntries().map(({ duration }) => duration)),
+    ).observe({ type: 'longtask' });
+    while (list.scrollTop + list.clientHeight < list.scrollHeight - 1) {
+      list.scrollTop += 100;
+      await new Promise(requestAnimationFrame);
+    }
+    return durations;
+  });
+
+  const cost = median(costs);
+  report(`${PROJECTS} projects with ${SESSIONS} sessions`, [
+    {
+      what: 'Rows drawn for one activity event',
+      result: `${Math.min(...rows)} to ${Math.max(...rows)}`,
+      aim: 'one',
+      reached: rows.every((count) => count === 1),
+    },
+    {
+      what: 'The event, from the socket to the screen',
+      result: `${cost.toFixed(1)} ms`,
+      aim: 'under 8 ms',
+      reached: cost < 8,
+    },
+    {
+      what: `Tasks over 50 ms while ${IN_LARGEST} sessions scroll by`,
+      result: longTasks.length ? `${longTasks.length}, up to ${Math.max(...longTasks)} ms` : 'none',
+      aim: 'none',
+      reached: longTasks.length === 0,
+    },
+  ]);
+});

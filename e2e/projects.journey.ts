@@ -1,0 +1,176 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { SessionPatch } from '@/model/session';
+import type { Control } from '../local-service/control';
+import { HOME } from '../local-service/server';
+import { at, phoneApp } from './app';
+import { shows } from './shell';
+
+const openApp = phoneApp();
+
+async function openProjects(arrange: (control: Control) => unknown = () => {}) {
+  const app = await openApp({ signedIn: true, language: 'en', arrange });
+  await at(app.page, 'root-tab-projects').click();
+  await shows(app.page, 'projects');
+  return app;
+}
+
+const addTalk = (control: Control, id: string, fields: SessionPatch = {}, ts = Date.now()) =>
+  control.addSession({ ...HOME, id, title: id, workDir: 'atlas', ...fields }, [
+    { role: 'user', ts, payload: 'Hello' },
+  ]);
+
+const project = (page: Page, name: string) => at(page, 'project-row').filter({ hasText: name });
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+async function choose(row: Locator, action: string) {
+  const page = row.page();
+  await row.hover();
+  await page.mouse.down();
+  await button(page, action).waitFor();
+  await page.mouse.up();
+  await button(page, action).click();
+}
+
+async function swipeAndDelete(row: Locator, label: string) {
+  const { mouse } = row.page();
+  await row.hover({ position: { x: 330, y: 30 } });
+  const y = ((await row.boundingBox())?.y ?? 0) + 30;
+  await mouse.down();
+  await mouse.move(130, y, { steps: 4 });
+  await mouse.up();
+  await button(row.page(), label).click();
+}
+
+test('a project is created at home, and its draft is renamed and pinned without a network', async () => {
+  const { page, control, service } = await openProjects();
+  await page.getByText('No projects yet').waitFor();
+  await at(page, 'projects-first-step').click();
+  control.next('POST /projects', { type: 'refuse', status: 500, error: 'no room' });
+  await at(page, 'machine-picker-create').click();
+  await at(page, `machine-picker-${HOME.machineId}`).getByText('no room').waitFor();
+
+  control.clearRequests();
+  await at(page, 'machine-picker-create').dblclick();
+  await shows(page, 'project');
+  expect(control.requests('fs.ls')).toMatchObject([{ body: { path: '~' } }]);
+  const folderName = service.folder.split('/').at(-1);
+  expect(control.requests('POST /projects')).toMatchObject([
+    { body: { workDir: expect.stringMatching(`^/.*${folderName}$`) } },
+  ]);
+
+  await at(page, 'project-new-chat').click();
+  await at(page, 'project-launch-button').click();
+  await page.waitForURL(/\/chat\/sess_[0-9a-f-]{36}$/);
+  const draft = at(page, `session-row-${page.url().split('/').at(-1)}`);
+  await page.goBack();
+  await at(page, 'project-back').click();
+  await shows(page, 'projects');
+
+  await page.route(`${service.url}/**`, (route) => route.abort());
+  await page.routeWebSocket(/relay/, (socket) => socket.close());
+  await page.reload();
+  await at(page, 'project-row').click();
+  await choose(draft, 'Rename');
+  await at(page, 'rename-session-input').fill(' 周末计划 ');
+  await at(page, 'rename-session-confirm').click();
+  await draft.getByText('周末计划').waitFor();
+  await choose(draft, 'Pin session');
+  await choose(draft, 'Mark as unread');
+  await draft.getByText('1', { exact: true }).waitFor();
+  await choose(draft, 'Mark as read');
+  await draft.getByText('1', { exact: true }).waitFor({ state: 'detached' });
+  await choose(draft, 'Unpin session');
+  expect(control.requests('* /sessions*').filter(({ name }) => !/^GET/.test(name))).toEqual([]);
+});
+
+test('a refused rename keeps its text, a refused deletion its row; the last deletion leaves', async () => {
+  const { page, control } = await openProjects((control) =>
+    addTalk(control, 's1', { workDir: 'a%20b & c' }),
+  );
+  await project(page, 'a%20b & c').click();
+  const row = at(page, 'session-row-s1');
+  control.next('PATCH /sessions/s1', { type: 'refuse', status: 500, text: 'nope' });
+  await choose(row, 'Rename');
+  await at(page, 'rename-session-input').fill('Plans');
+  await page.keyboard.press('Enter');
+  await page.getByText('Rename failed').waitFor();
+  await page.getByText('nope').waitFor();
+  await button(page, 'OK').click();
+  expect(await at(page, 'rename-session-input').inputValue()).toBe('Plans');
+  await at(page, 'rename-session-input').fill(' 　');
+  await at(page, 'rename-session-confirm').click();
+  await at(page, 'rename-session').waitFor({ state: 'detached' });
+  expect(control.requests('PATCH /sessions/s1')).toHaveLength(1);
+
+  control.next('DELETE /sessions/s1', { type: 'refuse', status: 403 });
+  await swipeAndDelete(row, 'Delete session');
+  await page.getByText('Only the session owner can delete this conversation.').waitFor();
+  await button(page, 'OK').click();
+  await swipeAndDelete(row, 'Delete session');
+  await shows(page, 'projects');
+
+  await swipeAndDelete(project(page, 'a%20b'), 'Delete project');
+  await page.getByText('Delete this project and all its conversations?').waitFor();
+  await button(page, 'Delete project').last().click();
+  await page.getByText('No projects yet').waitFor();
+});
+
+test('a pin outlasts a reload, and the page of "~/…" gives way to that of its folder', async () => {
+  const { page, control, url } = await openProjects((control) => {
+    addTalk(control, 'old', { workDir: 'older' }, Date.now() - 60_000);
+    addTalk(control, 'new', { workDir: 'newer' });
+  });
+  const isOlderFirst = async () => {
+    const [older, newer] = await Promise.all(
+      ['older', 'newer'].map((name) => project(page, name).boundingBox()),
+    );
+    return (older?.y ?? 0) < (newer?.y ?? 0);
+  };
+  await expect.poll(isOlderFirst, { timeout: 10_000 }).toBe(false);
+  await choose(project(page, 'older'), 'Pin project');
+  await expect.poll(isOlderFirst, { timeout: 10_000 }).toBe(true);
+  await page.reload();
+  await expect.poll(isOlderFirst, { timeout: 10_000 }).toBe(true);
+
+  await page.goto(`${url}/project?machineId=${HOME.machineId}&workDir=~`);
+  await page.waitForURL(/workDir=%2F/);
+  expect(control.requests('POST /projects')).toHaveLength(1);
+});
+
+test('older sessions are asked for by scrolling, and a project that is gone shows nothing', async () => {
+  const { page, control } = await openProjects((control) => {
+    for (let age = 0; age < 150; age++) addTalk(control, `s${age}`, {}, Date.now() - age * 60_000);
+  });
+  const pages = () => control.requests('GET /projects/*/sessions').map(({ url }) => url);
+  await project(page, 'atlas').click();
+  await at(page, 'session-row-s0').hover();
+  expect(pages()).toEqual([expect.stringMatching(/\?limit=100$/)]);
+  await expect
+    .poll(() => page.mouse.wheel(0, 20_000).then(pages), { interval: 700, timeout: 20_000 })
+    .toEqual([expect.anything(), expect.stringMatching(/\?limit=100&before=\d+$/)]);
+
+  await at(page, 'project-back').click();
+  control.next('GET /projects/*/sessions', { type: 'refuse', status: 404 });
+  await project(page, 'atlas').click();
+  await shows(page, 'project');
+  await at(page, 'project-new-chat').waitFor({ state: 'detached' });
+  expect(await page.getByTestId(/^session-row/).count()).toBe(0);
+});
+
+test('the picker leaves out a machine shared for viewing, until it is offline', async () => {
+  const { page, control } = await openProjects((control) => {
+    const owner = control.addAccount('+8613900000009');
+    control.addMachine(owner.id, { id: 'lab', name: 'Lab' });
+    control.shareMachine('lab', HOME.userId, 'view');
+  });
+  await at(page, 'projects-create').click();
+  await at(page, 'machine-name').click();
+  await at(page, 'machine-name-input').fill('书房');
+  await page.keyboard.press('Enter');
+  await at(page, 'machine-name').getByText('书房').waitFor();
+  expect(await page.getByText('Lab').count()).toBe(0);
+  control.setMachineOnline('lab', false);
+  await at(page, 'offline-machine-lab').waitFor();
+  expect(await at(page, 'offline-machine-lab').getByRole('button').count()).toBe(0);
+});

@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { aMachine } from '@/projects/testing/heldAccount';
+import { createMachineCardActions } from './machineCardActions';
+
+function openCard() {
+  useMachinesStore.getState().setMachines([aMachine('m', { name: 'Desk' })]);
+  const client = { updateMachine: vi.fn(async () => {}), removeMachine: vi.fn(async () => {}) };
+  const name = () => useMachinesStore.getState().machines[0]?.name ?? '';
+  return { client, name, card: createMachineCardActions('m', name, client) };
+}
+
+test.each([' Desk ', '\u3000'])('the name %j closes the field unsent', async (typed) => {
+  const { client, card } = openCard();
+  card.startEdit();
+  card.setNameInput(typed);
+  await card.confirmRename();
+  expect(card.getState().editing).toBe(false);
+  expect(client.updateMachine).not.toHaveBeenCalled();
+});
+
+test('a failed rename keeps what was typed, and a double press is one more attempt', async () => {
+  const { client, name, card } = openCard();
+  client.updateMachine.mockRejectedValueOnce(new Error('no'));
+  card.startEdit();
+  card.setNameInput(' 书房 ');
+  await card.confirmRename();
+  expect(card.getState()).toMatchObject({ editing: true, renameFailed: true });
+  expect(name()).toBe('Desk');
+  await Promise.all([card.confirmRename(), card.confirmRename()]);
+  expect(client.updateMachine).toHaveBeenCalledTimes(2);
+  expect(card.getState()).toMatchObject({ editing: false, renameFailed: false });
+  expect(name()).toBe('书房');
+});
+
+test('a machine leaves the store only when the service has removed it', async () => {
+  const { client, name, card } = openCard();
+  client.removeMachine.mockRejectedValueOnce(new Error('no'));
+  await card.handleUnbindConfirm();
+  expect([name(), card.getState().unbindFailed]).toEqual(['Desk', true]);
+  await card.handleUnbindConfirm();
+  expect([name(), card.getState().unbindFailed]).toEqual(['', false]);
+});

@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest';
+import { delay } from '@/model/async/delay';
+import { createMachineRefresh } from './machineRefresh';
+
+test('only the newest reload of the screen in front decides whether it has failed', async () => {
+  const slow = delay(0);
+  const reload = vi.fn(() => slow);
+  const machines = createMachineRefresh(reload);
+  machines.focus()();
+  void machines.refresh();
+  reload.mockRejectedValueOnce(new Error('offline'));
+  await machines.refresh();
+  await delay(0);
+  expect(machines.getState().failed).toBe(true);
+
+  await machines.refresh();
+  reload.mockRejectedValueOnce(new Error('offline'));
+  machines.focus()();
+  await delay(0);
+  expect(machines.getState().failed).toBe(false);
+});

@@ -1,0 +1,104 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { isProjectPinned } from '@/projects/projectPrefs';
+import { aMachine, aProject, aSession, holdAccount } from '@/projects/testing/heldAccount';
+import { createProjectList } from './projectList';
+
+function open(held: Parameters<typeof holdAccount>[0]) {
+  const runtime = holdAccount(held);
+  const list = createProjectList(runtime);
+  list.start();
+  onTestFinished(list.stop);
+  const rows = () => list.getState().keys.map((key) => list.getState().rows.get(key));
+  return { runtime, list, rows };
+}
+
+const setOnline = (online: boolean) => useMachinesStore.getState().updateMachineStatus('X', online);
+
+test('the latest pin stands first, then the machines in their order, then unknown ones', () => {
+  const { list, rows } = open({
+    machines: [aMachine('X'), aMachine('Y')],
+    projects: [
+      aProject('gone', '/F', '2026-03-09'),
+      aProject('Y', '/D', '2026-03-07'),
+      aProject('Y', '/C', '2026-03-08'),
+      aProject('X', '/E', '2026-03-01'),
+      aProject('X', '/A', '2026-03-03'),
+      aProject('Y', '/B', '2026-03-02'),
+    ],
+  });
+  list.togglePin('X:/A');
+  vi.advanceTimersByTime(3_600_000);
+  list.togglePin('Y:/B');
+  const titles = ['Y · B', 'X · A', 'X · E', 'Y · C', 'Y · D', 'gone · F'];
+  expect(rows().map((row) => row?.title)).toEqual(titles);
+  useMachinesStore.getState().renameMachine('Y', '书房');
+  expect(rows()[0]?.title).toBe('书房 · B');
+});
+
+test('a project adds up what is unread, however its sessions spell the folder', () => {
+  const unread = (id: string, attentionCount: number, workDir: string) =>
+    aSession(id, {
+      workDir,
+      attentionCount,
+      userState: { sessionId: id, userId: 'me', lastReadAttentionCount: 2 },
+    });
+  const sessions = [unread('a', 4, '/app'), unread('b', 2, '/app'), unread('c', 3, '/app/')];
+  expect(open({ sessions }).rows()).toMatchObject([{ title: 'app', unreadCount: 3 }]);
+});
+
+test('an activity changes its own row only, and runs out by itself', () => {
+  const { list, rows } = open({ sessions: [aSession('a'), aSession('b', { workDir: '/other' })] });
+  const other = list.getState().rows.get('X:/other');
+  const updatedAt = new Date(Date.now() - 299_000).toISOString();
+  const activity = { runId: 'r', runPhase: 'thinking', updatedAt } as const;
+  useSessionsStore.getState().updateSessionActivity('a', activity);
+  vi.advanceTimersByTime(1000);
+  expect(rows()[0]).toMatchObject({ key: 'X:/app', isWorking: true });
+  expect(rows()[1]).toBe(other);
+  vi.advanceTimersByTime(1);
+  expect(rows()[0]?.isWorking).toBe(false);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('a machine that drops is reconnecting for eight seconds, and nothing without the relay', () => {
+  const { runtime, rows } = open({ sessions: [aSession('a')] });
+  const after = (ms: number) => vi.advanceTimersByTime(ms) && rows()[0]?.machineState;
+  setOnline(false);
+  expect(after(7000)).toBe('reconnecting');
+  setOnline(true);
+  expect(after(500)).toBe('online');
+  setOnline(false);
+  expect(after(7999)).toBe('reconnecting');
+  expect(after(11)).toBe('offline');
+  runtime.setRelayPhase('recovering');
+  expect(after(0)).toBe('unknown');
+});
+
+test('only a recorded project of no lent machine can be deleted; a refusal keeps its pin', async () => {
+  const { runtime, list, rows } = open({
+    machines: [aMachine('X', { online: false }), aMachine('lent', { role: 'granted' })],
+    projects: [aProject('X', '/mine', '2026-03-01'), aProject('lent', '/theirs')],
+    sessions: [aSession('a')],
+  });
+  expect(rows()).toMatchObject([
+    { key: 'X:/mine', removable: true, machineState: 'offline' },
+    { key: 'X:/app', removable: false },
+    { key: 'lent:/theirs', removable: false },
+  ]);
+  const mine = { id: 'id of /mine', key: 'X:/mine' };
+  list.togglePin(mine.key);
+  runtime.deleteProject.mockRejectedValueOnce(new Error('no'));
+  await expect(list.remove(mine)).rejects.toThrow();
+  expect(isProjectPinned(mine.key)).toBe(true);
+  await list.remove(mine);
+  expect(isProjectPinned(mine.key)).toBe(false);
+});
+
+test('an empty account is called empty only once the service has said so', () => {
+  const { list } = open({ machines: [] });
+  expect(list.getState().starting).toBe(true);
+  useMachinesStore.getState().setRemoteResolved(true);
+  expect(list.getState()).toMatchObject({ starting: false, hasMachines: false });
+});

@@ -1,0 +1,98 @@
+import { expect, test, vi } from 'vitest';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { aProject, holdAccount, signInAs } from '@/projects/testing/heldAccount';
+import type { SessionPageResult } from '@/sync/engine/sessionLists';
+import { createProjectPage } from './projectPage';
+import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './sessionPaging';
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+function startPaging(projectId = 'p') {
+  holdAccount({});
+  const answers: { resolve(page: SessionPageResult): void; reject(error: unknown): void }[] = [];
+  const asked: unknown[] = [];
+  const paging = createSessionPaging(projectId, {
+    connectivity: () => 'connected',
+    load(_id, page) {
+      asked.push(page);
+      return new Promise((resolve, reject) => answers.push({ resolve, reject }));
+    },
+  });
+  paging.start();
+  const answer = (outcome: number | null | { status: number }) => {
+    const next = answers.shift();
+    if (outcome && typeof outcome === 'object') next?.reject(outcome);
+    else next?.resolve({ loaded: 100, hasMore: outcome !== null, nextBefore: outcome });
+    return settle();
+  };
+  const surface = (projectAvailable: boolean, sessionCount: number, localIndexLoading = false) =>
+    resolveProjectSessionPageSurfaceState({
+      ...paging.getState(),
+      ...{ projectAvailable, sessionCount, localIndexLoading },
+    });
+  return { paging, asked, answer, surface };
+}
+
+test('each gesture that reaches the end asks for one page, a failed one again', async () => {
+  const { paging, asked, answer, surface } = startPaging();
+  await answer(900);
+  paging.reachEnd();
+  paging.scroll(3);
+  expect(asked).toEqual([{ limit: 100 }]);
+  paging.scroll(0.4);
+  await answer({ status: 500 });
+  expect(surface(true, 100)).toBe('error');
+  paging.scroll(0.1);
+  expect(asked).toHaveLength(2);
+
+  vi.advanceTimersByTime(1000);
+  paging.scroll(0);
+  paging.beginGesture();
+  paging.reachEnd();
+  await answer(null);
+  paging.beginGesture();
+  paging.reachEnd();
+  expect(asked.slice(1)).toEqual(Array(2).fill({ limit: 100, before: 900 }));
+});
+
+test('a refusal hides the page, unless it comes after the page has moved on', async () => {
+  const { paging, answer, surface } = startPaging();
+  paging.stop();
+  paging.start();
+  await answer({ status: 404 });
+  expect(surface(true, 0)).toBe('pending');
+  await answer({ status: 404 });
+  expect(surface(true, 5)).toBe('forbidden');
+});
+
+test('without a record nothing is asked, and what is held decides', () => {
+  const { asked, surface } = startPaging('');
+  expect(asked).toEqual([]);
+  const surfaces = [surface(true, 1), surface(false, 0, true), surface(false, 0)];
+  expect(surfaces).toEqual(['ready', 'pending', 'forbidden']);
+});
+
+test.each([
+  { when: 'nothing comes between', created: 1, listed: 1, opened: 1 },
+  { when: 'the page is left at once', created: 0, listed: 0, opened: 0 },
+  { when: 'the page is left during the request', created: 1, listed: 1, opened: 0 },
+  { when: 'the account changes during the request', created: 1, listed: 0, opened: 0 },
+])('the page of "~/src" when $when', async ({ when, ...expected }) => {
+  const runtime = holdAccount({});
+  const createProject = vi.fn(async (machineId: string, workDir: string) => {
+    if (when.includes('left')) leave();
+    if (when.includes('account')) signInAs('somebody else');
+    return aProject(machineId, workDir);
+  });
+  const route = { machineId: 'X', workDir: '~/src' };
+  const page = createProjectPage(route, { runtime, client: { createProject } });
+  const report = vi.fn();
+  const leave = page.resolveHome(report, report);
+  if (when.includes('at once')) leave();
+  await settle();
+  expect({
+    created: createProject.mock.calls.length,
+    listed: useProjectsStore.getState().projects.length,
+    opened: report.mock.calls.length,
+  }).toEqual(expected);
+});

@@ -1,0 +1,79 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { RelayResponseFrame } from '@/model/relayFrame';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { projectAliasProjection, watchProjectAliases } from './projectAliases';
+import { resolveProjectDirectory } from './projectDirectory';
+import { getProjectPrefsSnapshot, isProjectPinned, setProjectPinned } from './projectPrefs';
+import { aMachine, aProject, holdAccount, listing, signInAs } from './testing/heldAccount';
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const refusal = (error: string) => ({ ok: false, error }) as RelayResponseFrame;
+
+test.each([
+  [' ~ ', listing('/home/u'), '/home/u'],
+  ['~\\code', listing('C:\\Users\\林\\code'), 'C:\\Users\\林\\code'],
+  ['~/', listing('\\\\server\\home'), '\\\\server\\home'],
+  ['~', listing('home/u'), 'Machine returned an invalid project directory'],
+  ['~', listing(7), 'Machine returned an invalid project directory'],
+  ['~', refusal('no such folder'), 'no such folder'],
+  ['~', refusal(''), 'Unable to resolve project directory'],
+])('%j answered with %j gives %s, and lets go of the machine', async (typed, answer, outcome) => {
+  const runtime = holdAccount({});
+  runtime.requestMachine.mockResolvedValue(answer);
+  const resolving = resolveProjectDirectory('X', typed, runtime);
+  expect(await resolving.catch(({ message }) => message)).toBe(outcome);
+  await settle();
+  expect(runtime.unobserveMachine).toHaveBeenCalledOnce();
+});
+
+test('another user’s home is no alias, and a machine that was not held is not released', async () => {
+  const runtime = holdAccount({});
+  runtime.observeMachine.mockResolvedValue(false);
+  expect(await resolveProjectDirectory('X', ' ~code ', runtime)).toBe('~code');
+  await expect(resolveProjectDirectory('X', '~', runtime)).rejects.toThrow('Unable to connect');
+  await settle();
+  expect(runtime.requestMachine).not.toHaveBeenCalled();
+  expect(runtime.unobserveMachine).not.toHaveBeenCalled();
+});
+
+/** Two screens that list an alias project and its twin. Each test has a machine of its own. */
+function listTwins(machineId: string, { online = true } = {}) {
+  const projects = [aProject(machineId, '~/src'), aProject(machineId, '/home/me/src')];
+  const runtime = holdAccount({ machines: [aMachine(machineId, { online })], projects });
+  setProjectPinned(`${machineId}:~/src`, true);
+  onTestFinished(watchProjectAliases(runtime));
+  onTestFinished(watchProjectAliases(runtime));
+  const shown = (accountId = 'me', listed = projects) =>
+    projectAliasProjection(listed, accountId, getProjectPrefsSnapshot()).length;
+  return { runtime, projects, shown };
+}
+
+test('an alias hides behind its twin after one request, and hands on its pin', async () => {
+  const { runtime, projects, shown } = listTwins('A', { online: false });
+  await settle();
+  expect(shown()).toBe(2);
+  useMachinesStore.getState().updateMachineStatus('A', true);
+  await settle();
+  expect(runtime.requestMachine).toHaveBeenCalledOnce();
+  expect(isProjectPinned('A:/home/me/src')).toBe(true);
+  expect([shown(), shown('somebody else'), shown('me', projects.slice(0, 1))]).toEqual([1, 2, 1]);
+});
+
+test('a search that failed begins again with the relay, and leaves an unpinned twin so', async () => {
+  const { runtime, shown } = listTwins('B');
+  setProjectPinned('B:/home/me/src', false);
+  runtime.requestMachine.mockRejectedValueOnce(new Error('Machine is offline'));
+  await settle();
+  expect(shown()).toBe(2);
+  runtime.setRelayPhase('connected');
+  await settle();
+  expect(shown()).toBe(1);
+  expect(isProjectPinned('B:/home/me/src')).toBe(false);
+});
+
+test('an answer for an account that has left is not remembered', async () => {
+  const { shown } = listTwins('C');
+  signInAs('');
+  await settle();
+  expect(shown()).toBe(2);
+});

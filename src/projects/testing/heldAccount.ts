@@ -1,0 +1,69 @@
+import { onTestFinished, vi } from 'vitest';
+import type { AuthUser } from '@/model/authUser';
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import type { RelayResponseFrame } from '@/model/relayFrame';
+import type { Session } from '@/model/session';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { refreshSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
+import { useAuthStore } from '@/service/authStore';
+
+export const aMachine = (id: string, fields: Partial<Machine> = {}): Machine => ({
+  ...{ id, name: id, os: '', agentList: [], paired: true, online: true },
+  ...{ lastSeen: '', autoUpgrade: 'none', ...fields },
+});
+
+export const aProject = (machineId: string, workDir: string, lastActivityAt = ''): Project => ({
+  ...{ id: `id of ${workDir}`, machineId, machineName: '', machineOnline: true, workDir },
+  ...{ displayName: '', lastActivityAt, createdAt: '', updatedAt: '' },
+});
+
+export const aSession = (id: string, fields: Partial<Session> = {}): Session => ({
+  ...{ id, machineId: 'X', workDir: '/app', userId: 'me', agentType: 'codex', title: id },
+  ...{ status: 'active', lastActivityAt: '', createdAt: '', updatedAt: '', ...fields },
+});
+
+export const signInAs = (id: string) => useAuthStore.setState({ user: { id } as AuthUser });
+
+/** Fills the stores, on a clock that the test moves. Gives a runtime that the test answers for. */
+export function holdAccount(held: {
+  machines?: Machine[];
+  projects?: Project[];
+  sessions?: Session[];
+}) {
+  vi.useFakeTimers({ now: new Date('2026-03-15T10:00:00Z') });
+  onTestFinished(() => void vi.useRealTimers());
+  signInAs('me');
+  useMachinesStore.getState().setMachines(held.machines ?? [aMachine('X')]);
+  useProjectsStore.getState().setProjects(held.projects ?? []);
+  useSessionsStore.getState().setSessions(held.sessions ?? []);
+  refreshSessionUnreadCounts(held.sessions ?? []);
+
+  let relay = { phase: 'connected' } as RelayConnectivitySnapshot;
+  const listeners = new Set<(snapshot: RelayConnectivitySnapshot) => void>();
+  const done = () => vi.fn(async (..._: unknown[]) => {});
+  return {
+    observeMachine: vi.fn(async () => true),
+    unobserveMachine: done(),
+    requestMachine: vi.fn(async () => listing('/home/me/src')),
+    deleteProject: done(),
+    persistProject: done(),
+    deleteSession: done(),
+    updateSessionUserState: done(),
+    markSessionRead: done(),
+    getConnectivitySnapshot: () => relay,
+    subscribeConnectivity(listener: (snapshot: RelayConnectivitySnapshot) => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    setRelayPhase(phase: RelayConnectivitySnapshot['phase']) {
+      relay = { ...relay, phase };
+      for (const listener of listeners) listener(relay);
+    },
+  };
+}
+
+export const listing = (path: unknown) => ({ ok: true, payload: { path } }) as RelayResponseFrame;
