@@ -110,20 +110,39 @@ test('lost access hides the cards and costs no session; offline they stay', asyn
   await unread.waitFor();
 });
 
-test('a major upgrade takes two presses and is followed to its end', async () => {
-  const { page, control } = await open('/machines', (control) =>
-    control.setLatestCliVersion('1.0.0'),
-  );
-  await page.getByText('v0.3.70 · Update available').click();
+test('a major upgrade takes two presses and is followed through the restart', async () => {
+  const { page, control } = await open('/create-project', (control) => {
+    control.setLatestCliVersion('1.0.0');
+    control.setUpgradeEnd(HOME.machineId, 'restarting');
+  });
+  await page.getByText('Version 0.3.70 · Update available').click();
   await button(page, 'Confirm major upgrade to 1.0.0').click();
-  await page.getByText('Manual upgrade').click();
+  await button(page, 'Upgrade now to 1.0.0').waitFor();
   expect(sent(control, 'upgrade.start')).toEqual([]);
   await button(page, 'Upgrade now to 1.0.0').click();
+  const { machineId } = HOME;
+  await page.getByTestId(`offline-machine-${machineId}`).waitFor();
+  await reads(page, 'Updater is running; waiting for installation and reconnection');
+
+  control.setMachineOnline(machineId, true);
+  control.sendEvent({ machineId }, 'upgrade', { machineId, state: 'success', to: '1.0.0' });
   await reads(page, 'Upgraded 0.3.70 → 1.0.0');
+  expect(sent(control, 'upgrade.start')).toEqual([{ version: '1.0.0', confirmedMajor: true }]);
+});
+
+test('an upgrade goes on behind its closed dialog', async () => {
+  const { page, control } = await open('/machines', (control) => {
+    control.setLatestCliVersion('0.3.71');
+    control.next('upgrade.start', { type: 'wait', ms: 500 });
+  });
+  await page.getByText('v0.3.70 · Update available').click();
+  await button(page, 'Upgrade now to 0.3.71').click();
+  await expect.poll(() => sent(control, 'upgrade.start'), { timeout: 10_000 }).toHaveLength(1);
   await at(page, 'upgrade-close').click();
 
-  await at(page, 'machines-screen').getByText('v1.0.0', { exact: true }).waitFor();
-  expect(sent(control, 'upgrade.start')).toEqual([{ version: '1.0.0', confirmedMajor: true }]);
+  await page.getByText('v0.3.71', { exact: true }).click();
+  await reads(page, 'Up to date at 0.3.71');
+  expect(control.requests('upgrade.*')).toHaveLength(1);
 });
 
 test('the owner switches updates off, pauses the machine and removes it', async () => {

@@ -6,6 +6,8 @@ import { CLI_REGISTRY_URL } from '@/service/settings';
 /** The oldest program on a machine that the app works with. */
 export const MIN_RELAY_UPLOAD_CLI_VERSION = '0.2.75';
 
+export const CLI_UPGRADE_COMMAND = 'vantorel upgrade';
+
 const LOOKUP_TIMEOUT_MS = 15_000;
 
 const PARTS = ['major', 'minor', 'patch'] as const;

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { View } from 'react-native';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
+import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
 import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
 import { useAuthStore } from '@/service/authStore';
 import { ensureDetected } from '@/service/serverAddress';
@@ -38,6 +39,7 @@ function SignedInFrame() {
       <MainStack />
       <MachinePickerSheet />
       <AddMachineSheet />
+      <UpgradeDialogHost />
       <AttachSheet />
       <ProjectLaunchSheet />
       <AppShortcuts />

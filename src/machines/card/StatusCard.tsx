@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '@/ui/Button';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Card } from '@/ui/list/Card';
+import { monospace } from '@/ui/monospace';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 import { tint } from '@/ui/tones';
@@ -17,20 +18,27 @@ interface Props {
   icon?: IconName;
   title?: string;
   text?: string;
-  /** What can be done about it. */
+  /** What the text asks to type on the machine. */
+  command?: string;
+  /** What can be done about a warning. */
   action?: { label: string; onPress: () => void };
   testID?: string;
 }
 
 /** How a machine is doing, on a card in the colour of it. */
-export function StatusCard({ tone, icon = ICONS[tone], title, text, action, testID }: Props) {
+export function StatusCard({
+  tone,
+  icon = ICONS[tone],
+  title,
+  text,
+  command,
+  action,
+  testID,
+}: Props) {
   const ground = tint(useTheme().colors[tone]);
   return (
-    <Card
-      role={tone === 'error' ? 'alert' : undefined}
-      style={[styles.card, { backgroundColor: ground, borderColor: ground }]}
-      testID={testID}
-    >
+    <Card role={tone === 'error' ? 'alert' : undefined} style={styles.card} testID={testID}>
+      <View style={[StyleSheet.absoluteFill, { backgroundColor: ground }]} />
       <Icon name={icon} size={20} tone={tone} />
       <View style={styles.words}>
         {title ? (
@@ -43,14 +51,19 @@ export function StatusCard({ tone, icon = ICONS[tone], title, text, action, test
             {text}
           </Text>
         ) : null}
-        {action && <Button pill tone="tinted" {...action} style={styles.action} />}
+        {command ? (
+          <Text step="metadata" style={monospace}>
+            {command}
+          </Text>
+        ) : null}
+        {action && <Button pill tone="warning" {...action} style={styles.action} />}
       </View>
     </Card>
   );
 }
 
 const styles = StyleSheet.create({
-  card: { flexDirection: 'row', gap: 10, padding: 14 },
+  card: { flexDirection: 'row', gap: 10, padding: 14, overflow: 'hidden' },
   words: { flex: 1, gap: 4, justifyContent: 'center' },
   action: { alignSelf: 'flex-start', marginTop: 6 },
 });

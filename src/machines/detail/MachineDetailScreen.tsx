@@ -1,7 +1,7 @@
 import { router, useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { type ScrollView, StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
 import { IdentityCard } from '@/machines/detail/IdentityCard';
@@ -11,7 +11,7 @@ import { RemoteAccessBlock } from '@/machines/detail/RemoteAccessBlock';
 import { VersionSection } from '@/machines/detail/VersionSection';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
-import { UpgradeModal } from '@/machines/upgrade/UpgradeModal';
+import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import type { Machine } from '@/model/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { confirm } from '@/platform/dialogs';
@@ -35,7 +35,7 @@ export function MachineDetailScreen() {
   const goBack = useGoBack();
   const { machineId } = useLocalSearchParams<{ machineId: string }>();
   const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
-  const [{ refreshing }, detail] = useModel(
+  const [{ refreshing, pause }, detail] = useModel(
     () =>
       createMachineDetail(machineId, {
         ask: askMachine,
@@ -44,12 +44,16 @@ export function MachineDetailScreen() {
       }),
     [machineId],
   );
+  const scroller = useRef<ScrollView>(null);
 
   return (
     <Screen
       grouped
       header={<AppPageHeader title={t('machine_detail_title')} onBack={goBack} />}
       scrollProps={{
+        ref: scroller,
+        // The question about pausing unfolds at the lower end, often out of sight.
+        onContentSizeChange: () => pause !== 'idle' && scroller.current?.scrollToEnd(),
         refreshControl: <PullToRefresh refreshing={refreshing} onRefresh={detail.refresh} />,
       }}
       testID="machine-detail-screen"
@@ -66,8 +70,7 @@ export function MachineDetailScreen() {
 function MachineSections({ machine, detail }: { machine: Machine; detail: MachineDetailModel }) {
   const { t } = useTranslation();
   const actions = useMachineCardActions(machine);
-  const [isUpgrading, setIsUpgrading] = useState(false);
-  const openUpgrade = () => setIsUpgrading(true);
+  const openUpgrade = () => openUpgradeDialog(machine.id);
   const { cliVersion: version = '' } = machine;
 
   async function askToRemove() {
@@ -127,7 +130,6 @@ function MachineSections({ machine, detail }: { machine: Machine; detail: Machin
         )}
         <ErrorLine centred text={actions.unbindError} />
       </View>
-      {isUpgrading && <UpgradeModal machine={machine} onClose={() => setIsUpgrading(false)} />}
     </>
   );
 }

@@ -1,7 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
-import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import {
+  CLI_UPGRADE_COMMAND,
+  isMachineCliVersionBlocked,
+  MIN_RELAY_UPLOAD_CLI_VERSION,
+} from '@/machines/cliVersion';
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { VersionBadge } from '@/machines/upgrade/VersionBadge';
@@ -32,6 +36,7 @@ export function MachineCard({ machine, onExpand }: { machine: Machine; onExpand:
         <View style={styles.passive}>
           <StatusCard
             tone="warning"
+            command={CLI_UPGRADE_COMMAND}
             text={t('machine_cli_blocked_hint', {
               version,
               minVersion: MIN_RELAY_UPLOAD_CLI_VERSION,
@@ -47,6 +52,7 @@ function MachineNameRow({ machine }: { machine: Machine }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const count = filterAvailableAgentTypes(machine.agentList).length;
+  const agents = t('machine_agents_count_short', { count });
   const fact = (words: string) => (
     <View style={styles.passive}>
       <Text step="metadata" tone="muted">
@@ -71,8 +77,10 @@ function MachineNameRow({ machine }: { machine: Machine }) {
         <View style={styles.facts}>
           {fact(`${getMachineOsLabel(machine.os)} ·`)}
           <VersionBadge inline machine={machine} />
-          {fact(`· ${t('machine_agents_count_short', { count })}`)}
-          {!isMachineOwner(machine) && fact(`· ${t('machine_shared_compact_badge')}`)}
+          {fact('·')}
+          {fact(
+            isMachineOwner(machine) ? agents : `${agents} · ${t('machine_shared_compact_badge')}`,
+          )}
         </View>
       </View>
       <View style={styles.passive}>

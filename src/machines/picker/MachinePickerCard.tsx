@@ -102,7 +102,7 @@ const useStyles = themedStyles((colors) => ({
   card: { gap: 12, borderRadius: 18 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   wraps: { flexWrap: 'wrap' },
-  facts: { marginTop: -8, paddingLeft: 17 },
+  facts: { flexWrap: 'wrap', rowGap: 4, marginTop: -8, paddingLeft: 17 },
   shrinks: { flexShrink: 1 },
   directory: {
     flex: 1,

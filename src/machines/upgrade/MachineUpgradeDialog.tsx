@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
-import type { VersionChange } from '@/machines/cliVersion';
+import { CLI_UPGRADE_COMMAND, type VersionChange } from '@/machines/cliVersion';
 import type { MachineUpgradeModel } from '@/machines/upgrade/machineUpgrade';
 import { UpgradeProgress } from '@/machines/upgrade/UpgradeProgress';
 import { needsConfirmation, type Upgrade } from '@/machines/upgrade/upgradeSteps';
@@ -62,6 +62,8 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
       onClose={onClose}
       title={t('machine_upgrade_title')}
       closeButtonStyle="icon"
+      // With something on either side, the title gets all the room between.
+      headerLeft={<View />}
       bodyBackgroundColor={colors.groupedBackground}
       footer={footer}
     >
@@ -85,7 +87,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
             {t('machine_upgrade_manual_description')}
           </Text>
           <Text selectable step="secondary" style={styles.command}>
-            vantorel upgrade
+            {CLI_UPGRADE_COMMAND}
           </Text>
         </Card>
       </View>

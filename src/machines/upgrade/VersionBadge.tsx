@@ -1,7 +1,6 @@
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable } from 'react-native';
-import { UpgradeModal } from '@/machines/upgrade/UpgradeModal';
+import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
 import type { Machine } from '@/model/machine';
 import { Text } from '@/ui/Text';
@@ -14,15 +13,11 @@ interface Props {
   inline?: boolean;
 }
 
-/**
- * Opens the upgrade dialog for anybody: the machine decides who may. Not to be put inside something
- * that can be pressed, to which the presses in the dialog would bubble.
- */
+/** Opens the upgrade dialog for anybody: the machine decides who may. */
 export function VersionBadge({ machine, inline = false }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { blocked, hasUpdate } = useCliUpdateAvailable(machine);
-  const [isOpen, setIsOpen] = useState(false);
 
   const { cliVersion: version } = machine;
   const known = version && (inline ? `v${version}` : t('machine_version_badge', { version }));
@@ -32,26 +27,23 @@ export function VersionBadge({ machine, inline = false }: Props) {
   const words = [known || t('machine_version_unknown'), remark].filter(Boolean).join(' · ');
 
   return (
-    <>
-      <Pressable
-        role="button"
-        accessibilityLabel={t('machine_connector_version_title')}
-        accessibilityHint={words}
-        hitSlop={8}
-        onPress={() => setIsOpen(true)}
-        style={({ pressed }) => [
-          styles.words,
-          !inline && [styles.badge, !!remark && styles.due],
-          pressed && styles.pressed,
-        ]}
-        testID="version-badge"
-      >
-        <Text step="metadata" tone={remark ? 'warning' : 'muted'}>
-          {words}
-        </Text>
-      </Pressable>
-      {isOpen && <UpgradeModal machine={machine} onClose={() => setIsOpen(false)} />}
-    </>
+    <Pressable
+      role="button"
+      accessibilityLabel={t('machine_connector_version_title')}
+      accessibilityHint={words}
+      hitSlop={8}
+      onPress={() => openUpgradeDialog(machine.id)}
+      style={({ pressed }) => [
+        styles.words,
+        !inline && [styles.badge, !!remark && styles.due],
+        pressed && styles.pressed,
+      ]}
+      testID="version-badge"
+    >
+      <Text step="metadata" tone={remark ? 'warning' : 'muted'}>
+        {words}
+      </Text>
+    </Pressable>
   );
 }
 

@@ -1,0 +1,41 @@
+import { useEffect } from 'react';
+import { fetchLatestCliVersion } from '@/machines/cliVersion';
+import { MachineUpgradeDialog } from '@/machines/upgrade/MachineUpgradeDialog';
+import { createMachineUpgrade } from '@/machines/upgrade/machineUpgrade';
+import { closeUpgradeDialog, useUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
+import type { Machine } from '@/model/machine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { askMachine } from '@/sync/account/askMachine';
+import { observeMachine } from '@/sync/account/observeMachine';
+import { useModel } from '@/ui/useModel';
+
+/**
+ * Stands beside the screens, because what opens the dialog may not outlast the upgrade: the picker's
+ * card goes when its machine restarts, and the row of an update when that is done.
+ */
+export function UpgradeDialogHost() {
+  const machineId = useUpgradeDialog((state) => state.machineId);
+  const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+  const hasLeft = machineId !== null && !machine;
+  useEffect(() => {
+    if (hasLeft) closeUpgradeDialog();
+  }, [hasLeft]);
+  useEffect(() => closeUpgradeDialog, []);
+  return machine ? <UpgradeModal machine={machine} onClose={closeUpgradeDialog} /> : null;
+}
+
+function UpgradeModal({ machine, onClose }: { machine: Machine; onClose: () => void }) {
+  const { id } = machine;
+  const [, model] = useModel(
+    () =>
+      createMachineUpgrade(id, {
+        newestVersion: () => fetchLatestCliVersion({ force: true }),
+        observe: () => observeMachine(id).release,
+        start: (request) => askMachine(id, 'upgrade.start', request),
+        isCurrent: whileSameAccount(),
+      }),
+    [id],
+  );
+  return <MachineUpgradeDialog machine={machine} model={model} onClose={onClose} />;
+}
