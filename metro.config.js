@@ -1,7 +1,9 @@
 const { getDefaultConfig } = require('expo/metro-config');
 const { keepChatPageBundleFresh } = require('./scripts/lib/chatPageBundle.mjs');
+const { buildPdfViewerBundle } = require('./scripts/lib/pdfViewerBundle.mjs');
 
 keepChatPageBundleFresh();
+buildPdfViewerBundle();
 
 const config = getDefaultConfig(__dirname);
 

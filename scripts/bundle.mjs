@@ -24,6 +24,7 @@ const webEnv = (surface) => ({
 function sourcesOf(surface) {
   const inputs = [
     ...['src', 'assets', 'public', 'scripts/lib/chatPageBundle.mjs'],
+    ...['scripts/lib/pdfViewerBundle.mjs', 'scripts/lib/generated.mjs'],
     'node_modules/.package-lock.json',
     ...readdirSync(root).filter((name) => /^\.env|\.(json|config\.[jt]s)$/.test(name)),
   ];

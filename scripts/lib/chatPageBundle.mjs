@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, renameSync, watch, writeFileSync } from 'node:fs';
+import { watch } from 'node:fs';
 import path from 'node:path';
 import { buildSync } from 'esbuild';
+import { OLDEST_WEB_VIEWS, writeGenerated } from './generated.mjs';
 import { root } from './run.mjs';
 
 const bundleFile = path.join(root, 'src/chat-page/pageBundle.generated.js');
@@ -16,8 +17,7 @@ function buildChatPageBundle() {
     outdir: 'page',
     bundle: true,
     minify: true,
-    // The oldest web views with MathML and mixed colours.
-    target: ['chrome111', 'safari16.4'],
+    target: OLDEST_WEB_VIEWS,
     loader: { '.woff2': 'dataurl' },
     metafile: true,
     write: false,
@@ -26,12 +26,7 @@ function buildChatPageBundle() {
   const text = (name) => JSON.stringify(outputFiles.find((file) => file.path.endsWith(name)).text);
   const source = `export const script = ${text('script.js')};\nexport const sheet = ${text('sheet.css')};\n`;
 
-  if (!existsSync(bundleFile) || readFileSync(bundleFile, 'utf8') !== source) {
-    // Another tool may be reading it just now.
-    const draft = `${bundleFile}.${process.pid}`;
-    writeFileSync(draft, source);
-    renameSync(draft, bundleFile);
-  }
+  writeGenerated(bundleFile, source);
   const own = Object.keys(metafile.inputs).filter((file) => file.startsWith('src/'));
   return new Set(own.map((file) => path.join(root, path.dirname(file))));
 }

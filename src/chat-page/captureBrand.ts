@@ -1,6 +1,6 @@
 import { create } from 'qrcode';
 import { brandHost } from '@/chat-page/page/brandHost';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { escapeHtml } from '@/model/escapeHtml';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 
 export const PUBLIC_HOST = brandHost(PUBLIC_SITE_URL, '');

@@ -1,9 +1,9 @@
 import { PUBLIC_HOST } from '@/chat-page/captureBrand';
 import type { ChatWebViewTheme } from '@/chat-page/channel';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { type PageSettings, SETTINGS_ELEMENT_ID } from '@/chat-page/page/settings';
 import { themeVariables } from '@/chat-page/page/themeVariables';
 import { script, sheet } from '@/chat-page/pageBundle.generated';
+import { escapeHtml } from '@/model/escapeHtml';
 import { darkColors, lightColors } from '@/ui/theme';
 
 const VIEWPORT =

@@ -17,6 +17,7 @@ export function MainStack() {
       <Stack.Screen name="project" options={pushed} />
       <Stack.Screen name="room-workspace" options={getRoomWorkspaceBackGestureOptions(os)} />
       <Stack.Screen name="chat/[sessionId]/index" options={pushed} />
+      <Stack.Screen name="chat/[sessionId]/preview" options={pushed} />
       {['conversation', 'index', 'prompt', 'wechat-rpa'].map((page) => (
         <Stack.Screen
           key={page}

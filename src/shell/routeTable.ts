@@ -18,6 +18,7 @@ const appRoutes: RouteTable = {
   '(main)/chat/[sessionId]/index': () => require('@/routes/(main)/chat/[sessionId]/index'),
   '(main)/create-project': () => require('@/routes/(main)/create-project'),
   '(main)/general-settings': () => require('@/routes/(main)/general-settings'),
+  '(main)/chat/[sessionId]/preview': () => require('@/routes/(main)/chat/[sessionId]/preview'),
   '(main)/index': () => require('@/routes/(main)/index'),
   '(main)/machine-install': () => require('@/routes/(main)/machine-install'),
   '(main)/machine/[machineId]': () => require('@/routes/(main)/machine/[machineId]'),

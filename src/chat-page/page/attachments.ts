@@ -1,10 +1,10 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import {
   type Attachment,
   getInlinePreviewAttachments,
   inferMimeTypeFromName,
 } from '@/model/attachment';
+import { escapeHtml } from '@/model/escapeHtml';
 import { getPathBasename } from '@/model/localResource';
 import { maskMarkup } from '@/model/maskMarkup';
 

@@ -1,8 +1,8 @@
 import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
 import { showThumbnailFallback } from '@/chat-page/page/attachments';
 import { brandHost } from '@/chat-page/page/brandHost';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { pageSettings } from '@/chat-page/page/settings';
+import { escapeHtml } from '@/model/escapeHtml';
 
 type CaptureCommand = Extract<ChatWebViewCommand, { type: 'captureLongScreenshot' }>;
 

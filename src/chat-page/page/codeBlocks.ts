@@ -1,4 +1,4 @@
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { escapeHtml } from '@/model/escapeHtml';
 
 const LINE = /[^\n]+\n?/g;
 /** No screen wraps a line shorter than this. */

@@ -1,4 +1,4 @@
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { escapeHtml } from '@/model/escapeHtml';
 
 export function copyButtonHtml(
   className: 'msg-copy-btn' | 'delivery-copy-btn',

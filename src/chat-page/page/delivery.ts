@@ -1,6 +1,6 @@
 import { copyButtonHtml } from '@/chat-page/page/copyButton';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { type PageTextKey, pageText } from '@/chat-page/page/texts';
+import { escapeHtml } from '@/model/escapeHtml';
 import type { ChannelDeliveryStatusPayload } from '@/model/messagePayload';
 import type { WeChatRpaPendingReply } from '@/model/session';
 

@@ -1,10 +1,10 @@
 import { Parser } from 'marked';
 import { normalizeMalformedCodeFences } from '@/chat-page/page/codeFences';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { MarkdownLexer } from '@/chat-page/page/markdownLexer';
 import { MarkdownRenderer } from '@/chat-page/page/markdownRenderer';
 import { extractMathExpressions } from '@/chat-page/page/maths';
 import { recordMetric } from '@/chat-page/page/metrics';
+import { escapeHtml } from '@/model/escapeHtml';
 
 /** Safe HTML for whatever a person or a model wrote; never fails. `growing`: more text will follow. */
 export function renderMarkdown(content: string, { growing = false } = {}): string {

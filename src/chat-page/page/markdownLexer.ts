@@ -17,35 +17,45 @@ const SPARE_BRACKETS = 4;
 const CHARACTERS_A_BRACKET = 64;
 
 /**
- * Reads the running text of each block once the blocks are known, so that code of no kind is touched:
- * links its bare file paths, or leaves it plain where reading it would hold up the page. That depends
- * on the block alone, so an answer drawn block by block looks the same as one drawn whole.
+ * Reads the running text of each block once the blocks are known, or leaves it plain where reading
+ * it would hold up the page. That depends on the block alone, so an answer drawn block by block
+ * looks the same as one drawn whole.
  */
-export class MarkdownLexer extends Lexer {
+export class BoundedLexer extends Lexer {
   private depth = 0;
 
+  /** With `breaks` every line's end is kept. */
   constructor(
-    private readonly maths: ExtractedMaths,
+    breaks: boolean,
     private readonly rules = new MarkdownTokenizer(),
   ) {
     super({
       gfm: true,
-      breaks: true,
+      breaks,
       tokenizer: rules,
       // An extension: with a `url` rule of our own the converter would search for e-mail addresses slowly.
       extensions: { inline: [bareAddress], renderers: {}, childTokens: {} },
     });
   }
 
+  protected asWritten(source: string): string {
+    return source;
+  }
+
+  /** Sees running text alone, so code of no kind is touched. */
+  protected prepare(source: string): string {
+    return source;
+  }
+
   override inlineTokens(source: string, tokens: Token[] = []): Token[] {
     if (this.depth) return this.spanTokens(source, tokens);
-    const written = this.maths.asWritten(source);
+    const written = this.asWritten(source);
     if (written.length <= LONGEST_PARAGRAPH && !hasManyOpenBrackets(written)) {
-      const text = autolinkLocalFileReferencesInMarkdown(source);
+      const text = this.prepare(source);
       const state = { ...this.state };
       this.rules.beginBlock(written);
       try {
-        tokens.push(...this.spanTokens(text.replace(BREAKS_AROUND_DISPLAY_MATHS, ' '), []));
+        tokens.push(...this.spanTokens(text, []));
         return tokens;
       } catch (error) {
         if (error !== TANGLED) throw error;
@@ -64,6 +74,21 @@ export class MarkdownLexer extends Lexer {
     super.inlineTokens(source, tokens);
     this.depth -= 1;
     return tokens;
+  }
+}
+
+/** For a message: it has formulas, and its bare file paths become links. */
+export class MarkdownLexer extends BoundedLexer {
+  constructor(private readonly maths: ExtractedMaths) {
+    super(true);
+  }
+
+  protected override asWritten(source: string): string {
+    return this.maths.asWritten(source);
+  }
+
+  protected override prepare(source: string): string {
+    return autolinkLocalFileReferencesInMarkdown(source).replace(BREAKS_AROUND_DISPLAY_MATHS, ' ');
   }
 }
 

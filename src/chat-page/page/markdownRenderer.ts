@@ -1,8 +1,8 @@
 import { Renderer, type Tokens } from 'marked';
 import { codeBlockHtml } from '@/chat-page/page/codeBlocks';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/links';
 import { DISPLAY_PLACEHOLDER, type ExtractedMaths } from '@/chat-page/page/maths';
+import { escapeHtml } from '@/model/escapeHtml';
 import {
   appendLocalResourceLineLabel,
   formatLocalResourceLineLabel,

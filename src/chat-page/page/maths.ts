@@ -1,5 +1,5 @@
 import temml from 'temml';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { escapeHtml } from '@/model/escapeHtml';
 import { maskMarkup } from '@/model/maskMarkup';
 
 interface Expression {

@@ -2,12 +2,12 @@ import type { ChatWebViewMessage } from '@/chat-page/channel';
 import { attachmentsHtml } from '@/chat-page/page/attachments';
 import { copyButtonHtml } from '@/chat-page/page/copyButton';
 import { deliveryCardHtml, inlineDeliveryHtml } from '@/chat-page/page/delivery';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { renderMarkdown } from '@/chat-page/page/markdown';
 import { displayText, isToolMessage } from '@/chat-page/page/messageText';
 import { pageText } from '@/chat-page/page/texts';
 import { singleToolHtml } from '@/chat-page/page/toolCalls';
 import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/workerCard';
+import { escapeHtml } from '@/model/escapeHtml';
 
 /** The row of one message. */
 export function messageHtml(message: ChatWebViewMessage): string {

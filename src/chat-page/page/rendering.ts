@@ -1,5 +1,4 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { agentRowHtml, messageHtml } from '@/chat-page/page/messageHtml';
 import { isToolMessage } from '@/chat-page/page/messageText';
 import {
@@ -10,6 +9,7 @@ import {
 import { pageText } from '@/chat-page/page/texts';
 import { isTimeSeparated, timeSeparatorHtml } from '@/chat-page/page/timeSeparator';
 import { toolGroupHtml } from '@/chat-page/page/toolCalls';
+import { escapeHtml } from '@/model/escapeHtml';
 import type { RunPhase } from '@/model/session';
 
 export type { ChatRenderItem };

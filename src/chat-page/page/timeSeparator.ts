@@ -1,5 +1,5 @@
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { pageText } from '@/chat-page/page/texts';
+import { escapeHtml } from '@/model/escapeHtml';
 
 const MINUTE_MS = 60_000;
 

@@ -3,9 +3,9 @@ import type {
   ChatWebViewToolCall,
   ToolDetailStatus,
 } from '@/chat-page/channel';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import { recordMetric } from '@/chat-page/page/metrics';
 import { type PageTextKey, pageText } from '@/chat-page/page/texts';
+import { escapeHtml } from '@/model/escapeHtml';
 
 export const TOOL_RESULT_PREVIEW_CHARS = 1200;
 

@@ -1,8 +1,8 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
 import type { Conversation } from '@/chat-page/page/conversation';
 import { clamp } from '@/chat-page/page/dom';
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
 import type { ChatRenderItem, MessageRendering } from '@/chat-page/page/rendering';
+import { escapeHtml } from '@/model/escapeHtml';
 
 const MAX_HTML_CACHE_ITEMS = 160;
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '@/chat-page/page/escapeHtml';
+import { escapeHtml } from '@/model/escapeHtml';
 
 type WorkerEventKind = 'created' | 'progress' | 'message' | 'completed' | 'failed' | 'stopped';
 

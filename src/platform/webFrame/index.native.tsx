@@ -4,6 +4,7 @@ import { ActivityIndicator, StyleSheet } from 'react-native';
 import { WebView, type WebViewProps } from 'react-native-webview';
 import { randomUUID } from '@/platform/crypto';
 import { cacheFolder } from '@/platform/files';
+import { messageScript } from './messageScript';
 import type { WebFrameProps } from './types';
 import { useFrameLife } from './useFrameLife';
 
@@ -20,10 +21,7 @@ function Frame(props: WebFrameProps) {
   const source = useSource(props);
 
   useImperativeHandle(ref, () => ({
-    post: (text) =>
-      view.current?.injectJavaScript(
-        `window.dispatchEvent(new MessageEvent('message',{data:${scriptText(text)}}));true;`,
-      ),
+    post: (text) => view.current?.injectJavaScript(messageScript(text)),
     inject: (script) => view.current?.injectJavaScript(`${script};true;`),
   }));
 
@@ -90,11 +88,5 @@ function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
 
   return source;
 }
-
-/** A text as a script literal; the two line separators end a line in older engines. */
-const scriptText = (text: string): string =>
-  JSON.stringify(text)
-    .replace(/\u2028/g, '\\u2028')
-    .replace(/\u2029/g, '\\u2029');
 
 const styles = StyleSheet.create({ frame: { flex: 1, backgroundColor: 'transparent' } });

@@ -75,9 +75,10 @@ describe('files', () => {
   });
 
   test.each(['/a.md', '/a.pdf', '/a.png'])('%s is listed when it is a folder', async (path) => {
-    answers(refused('Not a file'), ok({ entries: [{ name: 'b' }] }));
+    const entry = { name: 'b', path: '/b', isDir: false };
+    answers(refused('Not a file'), ok({ entries: [entry, null, { name: 7 }] }));
     const { directory } = await loadAttachmentPreview('m', file(path), { rootPath: '/' });
-    expect(directory).toEqual({ path, entries: [{ name: 'b' }] });
+    expect(directory).toEqual({ path, entries: [entry] });
     const noWaiting = { waitUntilReady: false };
     expect(request).toHaveBeenLastCalledWith('m', 'fs.ls', { path, rootPath: '/' }, noWaiting);
   });

@@ -1,4 +1,6 @@
 import type { FsDirectoryListing } from '@/model/fsListing';
+import { text } from '@/model/read/fields';
+import { readFsListing } from '@/model/read/readFsListing';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import {
@@ -15,13 +17,15 @@ export interface MachineFile {
 }
 
 export async function listDirectory(file: MachineFile): Promise<FsDirectoryListing> {
-  const { path, entries } = await ask<Partial<FsDirectoryListing>>(file, 'fs.ls');
-  return { path: path || file.path, entries: Array.isArray(entries) ? entries : [] };
+  const listing = readFsListing({ path: file.path, ...(await ask<object>(file, 'fs.ls')) });
+  if (!listing) throw new Error('');
+  return listing;
 }
 
 /** Null for a file that the machine does not take for text. */
 export async function readText(file: MachineFile): Promise<string | null> {
-  return (await ask<{ content?: string }>(file, 'fs.read', { encoding: 'auto' })).content ?? null;
+  const { content } = await ask<{ content?: unknown }>(file, 'fs.read', { encoding: 'auto' });
+  return text(content) ?? null;
 }
 
 export const inChunks = (file: MachineFile): ChunkedFile => ({

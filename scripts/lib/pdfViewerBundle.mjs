@@ -1,0 +1,38 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { buildSync } from 'esbuild';
+import { OLDEST_WEB_VIEWS, writeGenerated } from './generated.mjs';
+import { root } from './run.mjs';
+
+/**
+ * What pdf.js would fetch as a document needs it: the character maps of Chinese and its neighbours,
+ * the two fonts that no device has, and the decoders of scanned pages.
+ */
+const RESOURCES = {
+  cmaps: /\.bcmap$/,
+  standard_fonts: /^Foxit(Symbol|Dingbats)\.pfb$/,
+  wasm: /^(jbig2|openjpeg)\.wasm$/,
+};
+
+/** Writes the PDF viewer's script, with all that it needs, as a text of a module. */
+export function buildPdfViewerBundle() {
+  const resources = Object.entries(RESOURCES).flatMap(([name, wanted]) => {
+    const folder = path.join(root, 'node_modules/pdfjs-dist', name);
+    const files = readdirSync(folder).filter((file) => wanted.test(file));
+    return files.map((file) => [file, readFileSync(path.join(folder, file), 'base64')]);
+  });
+  const { outputFiles } = buildSync({
+    absWorkingDir: root,
+    entryPoints: ['src/files/preview/pdf/viewer.ts'],
+    define: { PDF_RESOURCES: JSON.stringify(Object.fromEntries(resources)) },
+    bundle: true,
+    minify: true,
+    target: OLDEST_WEB_VIEWS,
+    write: false,
+    logLevel: 'error',
+  });
+  writeGenerated(
+    path.join(root, 'src/files/preview/pdf/viewerBundle.generated.js'),
+    `export const script = ${JSON.stringify(outputFiles[0].text)};\n`,
+  );
+}

@@ -1,0 +1,46 @@
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { ScrollView } from 'react-native';
+import { imagePageIndex } from './imageGalleryPaths';
+
+interface Props {
+  /** Of one page. */
+  width: number;
+  index: number;
+  count: number;
+  swipes: boolean;
+  onTurn: (index: number) => void;
+  /** Gets the function that shows a page at once. */
+  jump: Ref<(index: number) => void>;
+  children: ReactNode;
+}
+
+/** Pages side by side. It opens at `index`, and tells which page a swipe has brought into view. */
+export function Pager({ width, index, count, swipes, onTurn, jump, children }: Props) {
+  const scroller = useRef<ScrollView>(null);
+  const [contentOffset] = useState({ x: index * width, y: 0 });
+  const show = (page: number) => scroller.current?.scrollTo({ x: page * width, animated: false });
+  useImperativeHandle(jump, () => show);
+
+  return (
+    <ScrollView
+      ref={scroller}
+      horizontal
+      pagingEnabled
+      directionalLockEnabled
+      bounces={false}
+      overScrollMode="never"
+      showsHorizontalScrollIndicator={false}
+      scrollEnabled={swipes}
+      contentOffset={contentOffset}
+      // A browser knows no `contentOffset`.
+      onContentSizeChange={() => show(index)}
+      scrollEventThrottle={16}
+      onScroll={({ nativeEvent }) =>
+        onTurn(imagePageIndex(nativeEvent.contentOffset.x, width, count))
+      }
+      testID="gallery-pager"
+    >
+      {children}
+    </ScrollView>
+  );
+}

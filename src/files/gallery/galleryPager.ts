@@ -1,0 +1,69 @@
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screenModel';
+
+export interface MessageGalleryImage {
+  /** Unique within the gallery. */
+  key: string;
+  name: string;
+  path?: string;
+}
+
+export interface GalleryInputs<Image> {
+  images: readonly Image[];
+  /** Without it there is no download button. A failure is shown under the picture. */
+  onDownload?: (image: Image) => unknown;
+}
+
+interface GalleryState {
+  /** May lie beyond a list that has grown shorter; see `withinList`. */
+  index: number;
+  zoomed: boolean;
+  downloading: boolean;
+  /** The name of the picture whose download has failed. */
+  failedName: string | null;
+}
+
+export const withinList = (index: number, { length }: readonly unknown[]): number =>
+  Math.max(0, Math.min(length - 1, index));
+
+/** Which picture of a gallery is in view, and its download. */
+export function createGalleryPager<Image extends MessageGalleryImage>(
+  initialIndex: number,
+  inputs: () => GalleryInputs<Image>,
+) {
+  const store = createStore<GalleryState>(() => ({
+    index: initialIndex,
+    zoomed: false,
+    downloading: false,
+    failedName: null,
+  }));
+  const current = () => withinList(store.getState().index, inputs().images);
+
+  return {
+    ...readable(store),
+
+    /** Gives whether the page has changed. */
+    turnTo(index: number): boolean {
+      if (index === current() || !inputs().images[index]) return false;
+      store.setState({ index, zoomed: false, failedName: null });
+      return true;
+    },
+
+    setZoomed(zoomed: boolean): void {
+      if (zoomed !== store.getState().zoomed) store.setState({ zoomed });
+    },
+
+    async download(): Promise<void> {
+      const { images, onDownload } = inputs();
+      const image = images[current()];
+      if (store.getState().downloading || !image || !onDownload) return;
+      store.setState({ downloading: true, failedName: null });
+      try {
+        await onDownload(image);
+      } catch {
+        store.setState({ failedName: image.name });
+      }
+      store.setState({ downloading: false });
+    },
+  };
+}

@@ -1,0 +1,57 @@
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screenModel';
+
+/** A picture that holds on to something until it is released. */
+export interface GalleryImageHandle {
+  uri: string;
+  release(): void;
+}
+
+/** The signal fires when nobody needs the picture any more. */
+export type LoadGalleryImage<Image> = (
+  image: Image,
+  signal: AbortSignal,
+) => Promise<string | GalleryImageHandle>;
+
+interface PictureState {
+  uri: string | null;
+  failed: boolean;
+}
+
+/** The picture of one page, from its loading to its release. */
+export function createGalleryPicture(
+  load: (signal: AbortSignal) => Promise<string | GalleryImageHandle>,
+) {
+  const store = createStore<PictureState>(() => ({ uri: null, failed: false }));
+  let need: AbortController | undefined;
+
+  async function start(): Promise<void> {
+    need?.abort();
+    need = new AbortController();
+    const { signal } = need;
+    store.setState({ uri: null, failed: false });
+    try {
+      const loaded = await load(signal);
+      const handle = typeof loaded === 'string' ? { uri: loaded, release() {} } : loaded;
+      if (signal.aborted) return handle.release();
+      signal.addEventListener('abort', () => handle.release());
+      store.setState({ uri: handle.uri });
+    } catch {
+      if (!signal.aborted) store.setState({ failed: true });
+    }
+  }
+
+  return {
+    ...readable(store),
+    start,
+    retry: start,
+    stop: () => need?.abort(),
+    /** What was loaded cannot be drawn. */
+    fail: () => store.setState({ failed: true }),
+  };
+}
+
+const SVG_NAME = /\.svg(?:[?#]|$)/i;
+
+export const isSvgPicture = (name: string, uri: string): boolean =>
+  SVG_NAME.test(name) || SVG_NAME.test(uri) || /^data:image\/svg\+xml[;,]/i.test(uri);

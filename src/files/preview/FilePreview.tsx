@@ -1,0 +1,75 @@
+import { useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { CodePreview } from './code/CodePreview';
+import { getDataUrl } from './dataUrl';
+import { CANNOT_PREVIEW } from './framePages';
+import { ImagePreview } from './image/ImagePreview';
+import { SvgImagePreview } from './image/SvgImagePreview';
+import { HtmlPreview, SvgPreview } from './MarkupPreview';
+import { MediaPreview } from './MediaPreview';
+import { MarkdownPreview } from './markdown/MarkdownPreview';
+import { PreviewNote } from './PreviewNote';
+import { PdfPreview } from './pdf/PdfPreview';
+import { getPreviewFileType, getPreviewLanguage } from './previewFileType';
+
+export interface FilePreviewInputs {
+  filename: string;
+  /** The file's text. */
+  content: string | null;
+  /** Its bytes: base64, a data URL, or the address of a file on this device. */
+  data: string | null;
+  loading: boolean;
+  /** Empty for none. */
+  error: string;
+  /** Lines of code to mark and bring into view, counted from 1. */
+  targetLine?: number;
+  targetEndLine?: number;
+  /** A link of a markdown file that leads to another file. */
+  onResourcePress?: (href: string) => void;
+  onImageBackdropPress?: () => void;
+}
+
+/** Draws a file that its caller has read, by the type of its name. Fills its place. */
+export function FilePreview(props: FilePreviewInputs) {
+  return (
+    <View style={styles.area} testID="file-preview">
+      <Contents key={props.filename} {...props} />
+    </View>
+  );
+}
+
+function Contents(props: FilePreviewInputs) {
+  const { filename: name, content, data, error } = props;
+  const type = getPreviewFileType(name);
+  const uri = useMemo(() => data && getDataUrl(name, data), [name, data]);
+
+  if (props.loading) return <PreviewNote text="Loading…" />;
+  if (error) return <PreviewNote text={error} failed />;
+  if (uri) {
+    if (type === 'svg') return <SvgImagePreview uri={uri} label={name} />;
+    if (type === 'pdf') return <PdfPreview uri={uri} name={name} />;
+    if (type === 'audio' || type === 'video') {
+      return <MediaPreview kind={type} uri={uri} name={name} />;
+    }
+    if (type === 'image') {
+      return <ImagePreview uri={uri} name={name} onBackdropPress={props.onImageBackdropPress} />;
+    }
+  }
+  if (content === null) return <PreviewNote text={CANNOT_PREVIEW} />;
+  if (type === 'html') return <HtmlPreview content={content} />;
+  if (type === 'svg') return <SvgPreview content={content} />;
+  if (type === 'markdown') {
+    return <MarkdownPreview content={content} onResourcePress={props.onResourcePress} />;
+  }
+  if (!content) return null;
+  return (
+    <CodePreview
+      content={content}
+      language={getPreviewLanguage(name)}
+      targetLine={props.targetLine}
+      targetEndLine={props.targetEndLine}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ area: { flex: 1 } });

@@ -1,0 +1,29 @@
+import { useCallback } from 'react';
+import { useTheme } from '@/ui/theme';
+import { getMimeType, inlined } from './dataUrl';
+import { CANNOT_PREVIEW, mediaPage } from './framePages';
+import { PreviewPage } from './PreviewPage';
+
+interface Props {
+  kind: 'audio' | 'video';
+  uri: string;
+  name: string;
+}
+
+export function MediaPreview({ kind, uri, name }: Props) {
+  const { bg } = useTheme().colors;
+  const makePage = useCallback(
+    async () => mediaPage(kind, await inlined(uri, getMimeType(name)), bg),
+    [kind, uri, name, bg],
+  );
+  return (
+    <PreviewPage
+      scripts
+      makePage={makePage}
+      failure={CANNOT_PREVIEW}
+      title={name}
+      background={bg}
+      testID="media-preview"
+    />
+  );
+}

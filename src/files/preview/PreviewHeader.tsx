@@ -1,0 +1,97 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { HeaderBackButton } from '@/ui/HeaderBackButton';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  name: string;
+  /** The second line, cut where it is too long. */
+  detail?: string;
+  /** Ends the second line, and is never cut. */
+  suffix?: string;
+  closeIcon?: 'chevron-back' | 'close';
+  onClose: () => void;
+  onDownload?: () => void;
+  /** Stands in the download button while a download runs. */
+  progress?: ReactNode;
+}
+
+/** The head of a file that has the screen to itself. */
+export function PreviewHeader(props: Props) {
+  const { detail, suffix, onClose, onDownload, progress } = props;
+  const { t } = useTranslation();
+  const styles = useStyles();
+  return (
+    <View style={styles.bar}>
+      {props.closeIcon === 'close' ? (
+        <HeaderIconButton
+          icon="close"
+          label={t('close')}
+          onPress={onClose}
+          testID="preview-close"
+        />
+      ) : (
+        <HeaderBackButton onPress={onClose} testID="preview-close" />
+      )}
+      <View style={styles.words}>
+        <Text role="heading" step="navigationTitle" numberOfLines={1} testID="preview-name">
+          {props.name}
+        </Text>
+        {detail ? (
+          <View style={styles.line} testID="preview-path">
+            <Text
+              step="metadata"
+              tone="muted"
+              numberOfLines={1}
+              ellipsizeMode="head"
+              style={styles.detail}
+            >
+              {detail}
+            </Text>
+            {suffix ? (
+              <Text step="metadata" tone="muted">
+                {` · ${suffix}`}
+              </Text>
+            ) : null}
+          </View>
+        ) : null}
+      </View>
+      {onDownload && (
+        <AccessibleButton
+          accessibilityLabel={t('download')}
+          busy={!!progress}
+          onPress={onDownload}
+          style={({ pressed }) => [styles.download, pressed && styles.pressed]}
+          testID="preview-download"
+        >
+          {progress || (
+            <View style={styles.round}>
+              <Icon name="download-outline" size={20} tone="brand" />
+            </View>
+          )}
+        </AccessibleButton>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  bar: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+  },
+  words: { flex: 1, paddingRight: 8 },
+  line: { flexDirection: 'row' },
+  detail: { flexShrink: 1 },
+  download: { minWidth: 60, height: 48, alignItems: 'center', justifyContent: 'center' },
+  round: { padding: 8, borderRadius: 999, backgroundColor: colors.brandLight },
+  pressed: { opacity: 0.4 },
+}));

@@ -1,0 +1,33 @@
+import { useEffect, useState } from 'react';
+import { LockedFrame } from '@/platform/lockedFrame';
+import type { LockedFrameProps } from '@/platform/lockedFrame/types';
+import { PreviewNote } from './PreviewNote';
+
+interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
+  /** A new function replaces the page. */
+  makePage: () => string | Promise<string>;
+  /** Shown when the page cannot be made or loaded. */
+  failure: string;
+}
+
+/** A locked frame whose page takes a moment to make. */
+export function PreviewPage({ makePage, failure, ...frame }: Props) {
+  const [made, setMade] = useState<{ by: Props['makePage']; html: string | null }>();
+
+  useEffect(() => {
+    let isWanted = true;
+    Promise.resolve()
+      .then(makePage)
+      .catch(() => null)
+      .then((html) => isWanted && setMade({ by: makePage, html }));
+    return () => {
+      isWanted = false;
+    };
+  }, [makePage]);
+
+  if (made?.by !== makePage) return <PreviewNote />;
+  if (made.html === null) return <PreviewNote text={failure} failed />;
+  return (
+    <LockedFrame {...frame} html={made.html} onError={() => setMade({ ...made, html: null })} />
+  );
+}

@@ -1,0 +1,25 @@
+import { FlashList } from '@shopify/flash-list';
+import { useMemo } from 'react';
+import { StyleSheet } from 'react-native';
+import { Text } from '@/ui/Text';
+import { codeText } from './code/codeLook';
+import { textPieces } from './textPieces';
+
+/** A text as it is written, with its long lines wrapped. */
+export function SourceText({ text }: { text: string }) {
+  const pieces = useMemo(() => textPieces(text), [text]);
+  return (
+    <FlashList
+      data={pieces}
+      renderItem={({ item }) => (
+        <Text selectable style={codeText}>
+          {item || ' '}
+        </Text>
+      )}
+      contentContainerStyle={styles.page}
+      testID="source-preview"
+    />
+  );
+}
+
+const styles = StyleSheet.create({ page: { padding: 16 } });

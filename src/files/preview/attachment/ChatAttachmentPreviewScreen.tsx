@@ -1,0 +1,52 @@
+import { useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useCallback, useMemo } from 'react';
+import { parseImageGallery } from '@/files/gallery/imageGalleryPaths';
+import { resolvePreviewAttachmentCandidate } from '@/model/attachment';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { ChatImageGalleryScreen } from './ChatImageGalleryScreen';
+import { readPreviewRoute } from './previewRoute';
+import { SingleAttachmentPreviewScreen } from './SingleAttachmentPreviewScreen';
+import { createSessionMachine } from './sessionMachine';
+
+/** What a message points to, read from its session's machine: a file, a folder, or its pictures. */
+export function ChatAttachmentPreviewScreen() {
+  const route = readPreviewRoute(useLocalSearchParams());
+  const { sessionId, path, name, mimeType, kind, imagePaths } = route;
+  const goBack = useGoBack();
+  const [machineId] = useModel(() => createSessionMachine(sessionId), [sessionId]);
+  const images = useMemo(() => parseImageGallery(imagePaths, path), [imagePaths, path]);
+  // The messages are read once: an answer that grows meanwhile must not load the file again.
+  const item = useMemo(() => {
+    const { messages, sessionId: open } = useChatStore.getState();
+    const known = { messages, sessionMatches: open === sessionId };
+    return resolvePreviewAttachmentCandidate({ path, name, mimeType, kind, ...known });
+  }, [sessionId, path, name, mimeType, kind]);
+
+  useFocusEffect(
+    useCallback(() => {
+      if (!path) goBack();
+    }, [path, goBack]),
+  );
+
+  if (!path || !item) return null;
+  if (images.length > 1) {
+    return (
+      <ChatImageGalleryScreen
+        key={`${sessionId} ${path} ${imagePaths}`}
+        machineId={machineId}
+        images={images}
+        selectedPath={path}
+      />
+    );
+  }
+  return (
+    <SingleAttachmentPreviewScreen
+      machineId={machineId}
+      item={item}
+      line={route.line}
+      endLine={route.endLine}
+    />
+  );
+}

@@ -1,0 +1,39 @@
+import { FlashList } from '@shopify/flash-list';
+import { PreviewNote } from '@/files/preview/PreviewNote';
+import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
+import { formatSize } from '@/sync/previews/previewFailure';
+import { Icon } from '@/ui/Icon';
+import { Row } from '@/ui/list/Row';
+
+interface Props {
+  directory: FsDirectoryListing;
+  emptyLabel: string;
+  onOpenEntry: (entry: FsEntry) => void;
+}
+
+/** All entries of a folder, in the machine's order. */
+export function DirectoryPreview({ directory, emptyLabel, onOpenEntry }: Props) {
+  if (directory.entries.length === 0) return <PreviewNote text={emptyLabel} />;
+  return (
+    <FlashList
+      key={directory.path}
+      data={directory.entries}
+      keyExtractor={({ path }) => path}
+      renderItem={({ item }) => (
+        <Row
+          icon={item.isDir ? 'folder-outline' : 'document-outline'}
+          title={item.name}
+          titleLines={1}
+          detail={item.isDir || item.size === undefined ? item.path : formatSize(item.size)}
+          detailLines={1}
+          chevron={item.isDir}
+          trailing={!item.isDir && <Icon name="eye-outline" size={18} tone="tertiary" />}
+          accessibilityLabel={item.name}
+          onPress={() => onOpenEntry(item)}
+          testID="directory-entry"
+        />
+      )}
+      testID="directory-preview"
+    />
+  );
+}

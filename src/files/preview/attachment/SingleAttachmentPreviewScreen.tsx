@@ -1,0 +1,88 @@
+import { useTranslation } from 'react-i18next';
+import { FilePreview } from '@/files/preview/FilePreview';
+import { PreviewHeader } from '@/files/preview/PreviewHeader';
+import type { Attachment } from '@/model/attachment';
+import { formatLocalResourceLineLabel } from '@/model/localResource';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { Toast, useToast } from '@/ui/Toast';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { createAttachmentPreview, shownItem } from './attachmentPreview';
+import { DirectoryPreview } from './DirectoryPreview';
+
+interface Props {
+  machineId: string | null | undefined;
+  item: Attachment;
+  line?: number;
+  endLine?: number;
+}
+
+const TOASTS = {
+  library: ['media_saved_to_library', 'success'],
+  'permission-denied': ['media_save_permission_denied', 'error'],
+  downloads: ['download_saved_to_downloads', 'success'],
+  share: ['download_opened_save_sheet', 'info'],
+  failed: ['download_failed', 'error'],
+} as const;
+
+export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }: Props) {
+  const { t } = useTranslation();
+  const goBack = useGoBack();
+  const { toast, showToast, hideToast } = useToast();
+  const [state, model] = useModel(
+    () => createAttachmentPreview(machineId, item),
+    [machineId, item],
+  );
+  const { preview, progress } = state;
+  const { name, path } = shownItem(state);
+
+  async function download() {
+    const outcome = await model.download();
+    if (!outcome) return;
+    const [key, type] = TOASTS[outcome.result];
+    showToast(t(key, { name: outcome.name }), type);
+  }
+
+  return (
+    <Screen
+      header={
+        <PreviewHeader
+          name={name}
+          detail={path}
+          suffix={formatLocalResourceLineLabel({ rawPath: path, path, line, endLine })}
+          onClose={goBack}
+          onDownload={download}
+          progress={
+            progress !== null && (
+              <Text step="compactAction" tone="brand">
+                {progress}%
+              </Text>
+            )
+          }
+        />
+      }
+      testID="attachment-preview"
+    >
+      {preview.directory ? (
+        <DirectoryPreview
+          directory={preview.directory}
+          emptyLabel={t('empty_dir')}
+          onOpenEntry={model.openEntry}
+        />
+      ) : (
+        <FilePreview
+          filename={name}
+          content={preview.content}
+          data={preview.data}
+          error={preview.error}
+          loading={state.loading}
+          targetLine={line}
+          targetEndLine={endLine}
+          onImageBackdropPress={goBack}
+        />
+      )}
+      {toast && <Toast visible {...toast} duration={4000} onHide={hideToast} />}
+    </Screen>
+  );
+}

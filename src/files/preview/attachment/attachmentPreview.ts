@@ -1,0 +1,105 @@
+import { createStore } from 'zustand/vanilla';
+import { lastSegment } from '@/files/transfer/fileNames';
+import type { NativeSaveResult } from '@/files/transfer/nativeSave';
+import { currentOnly } from '@/model/async/currentOnly';
+import { type Attachment, buildAttachmentMeta } from '@/model/attachment';
+import type { FsEntry } from '@/model/fsListing';
+import { readable } from '@/model/screenModel';
+import { getCachedFilePreview, loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
+import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
+import { subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
+import { downloadChatAttachment } from './downloadChatAttachment';
+
+interface AttachmentPreviewState {
+  /** The route's item, or an entry that was opened inside a folder. */
+  item: Attachment;
+  preview: AttachmentPreviewResult;
+  loading: boolean;
+  /** Of the download that runs, in percent. */
+  progress: number | null;
+}
+
+export interface DownloadOutcome {
+  name: string;
+  result: NativeSaveResult | 'failed';
+}
+
+const FOLDER = { mimeType: 'inode/directory', kind: 'folder' } as const;
+
+/** What the header names and a download saves: a file may turn out to be a folder. */
+export function shownItem({ item, preview }: AttachmentPreviewState): Attachment {
+  const path = preview.directory?.path;
+  return path ? buildAttachmentMeta({ path, name: lastSegment(path), ...FOLDER }) : item;
+}
+
+/** One file or folder of a machine, which is undefined while it is being looked up. */
+export function createAttachmentPreview(machineId: string | null | undefined, first: Attachment) {
+  function atOnce(item: Attachment) {
+    const cached = getCachedFilePreview(machineId, item);
+    // An old failure says nothing about the read that follows.
+    if (cached && !cached.error) return { item, preview: cached, loading: false };
+    return { item, preview: previewOf({ data: item.previewData ?? null }), loading: true };
+  }
+
+  const store = createStore<AttachmentPreviewState>(() => ({ ...atOnce(first), progress: null }));
+  const loads = currentOnly();
+  /** Counts the connections that were made while the preview was open. */
+  let connections = 0;
+  let unfollow: (() => void) | undefined;
+
+  async function show(item: Attachment): Promise<void> {
+    const isCurrent = loads.begin();
+    const askedIn = connections;
+    store.setState(atOnce(item));
+    const preview = await loadAttachmentPreview(machineId, item, {
+      refresh: true,
+      rootPath: item.path,
+    }).catch(() => previewOf({ error: 'Unable to load file preview' }));
+    if (!isCurrent()) return;
+    if (preview.error && askedIn !== connections) return show(item);
+    store.setState({ preview, loading: false });
+  }
+
+  return {
+    ...readable(store),
+
+    start() {
+      if (machineId === undefined) return;
+      void show(store.getState().item);
+      // A preview does not wait for a connection, so one that failed asks again when there is one.
+      let wasConnected = true;
+      unfollow = subscribeRelayConnectivity((snapshot) => {
+        const isConnected = snapshot?.phase === 'connected';
+        const { item, preview } = store.getState();
+        if (isConnected && !wasConnected) {
+          connections += 1;
+          if (preview.error) void show(item);
+        }
+        wasConnected = isConnected;
+      });
+    },
+
+    stop() {
+      loads.cancel();
+      unfollow?.();
+    },
+
+    openEntry: ({ path, name, isDir }: FsEntry) =>
+      show(buildAttachmentMeta({ path, name, ...(isDir && FOLDER) })),
+
+    /** Gives nothing while another download runs. */
+    async download(): Promise<DownloadOutcome | undefined> {
+      if (store.getState().progress !== null) return undefined;
+      const attachment = shownItem(store.getState());
+      store.setState({ progress: 0 });
+      const result = await downloadChatAttachment({
+        machineId,
+        attachment,
+        rootPath: attachment.path,
+        onProgress: (progress) => store.setState({ progress }),
+      }).catch(() => 'failed' as const);
+      store.setState({ progress: null });
+      return { name: attachment.name, result };
+    },
+  };
+}

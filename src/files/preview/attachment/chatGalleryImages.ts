@@ -1,0 +1,17 @@
+import type { Attachment } from '@/model/attachment';
+import { loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
+import { downloadChatAttachment } from './downloadChatAttachment';
+
+type MachineId = string | null | undefined;
+
+export async function loadGalleryImage(machineId: MachineId, image: Attachment): Promise<string> {
+  const { data, error } = await loadAttachmentPreview(machineId, image, { refresh: true });
+  if (error || !data) throw new Error(error || 'No image');
+  return data;
+}
+
+/** The gallery is silent after a success, so a refused photo library has to be a failure. */
+export async function downloadGalleryImage(machineId: MachineId, image: Attachment): Promise<void> {
+  const result = await downloadChatAttachment({ machineId, attachment: image });
+  if (result === 'permission-denied') throw new Error('No access to the photo library');
+}

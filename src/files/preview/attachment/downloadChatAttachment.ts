@@ -1,0 +1,26 @@
+import { downloadRemoteFile, downloadRemoteFolder } from '@/files/transfer/downloadRemoteFile';
+import type { MachineSend, OnProgress } from '@/files/transfer/machineSend';
+import type { NativeSaveResult } from '@/files/transfer/nativeSave';
+import { saveByMediaType } from '@/files/transfer/saveByMediaType';
+import type { Attachment } from '@/model/attachment';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
+
+/** Saves a file of a session's machine on the phone, or a folder as a zip. Waits for no connection. */
+export async function downloadChatAttachment(request: {
+  machineId: string | null | undefined;
+  attachment: Attachment;
+  rootPath?: string;
+  onProgress?: OnProgress;
+}): Promise<NativeSaveResult> {
+  const { machineId, attachment, rootPath, onProgress } = request;
+  if (!machineId) throw new Error('Machine is offline');
+  const send: MachineSend = ({ method, params = {} }) =>
+    accountRuntime.requestMachine(machineId, method as AccountMachineRequestMethod, params, {
+      waitUntilReady: false,
+    });
+  const download = { send, save: saveByMediaType, onProgress };
+  return attachment.kind === 'folder'
+    ? downloadRemoteFolder(attachment, download)
+    : downloadRemoteFile({ ...attachment, rootPath }, download);
+}

@@ -1,0 +1,31 @@
+import type { AttachmentKind } from '@/model/attachment';
+import { oneOf, recordOrEmpty, text } from '@/model/read/fields';
+
+interface PreviewRoute {
+  sessionId?: string;
+  path?: string;
+  name?: string;
+  mimeType?: string;
+  kind?: AttachmentKind;
+  line?: number;
+  endLine?: number;
+  /** A JSON list of the pictures of the same message. */
+  imagePaths?: string;
+}
+
+function parsePositiveLine(value: unknown): number | undefined {
+  const line = Number(value);
+  return Number.isSafeInteger(line) && line > 0 ? line : undefined;
+}
+
+/** Any link can lead here, with any parameter, and with each of them twice. */
+export const readPreviewRoute = recordOrEmpty<PreviewRoute>({
+  sessionId: text,
+  path: text,
+  name: text,
+  mimeType: text,
+  kind: oneOf('image', 'file', 'folder'),
+  line: parsePositiveLine,
+  endLine: parsePositiveLine,
+  imagePaths: text,
+});

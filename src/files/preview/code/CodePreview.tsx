@@ -1,0 +1,106 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { PreviewToolbar } from '@/files/preview/PreviewToolbar';
+import { themedStyles } from '@/ui/themedStyles';
+import { BLOCK_LINES, CodeBlock } from './CodeBlock';
+import { getCodeColors, LINE_HEIGHT } from './codeLook';
+import { targetRange } from './lineRange';
+
+interface Props {
+  content: string;
+  language: string;
+  targetLine?: number;
+  targetEndLine?: number;
+}
+
+const BLOCK_HEIGHT = BLOCK_LINES * LINE_HEIGHT;
+/** Drawn beyond each end of the view. */
+const SPARE_BLOCKS = 3;
+const DIGIT_WIDTH = 8;
+
+let loaded: typeof import('./highlighter') | undefined;
+
+/** Loaded for the first code file. Should that fail, the next one tries again. */
+function useHighlighter() {
+  const [highlighter, setHighlighter] = useState(loaded);
+  useEffect(() => {
+    import('./highlighter').then(
+      (module) => {
+        loaded ??= module;
+        setHighlighter(loaded);
+      },
+      (error) => console.warn('[file-preview] no highlighter', error),
+    );
+  }, []);
+  return highlighter;
+}
+
+/** Numbered lines, of which only those in and near the view exist. */
+export function CodePreview({ content, language, targetLine, targetEndLine }: Props) {
+  const styles = useStyles();
+  const highlighter = useHighlighter();
+  const scroller = useRef<ScrollView>(null);
+  const lines = useMemo(() => content.split('\n'), [content]);
+  const target = useMemo(() => targetRange(targetLine, targetEndLine), [targetLine, targetEndLine]);
+  const [topBlock, setTopBlock] = useState(0);
+  // The widest line so far: the view must not jump sideways when that line leaves it.
+  const [minWidth, setMinWidth] = useState(0);
+
+  const start = target?.start;
+  useEffect(() => {
+    if (!content || !start) return;
+    const y = Math.max(0, (start - 3) * LINE_HEIGHT);
+    const timer = setTimeout(() => scroller.current?.scrollTo({ y, animated: true }), 80);
+    return () => clearTimeout(timer);
+  }, [content, start]);
+
+  const count = Math.ceil(lines.length / BLOCK_LINES);
+  const inView = Math.ceil(useWindowDimensions().height / BLOCK_HEIGHT);
+  const first = Math.max(0, Math.min(topBlock, count - inView) - SPARE_BLOCKS);
+  const end = Math.min(count, topBlock + inView + SPARE_BLOCKS);
+  const numberWidth = Math.max(3, String(lines.length).length) * DIGIT_WIDTH + 18;
+
+  return (
+    <>
+      <PreviewToolbar label={language} />
+      <ScrollView
+        ref={scroller}
+        scrollEventThrottle={16}
+        onScroll={({ nativeEvent }) =>
+          setTopBlock(Math.max(0, Math.floor(nativeEvent.contentOffset.y / BLOCK_HEIGHT)))
+        }
+        style={styles.ground}
+        contentContainerStyle={styles.grow}
+        testID="code-preview"
+      >
+        <ScrollView horizontal contentContainerStyle={[styles.grow, styles.page]}>
+          <View
+            onLayout={({ nativeEvent }) => setMinWidth(Math.floor(nativeEvent.layout.width))}
+            style={[
+              styles.grow,
+              { minWidth, height: lines.length * LINE_HEIGHT, paddingTop: first * BLOCK_HEIGHT },
+            ]}
+          >
+            {Array.from({ length: end - first }, (_, index) => (
+              <CodeBlock
+                key={first + index}
+                block={first + index}
+                lines={lines}
+                language={language}
+                highlight={highlighter?.buildCodePreviewLines}
+                target={target}
+                numberWidth={numberWidth}
+              />
+            ))}
+          </View>
+        </ScrollView>
+      </ScrollView>
+    </>
+  );
+}
+
+const useStyles = themedStyles((_, isDark) => ({
+  ground: { flex: 1, backgroundColor: getCodeColors(isDark).bg },
+  grow: { flexGrow: 1 },
+  page: { paddingVertical: 8 },
+}));

@@ -1,0 +1,26 @@
+import { monospace } from '@/ui/monospace';
+
+export const LINE_HEIGHT = 18;
+
+export const codeText = { ...monospace, fontSize: 12, lineHeight: LINE_HEIGHT };
+
+const TOKEN_COLORS = new Map(
+  Object.entries({
+    'keyword type': { dark: '#ff7b72', light: '#d73a49' },
+    title: { dark: '#d2a8ff', light: '#6f42c1' },
+    'attr attribute literal number': { dark: '#79c0ff', light: '#005cc5' },
+    string: { dark: '#a5d6ff', light: '#032f62' },
+    'built_in symbol': { dark: '#ffa657', light: '#e36209' },
+    comment: { dark: '#8b949e', light: '#6a737d' },
+    'name selector-tag': { dark: '#7ee787', light: '#22863a' },
+  }).flatMap(([tokens, colors]) => tokens.split(' ').map((token) => [token, colors] as const)),
+);
+
+/** None for a token that has the colour of plain code. */
+export const getTokenColor = (token: string | undefined, isDark: boolean): string | undefined =>
+  TOKEN_COLORS.get(token ?? '')?.[isDark ? 'dark' : 'light'];
+
+export const getCodeColors = (isDark: boolean) =>
+  isDark
+    ? { bg: '#0d1117', number: '#6e7681', divider: '#30363d', text: '#e6edf3', target: '#1f2937' }
+    : { bg: '#fff', number: '#8c959f', divider: '#d0d7de', text: '#24292e', target: '#fff8c5' };

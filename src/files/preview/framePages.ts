@@ -1,0 +1,45 @@
+import { escapeHtml } from '@/model/escapeHtml';
+
+export const CANNOT_PREVIEW = 'Cannot preview this file type';
+
+function page(parts: { policy: string; background: string; style: string; body: string }): string {
+  return `<!doctype html>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=5">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; ${parts.policy}; style-src 'unsafe-inline'">
+<style>html, body { height: 100%; margin: 0; background: ${parts.background} } ${parts.style}</style>
+${parts.body}`;
+}
+
+/** As a picture an SVG runs no script and follows no link. */
+export const svgPage = (uri: string, background: string): string =>
+  page({
+    policy: 'img-src data: https:',
+    background,
+    style: 'img { display: block; width: 100%; height: 100%; object-fit: contain }',
+    body: `<img alt="" src="${escapeHtml(uri)}">`,
+  });
+
+export const mediaPage = (kind: 'audio' | 'video', dataUrl: string, background: string): string =>
+  page({
+    policy: 'media-src data:; img-src data:',
+    background,
+    style: `body { display: flex; align-items: center; justify-content: center; box-sizing: border-box; padding: 16px }
+audio { width: 100%; max-width: 520px }
+video { width: 100%; max-height: 100%; border-radius: 12px; background: #000 }`,
+    body: `<${kind} controls controlslist="nodownload" playsinline preload="metadata" src="${escapeHtml(dataUrl)}"></${kind}>`,
+  });
+
+/** `viewer` is the script of pdf/viewer.ts. */
+export const pdfPage = (dataUrl: string, viewer: string, background: string): string =>
+  page({
+    policy: "script-src 'unsafe-inline' 'wasm-unsafe-eval'; img-src data: blob:; font-src data:",
+    background,
+    style: `body { display: flow-root; height: auto }
+section { margin: 8px; overflow: hidden; background: #fff; box-shadow: 0 1px 3px #0003 }
+section > canvas { display: block; width: 100% }
+p { margin: 40vh 24px 0; color: #888; font: 15px sans-serif; text-align: center }`,
+    body: `<body data-failure="${CANNOT_PREVIEW}">
+<template>${escapeHtml(dataUrl.slice(dataUrl.indexOf(',') + 1))}</template>
+<script>${viewer}</script>`,
+  });

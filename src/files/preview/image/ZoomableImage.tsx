@@ -1,0 +1,101 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Gesture, GestureDetector } from 'react-native-gesture-handler';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useLatest } from '@/ui/useLatest';
+import { ContainedPreviewImage, type ContainedPreviewImageProps } from './ContainedPreviewImage';
+import { fittedSize, type Size } from './imageBackdrop';
+import { shiftAfterZoom, withinBox, withinZoom, ZOOMED_ABOVE } from './zoom';
+
+interface Props extends Omit<ContainedPreviewImageProps, 'zoomed' | 'onNaturalSize'> {
+  /** Out of sight: it loses its zoom and takes no gesture. */
+  resting?: boolean;
+  onZoomChange?: (zoomed: boolean) => void;
+}
+
+/** Beyond its limits the picture follows the fingers only by this power, and then springs back. */
+const RESISTANCE = 0.3;
+
+/** A picture that can be pinched, and dragged while it is zoomed. */
+export function ZoomableImage({ resting = false, onZoomChange, ...image }: Props) {
+  const { width, height } = image;
+  const [zoomed, setZoomed] = useState(false);
+  const [natural, setNatural] = useState<Size>();
+  const drawn = natural ? fittedSize({ width, height }, natural) : { width, height };
+  const { width: drawnWidth, height: drawnHeight } = drawn;
+  const scale = useSharedValue(1);
+  const scaleAtStart = useSharedValue(1);
+  const x = useSharedValue(0);
+  const y = useSharedValue(0);
+
+  const latestOnZoomChange = useLatest(onZoomChange);
+  const report = useCallback(
+    (isZoomed: boolean) => {
+      setZoomed(isZoomed);
+      latestOnZoomChange()?.(isZoomed);
+    },
+    [latestOnZoomChange],
+  );
+
+  useEffect(() => {
+    if (!resting) return;
+    scale.value = 1;
+    x.value = 0;
+    y.value = 0;
+    setZoomed(false);
+  }, [resting, scale, x, y]);
+
+  const gesture = useMemo(() => {
+    const pinch = Gesture.Pinch()
+      .enabled(!resting)
+      .onStart(() => {
+        scaleAtStart.value = scale.value;
+        scheduleOnRN(report, true);
+      })
+      .onUpdate((event) => {
+        const wanted = scaleAtStart.value * event.scale;
+        const allowed = withinZoom(wanted);
+        const next = allowed * (wanted / allowed) ** RESISTANCE;
+        const growth = next / scale.value;
+        x.value = shiftAfterZoom(x.value, event.focalX - width / 2, growth);
+        y.value = shiftAfterZoom(y.value, event.focalY - height / 2, growth);
+        scale.value = next;
+      })
+      .onEnd(() => {
+        const rest = scale.value > ZOOMED_ABOVE ? withinZoom(scale.value) : 1;
+        scale.value = withTiming(rest);
+        x.value = withTiming(withinBox(x.value, drawnWidth * rest, width));
+        y.value = withTiming(withinBox(y.value, drawnHeight * rest, height));
+        scheduleOnRN(report, rest > 1);
+      });
+    const drag = Gesture.Pan()
+      .enabled(zoomed)
+      .maxPointers(1)
+      .onChange(({ changeX, changeY }) => {
+        x.value = withinBox(x.value + changeX, drawnWidth * scale.value, width);
+        y.value = withinBox(y.value + changeY, drawnHeight * scale.value, height);
+      });
+    return Gesture.Simultaneous(pinch, drag);
+  }, [width, height, drawnWidth, drawnHeight, zoomed, resting, report, scale, scaleAtStart, x, y]);
+
+  const moved = useAnimatedStyle(
+    () => ({
+      transform: [{ translateX: x.value }, { translateY: y.value }, { scale: scale.value }],
+    }),
+    [x, y, scale],
+  );
+
+  return (
+    // In a browser a sideways swipe is left to the pager around the picture.
+    <GestureDetector gesture={gesture} touchAction={zoomed ? 'none' : 'pan-x'}>
+      <View collapsable={false} style={[styles.box, { width, height }]}>
+        <Animated.View style={moved}>
+          <ContainedPreviewImage {...image} zoomed={zoomed} onNaturalSize={setNatural} />
+        </Animated.View>
+      </View>
+    </GestureDetector>
+  );
+}
+
+const styles = StyleSheet.create({ box: { overflow: 'hidden' } });

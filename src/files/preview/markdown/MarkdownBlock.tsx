@@ -1,0 +1,111 @@
+import type { MarkedToken, Token, Tokens } from 'marked';
+import { ScrollView, Text, View } from 'react-native';
+import { MarkdownSpans } from './MarkdownSpans';
+import { drawnTokens } from './markdownBlocks';
+import { useMarkdownStyles } from './markdownStyles';
+
+/** What lies deeper in quotes and lists has no room, and is shown as it is written. */
+const DEEPEST = 8;
+
+interface Props {
+  token: MarkedToken;
+  depth?: number;
+  quoted?: boolean;
+}
+
+export function MarkdownBlock({ token, depth = 0, quoted }: Props) {
+  const styles = useMarkdownStyles();
+  const body = [styles.body, quoted && styles.muted];
+  const inner = (tokens: Token[], inQuote = quoted) =>
+    drawnTokens(tokens).map((child, index) => (
+      <MarkdownBlock key={index} token={child} depth={depth + 1} quoted={inQuote} />
+    ));
+  const asWritten = (text: string) => (
+    <Text selectable style={body}>
+      {text.trimEnd()}
+    </Text>
+  );
+  if (depth > DEEPEST) return asWritten(token.raw);
+
+  switch (token.type) {
+    case 'heading': {
+      const size = [styles.heading1, styles.heading2, styles.heading3][token.depth - 1];
+      return (
+        <Text selectable role="heading" style={[body, size ?? styles.strong]}>
+          <MarkdownSpans tokens={token.tokens} />
+        </Text>
+      );
+    }
+    case 'paragraph':
+    case 'text':
+      return (
+        <Text selectable style={body}>
+          <MarkdownSpans tokens={token.tokens ?? [token]} />
+        </Text>
+      );
+    case 'code':
+      return (
+        <ScrollView horizontal style={styles.codeBlock}>
+          <Text selectable style={styles.code}>
+            {token.text}
+          </Text>
+        </ScrollView>
+      );
+    case 'blockquote':
+      return <View style={styles.quote}>{inner(token.tokens, true)}</View>;
+    case 'list':
+      return (
+        <View style={styles.list}>
+          {token.items.map((item, index) => (
+            <View key={index} style={styles.row}>
+              <Text style={[body, styles.marker]}>{markerOf(token, item, index)}</Text>
+              <View style={styles.item}>{inner(item.tokens)}</View>
+            </View>
+          ))}
+        </View>
+      );
+    case 'table':
+      return <Table table={token} />;
+    case 'hr':
+      return <View style={styles.rule} />;
+    default:
+      return asWritten(token.type === 'html' ? token.text : token.raw);
+  }
+}
+
+function markerOf(list: Tokens.List, item: Tokens.ListItem, index: number): string {
+  if (item.task) return item.checked ? '☑\ufe0e' : '☐';
+  return list.ordered ? `${Number(list.start) + index}.` : '•';
+}
+
+/** A rough measure, with a Chinese character as two letters. A wider cell wraps. */
+const cellWidth = (text = '') =>
+  Math.min(220, 32 + 8 * text.slice(0, 30).replace(/[^\0-\xff]/g, '..').length);
+
+function Table({ table }: { table: Tokens.Table }) {
+  const styles = useMarkdownStyles();
+  const rows = [table.header, ...table.rows];
+  const widths = table.header.map((_, column) =>
+    Math.max(...rows.map((row) => cellWidth(row[column]?.text))),
+  );
+  return (
+    <ScrollView horizontal>
+      <View style={styles.table}>
+        {rows.map((row, index) => (
+          <View key={index} style={[styles.row, index === 0 && styles.head]}>
+            {row.map(({ tokens, header, align }, column) => (
+              <View key={column} style={[styles.cell, { width: widths[column] }]}>
+                <Text
+                  selectable
+                  style={[styles.body, header && styles.strong, align && { textAlign: align }]}
+                >
+                  <MarkdownSpans tokens={tokens} />
+                </Text>
+              </View>
+            ))}
+          </View>
+        ))}
+      </View>
+    </ScrollView>
+  );
+}

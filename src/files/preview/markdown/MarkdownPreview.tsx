@@ -1,0 +1,49 @@
+import { FlashList } from '@shopify/flash-list';
+import { useCallback, useMemo } from 'react';
+import { View } from 'react-native';
+import { SourceText } from '@/files/preview/SourceText';
+import { openUrl } from '@/platform/openUrl';
+import { useLatest } from '@/ui/useLatest';
+import { MarkdownBlock } from './MarkdownBlock';
+import { OpenLink } from './MarkdownSpans';
+import { linkKind, markdownBlocks } from './markdownBlocks';
+import { useMarkdownStyles } from './markdownStyles';
+
+interface Props {
+  content: string;
+  onResourcePress?: (href: string) => void;
+}
+
+export function MarkdownPreview({ content, onResourcePress }: Props) {
+  const styles = useMarkdownStyles();
+  const blocks = useMemo(() => markdownBlocks(content), [content]);
+  const latestOnResourcePress = useLatest(onResourcePress);
+  const openLink = useCallback(
+    (href: string) => {
+      const kind = linkKind(href);
+      if (kind === 'resource') latestOnResourcePress()?.(href);
+      // Android knows a scheme in lower case only, and a phone may have no mail program.
+      else if (kind === 'outside') openUrl(href.replace(/^\w+/, lowerCase)).catch(() => {});
+    },
+    [latestOnResourcePress],
+  );
+
+  if (!blocks) return <SourceText text={content} />;
+  return (
+    <OpenLink value={openLink}>
+      <FlashList
+        data={blocks}
+        renderItem={({ item, index }) => (
+          // The key keeps a recycled row from showing a block scrolled sideways as the last one was.
+          <View key={index} style={styles.block}>
+            <MarkdownBlock token={item} />
+          </View>
+        )}
+        contentContainerStyle={styles.page}
+        testID="markdown-preview"
+      />
+    </OpenLink>
+  );
+}
+
+const lowerCase = (text: string) => text.toLowerCase();

@@ -1,0 +1,52 @@
+import type { MarkedToken, Token } from 'marked';
+import { BoundedLexer } from '@/chat-page/page/markdownLexer';
+import { textPieces } from '@/files/preview/textPieces';
+
+/** A longer document would stop the app while it is read. */
+const LONGEST_DOCUMENT = 512 * 1024;
+const MOST_ITEMS = 20;
+const MOST_ROWS = 50;
+
+export const drawnTokens = (tokens: readonly Token[]) =>
+  (tokens as MarkedToken[]).filter(({ type }) => !['space', 'def', 'checkbox'].includes(type));
+
+function runsOf<Item>(items: readonly Item[], most: number): Item[][] {
+  const count = Math.max(1, Math.ceil(items.length / most));
+  return Array.from({ length: count }, (_, run) => items.slice(run * most, (run + 1) * most));
+}
+
+/** A block is drawn whole, so a very long one becomes several. */
+function inParts(block: MarkedToken): MarkedToken[] {
+  switch (block.type) {
+    case 'list':
+      return runsOf(block.items, MOST_ITEMS).map((items, run) => ({
+        ...block,
+        items,
+        start: Number(block.start) + run * MOST_ITEMS,
+      }));
+    case 'table':
+      return runsOf(block.rows, MOST_ROWS).map((rows) => ({ ...block, rows }));
+    case 'code':
+    case 'html':
+      return textPieces(block.text).map((text) => ({ ...block, text }));
+    default:
+      return [block];
+  }
+}
+
+/** None for a document that is too costly to read: it is shown as it is written. */
+export function markdownBlocks(content: string): MarkedToken[] | undefined {
+  if (content.length > LONGEST_DOCUMENT) return undefined;
+  try {
+    const tokens = new BoundedLexer(false).lex(content.replace(/^\ufeff/, ''));
+    return drawnTokens(tokens).flatMap(inParts);
+  } catch {
+    // Quotes within quotes, deeper than the stack.
+    return undefined;
+  }
+}
+
+export function linkKind(href: string): 'anchor' | 'outside' | 'resource' {
+  if (href.startsWith('#')) return 'anchor';
+  return /^(https?|mailto|tel):/i.test(href) ? 'outside' : 'resource';
+}

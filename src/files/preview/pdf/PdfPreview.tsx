@@ -1,0 +1,24 @@
+import { useCallback } from 'react';
+import { inlined } from '@/files/preview/dataUrl';
+import { CANNOT_PREVIEW, pdfPage } from '@/files/preview/framePages';
+import { PreviewPage } from '@/files/preview/PreviewPage';
+import { useTheme } from '@/ui/theme';
+
+/** Android's web view draws no PDF, so the page brings a viewer of its own. */
+export function PdfPreview({ uri, name }: { uri: string; name: string }) {
+  const background = useTheme().colors.groupedBackground;
+  const makePage = useCallback(async () => {
+    const { script } = await import('./viewerBundle.generated');
+    return pdfPage(await inlined(uri, 'application/pdf'), script, background);
+  }, [uri, background]);
+  return (
+    <PreviewPage
+      scripts
+      makePage={makePage}
+      failure={CANNOT_PREVIEW}
+      title={name}
+      background={background}
+      testID="pdf-preview"
+    />
+  );
+}

@@ -1,0 +1,87 @@
+// The script of the page that `pdfPage` makes. It is bundled on its own, and runs in the frame.
+// Once the worker's code is in the page itself, pdf.js starts no worker and fetches none.
+import 'pdfjs-dist/legacy/build/pdf.worker.mjs';
+import { getDocument, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { base64ToBytes } from '@/model/base64';
+
+/** Base64 by file name. */
+declare const PDF_RESOURCES: Record<string, string>;
+
+/** Sharp when zoomed a little, and far below the largest canvas of a phone. */
+const MOST_PIXELS = 4_000_000;
+const SPARE_SHARPNESS = 1.5;
+
+class BundledResources {
+  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
+    const data = PDF_RESOURCES[filename];
+    if (typeof data !== 'string') throw new Error(`${filename} is not bundled`);
+    return base64ToBytes(data);
+  }
+}
+
+/** Gives the function that takes the drawing away again. */
+function draw(pdf: PDFDocumentProxy, number: number, sheet: HTMLElement): () => void {
+  const canvas = sheet.appendChild(document.createElement('canvas'));
+  let cancel: (() => void) | undefined;
+  pdf
+    .getPage(number)
+    .then(async (page) => {
+      if (!canvas.isConnected) return;
+      const { width, height } = page.getViewport({ scale: 1 });
+      const sharp = (sheet.clientWidth * devicePixelRatio * SPARE_SHARPNESS) / width;
+      const scale = Math.min(sharp, Math.sqrt(MOST_PIXELS / (width * height)));
+      sheet.style.aspectRatio = `${width} / ${height}`;
+      Object.assign(canvas, { width: width * scale, height: height * scale });
+      const task = page.render({ canvas, viewport: page.getViewport({ scale }) });
+      cancel = () => task.cancel();
+      await task.promise.finally(() => page.cleanup());
+      sheet.ariaBusy = 'false';
+    })
+    .catch(() => {
+      if (canvas.isConnected) sheet.replaceChildren(failure());
+    });
+  return () => {
+    cancel?.();
+    // Safari frees a canvas's memory only when it is emptied.
+    canvas.width = 0;
+    sheet.replaceChildren();
+  };
+}
+
+const failure = () =>
+  Object.assign(document.createElement('p'), { textContent: document.body.dataset.failure });
+
+async function show(base64: string): Promise<void> {
+  const pdf = await getDocument({
+    data: base64ToBytes(base64),
+    BinaryDataFactory: BundledResources,
+    useWorkerFetch: false,
+    isEvalSupported: false,
+  }).promise;
+  const first = (await pdf.getPage(1)).getViewport({ scale: 1 });
+
+  // Only the pages in and near the view are drawn.
+  const drawn = new Map<Element, () => void>();
+  const watcher = new IntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting } of entries) {
+        const sheet = target as HTMLElement;
+        drawn.get(sheet)?.();
+        if (isIntersecting) drawn.set(sheet, draw(pdf, Number(sheet.dataset.page), sheet));
+        else drawn.delete(sheet);
+      }
+    },
+    { root: document, rootMargin: '100% 0px' },
+  );
+  for (let number = 1; number <= pdf.numPages; number++) {
+    const sheet = document.body.appendChild(document.createElement('section'));
+    sheet.dataset.page = String(number);
+    sheet.ariaBusy = 'true';
+    sheet.style.aspectRatio = `${first.width} / ${first.height}`;
+    watcher.observe(sheet);
+  }
+}
+
+show(document.querySelector('template')?.content.textContent ?? '').catch(() =>
+  document.body.append(failure()),
+);

@@ -1,0 +1,15 @@
+const LONGEST = 4000;
+
+/** Cuts a text at the ends of lines, where it has any, so that a list can draw what is in view. */
+export function textPieces(text: string): string[] {
+  const pieces: string[] = [];
+  let rest = text;
+  while (rest.length > LONGEST) {
+    const lineEnd = rest.lastIndexOf('\n', LONGEST);
+    const splitsCharacter = /[\udc00-\udfff]/.test(rest.charAt(LONGEST));
+    const end = lineEnd >= 0 ? lineEnd : LONGEST - Number(splitsCharacter);
+    pieces.push(rest.slice(0, end));
+    rest = rest.slice(lineEnd >= 0 ? end + 1 : end);
+  }
+  return [...pieces, rest];
+}

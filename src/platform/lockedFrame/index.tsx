@@ -1,0 +1,29 @@
+import { createElement, type SyntheticEvent } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useFrameLife } from '@/platform/webFrame/useFrameLife';
+import { CAGE, cageMessages } from './cage';
+import type { LockedFrameProps } from './types';
+
+export function LockedFrame(props: LockedFrameProps) {
+  const { html, scripts, title, background, onError, testID } = props;
+  const { key } = useFrameLife(html);
+  const fill = ({ currentTarget }: SyntheticEvent<HTMLIFrameElement>) => {
+    for (const message of cageMessages(html))
+      currentTarget.contentWindow?.postMessage(message, '*');
+  };
+  return (
+    <View style={[styles.frame, { backgroundColor: background }]} testID={testID}>
+      {createElement('iframe', {
+        key,
+        title,
+        onError,
+        style: { border: 0, width: '100%', height: '100%', flex: 1 },
+        ...(scripts
+          ? { srcDoc: CAGE, sandbox: 'allow-scripts allow-forms', onLoad: fill }
+          : { srcDoc: html, sandbox: '' }),
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ frame: { flex: 1, overflow: 'hidden' } });

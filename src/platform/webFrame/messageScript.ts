@@ -1,0 +1,8 @@
+/** Hands a text to a web view's page as a "message" event. */
+export function messageScript(text: string): string {
+  // The two line separators end a line in older engines.
+  const literal = JSON.stringify(text)
+    .replace(/\u2028/g, '\\u2028')
+    .replace(/\u2029/g, '\\u2029');
+  return `window.dispatchEvent(new MessageEvent('message',{data:${literal}}));true;`;
+}

@@ -1,0 +1,1 @@
+export { ChatAttachmentPreviewScreen as default } from '@/files/preview/attachment/ChatAttachmentPreviewScreen';
