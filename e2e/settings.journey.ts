@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
-import { goBack, shows } from './shell';
+import { addSession, goBack, shows } from './shell';
 import type { Opening } from './stage';
 
 const openApp = phoneApp();
@@ -163,7 +163,10 @@ test('a newer installer, a refused app and an old machine set their dots', async
 });
 
 test('theme, language and text size change at once and stay', async () => {
-  const { page } = await openSettings({ path: '/general-settings' });
+  const { page, url } = await openSettings({
+    path: '/general-settings',
+    arrange: (control) => addSession(control),
+  });
   for (const theme of ['Light', 'Dark']) {
     await at(page, 'settings-theme').click();
     await says(page, 'settings-theme', theme);
@@ -178,6 +181,10 @@ test('theme, language and text size change at once and stay', async () => {
   await page.reload();
   await says(page, 'settings-theme', '暗色');
   await says(page, 'settings-chat-font-size', '大');
+  await page.goto(`${url}/chat/s1`);
+  const reply = page.frameLocator('iframe').getByText('Done.');
+  const font = () => reply.evaluate((text) => getComputedStyle(text).font);
+  await expect.poll(font, { timeout: 20_000 }).toContain('19px / 28px');
 });
 
 test('permissions are withdrawn, the contact code is saved and the support room is joined', async () => {
