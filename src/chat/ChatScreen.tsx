@@ -11,7 +11,11 @@ import { useModelState } from '@/ui/useModel';
 import { ChatComposerBlock } from './ChatComposerBlock';
 import { ChatScreenColumn } from './ChatScreenColumn';
 import { ChatSheets, type WorkspaceAgent } from './ChatSheets';
+import { ChatFileDrawer } from './files/ChatFileDrawer';
+import { useChatPreviewActions } from './files/useChatPreviewActions';
 import { ChatHeader } from './header/ChatHeader';
+import { useChatLinks } from './links/useChatLinks';
+import { useInstallPrompt } from './links/useInstallPrompt';
 import { ReadOnlyBar } from './notices/ReadOnlyBar';
 import type { ChatWorkspace } from './session/chatSessionContext';
 import { SessionUnavailable } from './session/SessionUnavailable';
@@ -59,6 +63,9 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
   const { title, hasTitle, readOnly, ownerName, sessionState, linkedRoomBinding } =
     useModelState(chat);
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
+  const previews = useChatPreviewActions(chat, { chatWebViewRef, showToast });
+  const links = useChatLinks(chat, showToast);
+  useInstallPrompt(chat, !props.embedded);
 
   const header = !props.hideHeader && (
     <ChatHeader
@@ -73,8 +80,12 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
   ) : (
     <ChatComposerBlock
       {...{ chat, textInputRef, showToast }}
+      onPreviewUpload={previews.openUploadPreview}
       placeholder={props.workspaceRoomId && t('room_workspace_agent_placeholder', { agent })}
     />
+  );
+  const toastView = (
+    <Toast visible={!!toast} message={toast?.message ?? ''} type={toast?.type} onHide={hideToast} />
   );
   const isUnavailable = (sessionState === 'missing' || sessionState === 'failed') && !deleting;
 
@@ -92,16 +103,15 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
       ) : (
         <ChatScreenColumn
           {...{ chat, chatWebViewRef, header, composer }}
+          {...links}
+          onOpenAttachmentPreview={previews.openAttachmentPreview}
+          onSaveImage={previews.handleSaveImage}
           initialScrollPosition={props.workspaceInitialScrollPosition}
         />
       )}
       <ChatSheets chat={chat} workspace={props} />
-      <Toast
-        visible={!!toast}
-        message={toast?.message ?? ''}
-        type={toast?.type}
-        onHide={hideToast}
-      />
+      <ChatFileDrawer chat={chat}>{toastView}</ChatFileDrawer>
+      {toastView}
     </Screen>
   );
 }

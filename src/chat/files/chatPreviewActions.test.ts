@@ -71,7 +71,7 @@ test.each([
     .mockResolvedValue({ dataUrl: 'data:image/png;base64,AQI=' });
   const device = { t, alert: vi.fn(), share: vi.fn() };
   const chatWebViewRef = { current: { captureLongScreenshot } };
-  const { take } = createLongScreenshot(
+  const { handleLongScreenshot: take } = createLongScreenshot(
     () => ({ title, chatWebViewRef, hideSessionDetails() {} }),
     device,
   );

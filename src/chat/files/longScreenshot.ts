@@ -33,7 +33,7 @@ export function createLongScreenshot(
   return {
     ...readable(store),
 
-    async take(): Promise<void> {
+    async handleLongScreenshot(): Promise<void> {
       if (store.getState().busy) return;
       const { title, chatWebViewRef, hideSessionDetails } = inputs();
       hideSessionDetails();

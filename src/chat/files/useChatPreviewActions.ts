@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { useMemo } from 'react';
+import type { Chat } from '@/chat/chat';
 import { saveNativeImageToLibrary, writeNativeTempFile } from '@/files/transfer/nativeSave';
 import { i18n } from '@/i18n/setup';
 import { copyText } from '@/platform/clipboard';
@@ -8,7 +9,6 @@ import { openUrl } from '@/platform/openUrl';
 import { shareFile } from '@/platform/shareFile';
 import { surface } from '@/platform/surface';
 import { useLatest } from '@/ui/useLatest';
-import { useModel } from '@/ui/useModel';
 import {
   type ChatPreviewDevice,
   type ChatPreviewInputs,
@@ -31,13 +31,24 @@ const device: ChatPreviewDevice = {
 const share = async (name: string, bytes: Uint8Array<ArrayBuffer>, mimeType: string) =>
   shareFile({ ...(await writeNativeTempFile(name, bytes)), mimeType });
 
-/** The actions stay the same functions for as long as the screen is mounted. */
-export function useChatPreviewActions(inputs: ChatPreviewInputs & LongScreenshotInputs) {
-  const latest = useLatest(inputs);
-  const actions = useMemo(() => createChatPreviewActions(latest, device), [latest]);
-  const [{ busy }, screenshot] = useModel(
-    () => createLongScreenshot(latest, { t: i18n.t, alert, share }),
-    [latest],
-  );
-  return { ...actions, screenshotBusy: busy, handleLongScreenshot: screenshot.take };
+type View = Pick<ChatPreviewInputs, 'showToast' | 'onOpenSidePreview'> &
+  Pick<LongScreenshotInputs, 'chatWebViewRef'>;
+
+/** The actions read the chat when they are called, so no new message draws their holder again. */
+export function useChatPreviewActions(chat: Chat, view: View) {
+  const latestView = useLatest(view);
+  return useMemo(() => {
+    const inputs = () => ({
+      ...chat.getState(),
+      ...latestView(),
+      sessionId: chat.session.sessionId,
+      send: chat.session.send,
+      hydratedMessages: chat.transcript.getState().messages,
+      hideSessionDetails: chat.sessionActions.closeDetails,
+    });
+    return {
+      ...createChatPreviewActions(inputs, device),
+      longScreenshot: createLongScreenshot(inputs, { t: i18n.t, alert, share }),
+    };
+  }, [chat, latestView]);
 }

@@ -1,20 +1,14 @@
 import { router } from 'expo-router';
 import { useMemo } from 'react';
+import type { Chat } from '@/chat/chat';
 import { i18n } from '@/i18n/setup';
 import { getOfficialRoomLinkNavigationTarget } from '@/rooms/roomNavigation';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
-import type { ToastType } from '@/ui/Toast';
-import { useLatest } from '@/ui/useLatest';
-import { openWorkerSession, type WorkerSessionOpener } from './openWorkerSession';
-
-interface Inputs extends Pick<WorkerSessionOpener, 'session' | 'userId'> {
-  showToast(message: string, type: ToastType): void;
-}
+import { openWorkerSession } from './openWorkerSession';
 
 /** What the phone does with the links of a conversation that lead to its own screens. */
-export function useChatLinks(inputs: Inputs) {
-  const latest = useLatest(inputs);
+export function useChatLinks(chat: Chat, showToast: (message: string) => void) {
   return useMemo(() => {
     let isOpening = false;
     return {
@@ -22,12 +16,15 @@ export function useChatLinks(inputs: Inputs) {
         if (isOpening) return;
         isOpening = true;
         await openWorkerSession(workerId, {
-          ...latest(),
+          session: chat.getState().session,
+          userId: chat.session.accountId,
           getSession: sessionAccountClient.getSession,
           persistSession: accountRuntime.persistSession,
-          navigate: (sessionId) =>
-            router.push({ pathname: '/(main)/chat/[sessionId]', params: { sessionId } }),
-          onUnavailable: () => latest().showToast(i18n.t('worker_session_unavailable'), 'error'),
+          navigate(sessionId) {
+            if (!chat.session.isSignedIn()) return;
+            router.push({ pathname: '/(main)/chat/[sessionId]', params: { sessionId } });
+          },
+          onUnavailable: () => showToast(i18n.t('worker_session_unavailable')),
         });
         isOpening = false;
       },
@@ -39,5 +36,5 @@ export function useChatLinks(inputs: Inputs) {
         return target !== null;
       },
     };
-  }, [latest]);
+  }, [chat, showToast]);
 }

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import type { Chat } from '@/chat/chat';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { useModelState } from '@/ui/useModel';
+import { ChatFileDrawerHost } from './ChatFileDrawerHost';
+
+/** The drawer of one chat. Several chats may be mounted: only the one in front opens its own. */
+export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: ReactNode }) {
+  const isAskedFor = useSheetsStore((sheets) => sheets.fileDrawerOpen);
+  const close = useSheetsStore((sheets) => sheets.closeFileDrawer);
+  const isPresented = useModelState(chat.history, (history) => history.isPresented);
+  const workDir = useModelState(chat, (facts) => facts.workDir);
+  const { filePreviewRefreshToken } = useModelState(chat.actions);
+  return (
+    <ChatFileDrawerHost
+      isOpen={isAskedFor && isPresented}
+      onClose={close}
+      send={chat.session.send}
+      workDir={workDir}
+      refreshToken={filePreviewRefreshToken}
+      onInsertRef={chat.actions.handleInsertRef}
+      onSelectionAiAction={chat.actions.handleFileSelectionAiAction}
+      onSelectionQuoteAction={chat.actions.handleFileSelectionQuoteAction}
+    >
+      {children}
+    </ChatFileDrawerHost>
+  );
+}

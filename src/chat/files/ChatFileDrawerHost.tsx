@@ -1,0 +1,77 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Modal, StyleSheet, useWindowDimensions } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { FilePanel, type FilePanelProps } from '@/files/panel/FilePanel';
+import { useTheme } from '@/ui/theme';
+import { useRequestClose } from '@/ui/useModalFocus';
+
+interface Props extends Omit<FilePanelProps, 'presentation'> {
+  isOpen: boolean;
+  /** Drawn above the panel: the chat's own toast would lie beneath it. */
+  children?: ReactNode;
+}
+
+const OPENING_MS = 220;
+const CLOSING_MS = 180;
+
+/** The project's files, sliding over the chat. Each opening starts afresh. */
+export function ChatFileDrawerHost(props: Props) {
+  const { isOpen } = props;
+  const [isPresent, setIsPresent] = useState(isOpen);
+  if (isOpen && !isPresent) setIsPresent(true);
+
+  useEffect(() => {
+    if (isOpen) return;
+    const timer = setTimeout(() => setIsPresent(false), CLOSING_MS);
+    return () => clearTimeout(timer);
+  }, [isOpen]);
+
+  return isPresent ? <Drawer {...props} /> : null;
+}
+
+function Drawer({ isOpen, children, ...panel }: Props) {
+  const { t } = useTranslation();
+  const { width } = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  const backgroundColor = useTheme().colors.bg;
+  const progress = useSharedValue(0);
+  const sliding = useAnimatedStyle(
+    () => ({ transform: [{ translateX: (1 - progress.value) * (width + 24) }] }),
+    [progress, width],
+  );
+  useEffect(() => {
+    progress.value = withTiming(Number(isOpen), { duration: isOpen ? OPENING_MS : CLOSING_MS });
+  }, [isOpen, progress]);
+
+  return (
+    <Modal
+      visible
+      transparent
+      animationType="none"
+      onRequestClose={useRequestClose(isOpen, panel.onClose)}
+      statusBarTranslucent
+      navigationBarTranslucent
+      aria-label={t('file_browser')}
+    >
+      {/* On Android a modal is a window of its own, in which a picture must be pinched too. */}
+      <GestureHandlerRootView style={styles.window}>
+        <Animated.View
+          accessibilityViewIsModal
+          style={[
+            styles.drawer,
+            { backgroundColor, paddingTop: top, paddingBottom: Math.max(bottom, 8) },
+            sliding,
+          ]}
+        >
+          <FilePanel {...panel} presentation="fullscreen" />
+          {children}
+        </Animated.View>
+      </GestureHandlerRootView>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({ window: { flex: 1, overflow: 'hidden' }, drawer: { flex: 1 } });

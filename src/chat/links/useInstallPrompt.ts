@@ -1,0 +1,44 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useEffect, useMemo } from 'react';
+import type { Chat } from '@/chat/chat';
+import { useChatStore } from '@/model/stores/chatStore';
+import { endAll } from '@/model/whenever';
+import { createInstallPrompt } from './installPrompt';
+
+/** Answers the route's `installAgent`. Not in an embedded chat, whose route is another's. */
+export function useInstallPrompt(chat: Chat, enabled: boolean): void {
+  const { installAgent } = useLocalSearchParams<{ installAgent?: string }>();
+  const prompt = useMemo(
+    () =>
+      createInstallPrompt({
+        send: chat.sender.handleSend,
+        // Replacing the route would close this chat while it still asks for the consent to send.
+        dropParameter: () => router.setParams({ installAgent: undefined }),
+      }),
+    [chat],
+  );
+
+  useEffect(() => {
+    if (!enabled || !installAgent) return;
+    function look(): void {
+      const { session, readOnly, relayState } = chat.getState();
+      prompt({
+        ...{ installAgent, session, readOnly },
+        isConnected: relayState === 'connected',
+        isBusy: chat.sender.getState().isBusy || chat.uploads.getState().isUploading,
+        conversation: useChatStore.getState(),
+      });
+    }
+    // Not at once: a model that changes in several steps is to be seen after its last.
+    let timer = setTimeout(look);
+    function lookSoon(): void {
+      clearTimeout(timer);
+      timer = setTimeout(look);
+    }
+    const sources = [chat, chat.sender, chat.uploads, useChatStore];
+    return endAll(
+      () => clearTimeout(timer),
+      ...sources.map(({ subscribe }) => subscribe(lookSoon)),
+    );
+  }, [chat, prompt, enabled, installAgent]);
+}

@@ -1,0 +1,65 @@
+import { useEffect, useRef } from 'react';
+import { View } from 'react-native';
+import { saveNativeBytes } from '@/files/transfer/nativeSave';
+import { i18n } from '@/i18n/setup';
+import { alert } from '@/platform/dialogs';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel, useModelState } from '@/ui/useModel';
+import { FolderView } from './FolderView';
+import { createFilePanel, type FilePanelInputs, type FilePreviewRequest } from './filePanelModel';
+import { NoticeBar } from './NoticeBar';
+import { PreviewView } from './PreviewView';
+import { useDesktopFileDrop } from './useDesktopFileDrop';
+
+export interface FilePanelProps extends FilePanelInputs {
+  previewRequest?: FilePreviewRequest | null;
+  presentation?: 'sidebar' | 'fullscreen';
+  onClose: () => void;
+}
+
+/** The files of a session's machine. All that it has loaded is forgotten when it is unmounted. */
+export function FilePanel({ previewRequest, presentation, onClose, ...inputs }: FilePanelProps) {
+  const styles = useStyles();
+  const [notice, panel] = useModel(
+    (latest) => createFilePanel(latest, { t: i18n.t, alert, save: saveNativeBytes }),
+    [],
+    { inputs, select: (state) => state.notice },
+  );
+  const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
+  const isUploading = useModelState(panel.transfers, ({ uploadPct }) => uploadPct !== null);
+  const { workDir, refreshToken } = inputs;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): it may become known late
+  useEffect(() => void panel.showWorkDir(), [panel, workDir]);
+  useEffect(() => {
+    if (refreshToken) void panel.reopenFile();
+  }, [panel, refreshToken]);
+  useEffect(() => {
+    if (previewRequest) void panel.applyRequest(previewRequest);
+  }, [panel, previewRequest]);
+
+  const target = useRef<View>(null);
+  useDesktopFileDrop(panel.transfers.uploadDroppedFiles, !isUploading, {
+    onDirectories: panel.transfers.uploadDroppedFolders,
+    onError: panel.transfers.tellUploadFailure,
+    target,
+  });
+
+  const view = { panel, fullscreen: presentation === 'fullscreen', onClose };
+  const bar = notice && <NoticeBar {...notice} testID="download-status-banner" />;
+  return (
+    <View ref={target} style={styles.panel}>
+      {/* The list stays beneath an open file, and so keeps its place. */}
+      <View
+        aria-hidden={isPreviewing}
+        style={styles.panel}
+        testID={isPreviewing ? undefined : 'file-browser-panel'}
+      >
+        <FolderView {...view} isCovered={isPreviewing} notice={!isPreviewing && bar} />
+      </View>
+      {isPreviewing && <PreviewView {...view} notice={bar} />}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({ panel: { flex: 1, backgroundColor: colors.bg } }));

@@ -1,0 +1,130 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { FilePreview } from '@/files/preview/FilePreview';
+import { getPreviewFileType } from '@/files/preview/previewFileType';
+import { Button } from '@/ui/Button';
+import { Notice } from '@/ui/Notice';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModelState } from '@/ui/useModel';
+import type { PanelViewProps } from './FolderView';
+import { type FilePreviewActionId, getFilePreviewActionIds } from './headerActions';
+import { PanelAction, type PanelActionProps } from './PanelAction';
+import { PanelHeader } from './PanelHeader';
+
+export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { preview, transfers } = panel;
+  const { file, content, data, loading, error, draft, saving } = useModelState(preview);
+  const isReferenced = useModelState(panel, ({ referenced }) => referenced === file?.path);
+  if (!file) return null;
+
+  const isEditing = draft !== null;
+  const isMarkdown = getPreviewFileType(file.name) === 'markdown' && content !== null;
+  const actions: Record<FilePreviewActionId, PanelActionProps> = {
+    edit: {
+      icon: isEditing ? 'eye-outline' : 'pencil-outline',
+      label: t(isEditing ? 'preview_mode' : 'edit_markdown'),
+      active: isEditing,
+      disabled: saving,
+      onPress: preview.toggleEditing,
+    },
+    'insert-ref': {
+      icon: isReferenced ? 'checkmark' : 'at',
+      label: t('insert_ref'),
+      active: isReferenced,
+      disabled: isReferenced,
+      onPress: () => panel.insertRef(file.path),
+    },
+    refresh: {
+      icon: 'refresh',
+      label: t('refresh'),
+      busy: loading,
+      disabled: isEditing || saving,
+      onPress: preview.refresh,
+    },
+    download: {
+      icon: 'download-outline',
+      label: t('download'),
+      onPress: () => transfers.downloadOpenFile(file),
+    },
+    close: { icon: 'close', label: t('close'), onPress: onClose },
+  };
+
+  return (
+    <View style={styles.view} testID="file-browser-preview">
+      <PanelHeader title={file.name} onBack={preview.close}>
+        {getFilePreviewActionIds(fullscreen, isMarkdown).map((id) => {
+          const action = { ...actions[id], testID: `file-preview-${id}` };
+          return id === 'download' ? (
+            <DownloadAction key={id} {...action} panel={panel} path={file.path} />
+          ) : (
+            <PanelAction key={id} {...action} />
+          );
+        })}
+      </PanelHeader>
+      {notice}
+      {isEditing ? (
+        <>
+          <View style={styles.toolbar}>
+            <Text step="secondary" tone="secondary" style={styles.fill}>
+              {t('markdown_editing')}
+            </Text>
+            <Button
+              pill
+              tone="plain"
+              label={t('cancel')}
+              disabled={saving}
+              onPress={preview.toggleEditing}
+            />
+            <Button
+              pill
+              label={t('save')}
+              busy={saving}
+              busyLabel={t('saving')}
+              onPress={preview.saveDraft}
+              testID="file-preview-save-markdown"
+            />
+          </View>
+          <Notice icon="document-text-outline" text={t('preview_not_supported')} />
+        </>
+      ) : (
+        <FilePreview
+          key={file.path}
+          filename={file.name}
+          content={content}
+          data={data}
+          loading={loading}
+          error={error}
+          targetLine={file.line}
+          targetEndLine={file.endLine}
+          onResourcePress={panel.openLinkedResource}
+        />
+      )}
+    </View>
+  );
+}
+
+type DownloadProps = PanelActionProps & Pick<PanelViewProps, 'panel'> & { path: string };
+
+/** Follows the progress by itself, so that the file is not drawn again for each chunk. */
+function DownloadAction({ panel, path, ...action }: DownloadProps) {
+  const { downloadingPath, downloadPct } = useModelState(panel.transfers);
+  return <PanelAction {...action} percent={downloadingPath === path ? downloadPct : null} />;
+}
+
+const useStyles = themedStyles((colors) => ({
+  view: { ...StyleSheet.absoluteFill, backgroundColor: colors.bg },
+  fill: { flex: 1 },
+  toolbar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+}));
