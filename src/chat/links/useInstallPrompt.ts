@@ -21,10 +21,11 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
   useEffect(() => {
     if (!enabled || !installAgent) return;
     function look(): void {
-      const { session, readOnly, relayState } = chat.getState();
+      const { session, machine, readOnly, relayState } = chat.getState();
       prompt({
         ...{ installAgent, session, readOnly },
-        isConnected: relayState === 'connected',
+        // A link may start the app, and then the relay is there before the list of machines.
+        isConnected: relayState === 'connected' && !!machine,
         isBusy: chat.sender.getState().isBusy || chat.uploads.getState().isUploading,
         conversation: useChatStore.getState(),
       });
