@@ -172,24 +172,21 @@ function groupFromSession(session: Session, key: string): ProjectGroup {
   };
 }
 
-function addSession(group: ProjectGroup, session: Session): ProjectGroup {
+/** In place: a project may have thousands of sessions. */
+function addSession(group: ProjectGroup, session: Session): void {
   const activityAt = getSessionActivityAt(session);
   // A project's own activity time may be newer than all its sessions: the first one counts anyway.
-  const isLatest = group.sessionCount === 0 || toMs(activityAt) > toMs(group.sortActivityAt);
-  return {
-    ...group,
-    machineName: group.machineName || (session.machineName?.trim() ?? ''),
-    lastActivityAt: later(group.lastActivityAt, session.lastActivityAt),
-    updatedAt: later(group.updatedAt, session.updatedAt),
-    createdAt: earlier(group.createdAt, session.createdAt),
-    ...(isLatest && {
-      sortActivityAt: later(group.sortActivityAt, activityAt),
-      ...latestSessionFields(session),
-    }),
-    sessionCount: group.sessionCount + 1,
-    isWorking: group.isWorking || isSessionWorking(session),
-    hasUnread: group.hasUnread || hasSessionUnread(session),
-  };
+  if (group.sessionCount === 0 || toMs(activityAt) > toMs(group.sortActivityAt)) {
+    group.sortActivityAt = later(group.sortActivityAt, activityAt);
+    Object.assign(group, latestSessionFields(session));
+  }
+  group.machineName ||= session.machineName?.trim() ?? '';
+  group.lastActivityAt = later(group.lastActivityAt, session.lastActivityAt);
+  group.updatedAt = later(group.updatedAt, session.updatedAt);
+  group.createdAt = earlier(group.createdAt, session.createdAt);
+  group.sessionCount += 1;
+  group.isWorking ||= isSessionWorking(session);
+  group.hasUnread ||= hasSessionUnread(session);
 }
 
 /** Of two service projects for one directory, the one written in normal form stands, else the smaller id. */
@@ -214,7 +211,8 @@ export function groupSessionsIntoProjects(
     if (session.deletedAt) continue;
     const key = buildProjectKey(session.machineId, session.workDir);
     const held = groups.get(key);
-    groups.set(key, held ? addSession(held, session) : groupFromSession(session, key));
+    if (held) addSession(held, session);
+    else groups.set(key, groupFromSession(session, key));
   }
   return [...groups.values()];
 }

@@ -1,28 +1,43 @@
-import { shallow } from 'zustand/shallow';
+import { keptIfSame } from '@/model/keptIfSame';
 import { buildProjectKey, filterProjectSessions } from '@/model/projectGroups';
 import type { Session } from '@/model/session';
+import { isListedAlike } from '@/model/stores/sessionProjection';
 
 /** By project key, each in the order of the sessions store. */
 export type SessionsByProject = ReadonlyMap<string, readonly Session[]>;
 
-const keys = new WeakMap<Session, string>();
-let last: { sessions: readonly Session[]; byProject: SessionsByProject } | undefined;
+let last: { sessions: readonly Session[]; byProject: SessionsByProject } = {
+  sessions: [],
+  byProject: new Map(),
+};
 
-function keyOf(session: Session): string {
-  let key = keys.get(session);
-  if (key === undefined) {
-    key = buildProjectKey(session.machineId, session.workDir);
-    keys.set(session, key);
-  }
-  return key;
-}
+const keyOf = ({ machineId, workDir }: Session) => buildProjectKey(machineId, workDir);
 
 /**
  * A working agent changes one session of thousands many times a second. A project whose sessions
  * are as they were keeps its very list, so that nothing made from it has to be made again.
  */
 export function sessionsByProject(sessions: readonly Session[]): SessionsByProject {
-  if (last?.sessions === sessions) return last.byProject;
+  if (last.sessions !== sessions) {
+    last = { sessions, byProject: withOneReplaced(sessions) ?? gather(sessions) };
+  }
+  return last.byProject;
+}
+
+/** Null unless a single session has changed, and stays where it was. */
+function withOneReplaced(sessions: readonly Session[]): SessionsByProject | null {
+  if (sessions.length !== last.sessions.length) return null;
+  const differs = (session: Session, at: number) => session !== last.sessions[at];
+  const at = sessions.findIndex(differs);
+  const [before, after] = [last.sessions[at], sessions[at]];
+  if (!before || !after || sessions.findLastIndex(differs) !== at) return null;
+  const key = keyOf(after);
+  if (key !== keyOf(before) || !isListedAlike(before, after)) return null;
+  const list = last.byProject.get(key)?.map((session) => (session === before ? after : session));
+  return list ? new Map(last.byProject).set(key, list) : last.byProject;
+}
+
+function gather(sessions: readonly Session[]): SessionsByProject {
   const gathered = new Map<string, Session[]>();
   for (const session of filterProjectSessions(sessions)) {
     const key = keyOf(session);
@@ -30,16 +45,7 @@ export function sessionsByProject(sessions: readonly Session[]): SessionsByProje
     if (list) list.push(session);
     else gathered.set(key, [session]);
   }
-  const byProject = new Map<string, readonly Session[]>();
-  for (const [key, list] of gathered) {
-    const held = last?.byProject.get(key);
-    const isSame = held?.length === list.length && held.every((item, at) => item === list[at]);
-    byProject.set(key, isSame ? held : list);
-  }
-  last = { sessions, byProject };
-  return byProject;
+  return new Map(
+    [...gathered].map(([key, list]) => [key, keptIfSame(last.byProject.get(key), list)]),
+  );
 }
-
-/** The held value while the next one has the same members. */
-export const keptIfSame = <Value>(held: Value | undefined, next: Value): Value =>
-  held !== undefined && shallow(held, next) ? held : next;

@@ -90,6 +90,14 @@ export function projectSessionPreviews(
   return next;
 }
 
+/** Whether putting one in the other's place leaves in every list the sessions that were there. */
+export const isListedAlike = (before: Session, after: Session): boolean =>
+  before.id === after.id &&
+  before.agentType === after.agentType &&
+  before.agentSessionId === after.agentSessionId &&
+  before.agentIdentityId === after.agentIdentityId &&
+  before.nativeSessionVisibility === after.nativeSessionVisibility;
+
 export function hasSortKeyChanged(before: Session, after: Session): boolean {
   return (
     before.lastUserMessageAt !== after.lastUserMessageAt ||

@@ -13,6 +13,7 @@ import {
   filterRetainedSessionProjection,
   hasSortKeyChanged,
   type IncomingSession,
+  isListedAlike,
   isPreviewCurrent,
   mergeSessionSnapshot,
   projectSessionPreviews,
@@ -75,7 +76,7 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
 
   upsertSession: (incoming) =>
     set((state) => {
-      if (isListed(incoming)) return upsertAll(state, [incoming]);
+      if (isListed(incoming)) return upsertOne(state, incoming);
       const known = state.sessions.some((session) => session.id === incoming.id);
       return known ? withoutSession(state, incoming.id) : state;
     }),
@@ -122,6 +123,18 @@ function isListed(incoming: IncomingSession): boolean {
 
 function withoutSession(state: SessionsState, id: string): Partial<SessionsState> {
   return { sessions: state.sessions.filter((session) => session.id !== id) };
+}
+
+/** Most events change a listed session a little, and that needs no look at the others. */
+function upsertOne(state: SessionsStore, incoming: IncomingSession): Partial<SessionsState> {
+  const held = state.sessions.find((session) => session.id === incoming.id);
+  const next = held && mergeSessionSnapshot(held, incoming);
+  if (!next || !isListedAlike(held, next)) return upsertAll(state, [incoming]);
+  const shown = previewsOf(state);
+  const previews = projectSessionPreviews(shown, [next]);
+  const listed = replaceSession(state, held.id, () => next);
+  if (previews === shown) return listed;
+  return listed === state ? previews : { ...previews, ...listed };
 }
 
 function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<SessionsState> {

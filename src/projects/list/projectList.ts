@@ -7,6 +7,7 @@ import {
   sightMachine,
 } from '@/machines/presence/machinePresentation';
 import { wakeAt } from '@/model/async/wakeAt';
+import { keptIfSame } from '@/model/keptIfSame';
 import type { Project } from '@/model/project';
 import { buildProjectKey, getProjectDisplayName, sortProjects } from '@/model/projectGroups';
 import { readable } from '@/model/screenModel';
@@ -26,7 +27,6 @@ import {
   subscribeProjectPrefs,
 } from '@/projects/projectPrefs';
 import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
-import { keptIfSame } from '@/projects/sessionsByProject';
 import {
   getSessionUnreadCountSnapshot,
   subscribeSessionUnreadCounts,

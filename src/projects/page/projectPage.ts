@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { keptIfSame } from '@/model/keptIfSame';
 import type { Machine } from '@/model/machine';
 import type { Project } from '@/model/project';
 import {
@@ -15,7 +16,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { createProjectAt, type ProjectMakers } from '@/projects/createProjectAt';
-import { keptIfSame, sessionsByProject } from '@/projects/sessionsByProject';
+import { sessionsByProject } from '@/projects/sessionsByProject';
 import {
   getOtherProjectsUnreadCount,
   getSessionUnreadCountSnapshot,

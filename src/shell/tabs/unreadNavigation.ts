@@ -1,8 +1,8 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
 import { filterProjectSessions } from '@/model/projectGroups';
 import type { Session } from '@/model/session';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { type SessionsStore, useSessionsStore } from '@/model/stores/sessionsStore';
 import { countUnreadRooms } from '@/model/unreadMessages';
 import {
   refreshSessionUnreadCounts,
@@ -44,9 +44,16 @@ export async function syncSessionUnreadProjection(
 }
 
 /** A working agent changes its session many times a second; this changes only with what is read. */
-const readStateOf = ({ id, attentionCount, lastAttentionId, userState }: Session): string =>
+const readStateOf = ({
+  id,
+  agentIdentityId,
+  attentionCount,
+  lastAttentionId,
+  userState,
+}: Session): string =>
   [
     id,
+    agentIdentityId,
     attentionCount ?? 0,
     lastAttentionId,
     // Nothing is unread in a session until the user's state in it is known.
@@ -55,17 +62,36 @@ const readStateOf = ({ id, attentionCount, lastAttentionId, userState }: Session
     userState?.manualUnread ? 1 : 0,
   ].join(':');
 
+const isReadAlike = (before: readonly Session[], after: readonly Session[]): boolean =>
+  before.length === after.length &&
+  before.every((held, at) => {
+    const next = after[at] ?? held;
+    return next === held || readStateOf(next) === readStateOf(held);
+  });
+
+/** The sessions as they were when something last became read or unread, or came or went. */
+function useSessionsAsRead(): readonly Session[] {
+  const [select] = useState(() => {
+    let kept: readonly Session[] = [];
+    let seen = kept;
+    return ({ sessions }: SessionsStore) => {
+      if (sessions !== seen && !isReadAlike(seen, sessions)) kept = sessions;
+      seen = sessions;
+      return kept;
+    };
+  });
+  return useSessionsStore(select);
+}
+
 /** The numbers on the tabs. Keeps the sessions' own counts and the app's icon in step as well. */
 export function useUnreadNavigation(): UnreadNavigationSummary {
-  const sessions = useSessionsStore((state) => state.sessions);
+  const sessions = useSessionsAsRead();
   const rooms = useListedRooms();
   const counts = useSessionUnreadCounts();
-  const readState = useMemo(() => sessions.map(readStateOf).join('|'), [sessions]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies(readState): only it can change a count
   useEffect(() => {
-    syncSessionUnreadProjection(useSessionsStore.getState().sessions).catch(() => {});
-  }, [readState]);
+    syncSessionUnreadProjection(sessions).catch(() => {});
+  }, [sessions]);
 
   return useMemo(
     () => getUnreadNavigationSummary(sessions, rooms, counts),

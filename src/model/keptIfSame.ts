@@ -1,0 +1,9 @@
+/** The held list or record while the next one has the very same members, so that nobody redraws. */
+export function keptIfSame<Value extends object>(held: Value | undefined, next: Value): Value {
+  const names = Object.keys(next) as (keyof Value)[];
+  const isSame =
+    held !== undefined &&
+    Object.keys(held).length === names.length &&
+    names.every((name) => held[name] === next[name]);
+  return isSame ? held : next;
+}
