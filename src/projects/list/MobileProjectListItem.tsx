@@ -32,7 +32,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
     row.machineState === 'offline'
       ? t('machine_not_online_named', { machine: row.machineName })
       : (status ?? (isWorking && t('working')));
-  const machinePrefix = title.slice(0, title.length - dirName.length);
+  const machinePrefix = title.slice(0, title.length - dirName.length).trimEnd();
 
   const remove = async () => {
     const isConfirmed = await confirm({
@@ -77,17 +77,21 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
           tone={isWorking ? 'brand' : 'secondary'}
         />
       </View>
-      <Text
-        tone={isWorking ? 'brand' : status ? 'secondary' : 'primary'}
-        numberOfLines={1}
-        ellipsizeMode="middle"
-        style={styles.title}
-      >
-        <Text tone={isWorking ? 'brand' : 'secondary'} style={styles.machine}>
-          {machinePrefix}
+      <View style={styles.title}>
+        {machinePrefix ? (
+          <Text tone={isWorking ? 'brand' : 'secondary'} numberOfLines={1} style={styles.machine}>
+            {machinePrefix}
+          </Text>
+        ) : null}
+        <Text
+          tone={isWorking ? 'brand' : status ? 'secondary' : 'primary'}
+          numberOfLines={1}
+          ellipsizeMode="middle"
+          style={styles.name}
+        >
+          {dirName}
         </Text>
-        {dirName}
-      </Text>
+      </View>
       {status ? (
         <Text step="metadata" tone="muted">
           {status}
@@ -118,8 +122,10 @@ const useStyles = themedStyles((colors) => ({
   },
   pinnedTile: { backgroundColor: colors.bg },
   workingTile: { backgroundColor: colors.brandLight },
-  title: { flex: 1, fontWeight: '500' },
-  machine: { fontWeight: '400' },
+  title: { flex: 1, flexDirection: 'row', gap: 5 },
+  // The machine's name gives way first: the folder's tells the rows apart.
+  machine: { flexShrink: 1000, minWidth: 36 },
+  name: { flexShrink: 1, fontWeight: '500' },
   separator: {
     position: 'absolute',
     left: 70,

@@ -39,6 +39,7 @@ export function ProjectHeader({ page, machineState, newChat, onNewChat }: Props)
   return (
     <AppPageHeader
       title={formatProjectHeaderTitle(machineLabel, directoryLabel, statusKey ? t(statusKey) : '')}
+      compact={!!statusKey}
       titleProps={{ ellipsizeMode: 'middle', style: count > 0 && styles.besideBadge }}
       leading={
         <HeaderBackButton
@@ -68,6 +69,6 @@ export function ProjectHeader({ page, machineState, newChat, onNewChat }: Props)
 }
 
 const styles = StyleSheet.create({
-  besideBadge: { marginHorizontal: 20 },
+  besideBadge: { marginHorizontal: 26 },
   dimmed: { opacity: 0.45 },
 });
