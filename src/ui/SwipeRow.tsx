@@ -4,6 +4,7 @@ import {
   Pressable,
   type StyleProp,
   StyleSheet,
+  View,
   type ViewStyle,
 } from 'react-native';
 import ReanimatedSwipeable, {
@@ -88,25 +89,32 @@ export function SwipeRow(props: SwipeRowProps) {
     [deleteLabel, deleteWidth, isOpen, actionTestID, close, latestOnDelete],
   );
 
-  const renderWords = () =>
-    actions?.map(({ name, label, destructive, onPress: act }) => (
-      <Pressable
-        key={name}
-        role="button"
-        aria-hidden={!isOpen}
-        disabled={!isOpen || row.disabled}
-        onPress={() => {
-          close();
-          act();
-        }}
-        style={[styles.action, styles.words, !destructive && { backgroundColor: colors.brandDark }]}
-        testID={row.testID && `${row.testID}-${name}`}
-      >
-        <Text step="compactAction" tone="onColor">
-          {label}
-        </Text>
-      </Pressable>
-    ));
+  const renderWords = () => (
+    <View style={styles.inOrder}>
+      {actions?.map(({ name, label, destructive, onPress: act }) => (
+        <Pressable
+          key={name}
+          role="button"
+          aria-hidden={!isOpen}
+          disabled={!isOpen || row.disabled}
+          onPress={() => {
+            close();
+            act();
+          }}
+          style={[
+            styles.action,
+            styles.words,
+            !destructive && { backgroundColor: colors.brandDark },
+          ]}
+          testID={row.testID && `${row.testID}-${name}`}
+        >
+          <Text step="compactAction" tone="onColor">
+            {label}
+          </Text>
+        </Pressable>
+      ))}
+    </View>
+  );
 
   const spokenActions: Record<string, (() => void) | undefined> = {
     activate: onPress,
@@ -212,5 +220,6 @@ const styles = StyleSheet.create({
   // A browser would cut off the focus ring, and select the words under a dragging mouse.
   row: { outlineOffset: -2, userSelect: 'none' },
   action: { alignItems: 'center', justifyContent: 'center', backgroundColor: fixedColors.deletion },
+  inOrder: { flexDirection: 'row' },
   words: { minWidth: 76, paddingHorizontal: 12 },
 });

@@ -41,13 +41,12 @@ export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem
 const useStyles = themedStyles((colors) => ({
   panel: {
     flexDirection: 'row',
-    gap: 6,
-    padding: 6,
+    gap: 4,
+    padding: 4,
     borderWidth: StyleSheet.hairlineWidth,
-    borderRadius: 22,
-    borderColor: colors.groupedSeparator,
+    borderRadius: 16,
+    borderColor: colors.border,
     backgroundColor: colors.surface,
-    boxShadow: '0px 4px 16px rgba(0, 0, 0, 0.1)',
   },
   tile: {
     flex: 1,
@@ -55,8 +54,7 @@ const useStyles = themedStyles((colors) => ({
     alignItems: 'center',
     gap: 6,
     paddingVertical: 10,
-    paddingHorizontal: 2,
-    borderRadius: 16,
+    borderRadius: 12,
     backgroundColor: withOpacity(colors.brand, 0.05),
   },
   pressed: { backgroundColor: withOpacity(colors.brand, 0.14) },

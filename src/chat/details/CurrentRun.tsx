@@ -31,7 +31,7 @@ function SessionRuntimeRow({ label, value, middle }: RuntimeRow) {
   const styles = useStyles();
   return (
     <View accessible style={styles.row}>
-      <Text step="secondary" tone="muted" style={styles.label}>
+      <Text step="metadata" tone="muted" style={styles.label}>
         {label}
       </Text>
       <Text
@@ -53,7 +53,7 @@ const useStyles = themedStyles((colors) => ({
     minHeight: 44,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 16,
+    gap: 12,
     marginLeft: 16,
     paddingRight: 16,
     borderTopWidth: StyleSheet.hairlineWidth,

@@ -113,7 +113,7 @@ function SessionActions(props: SheetProps & { showToast(message: string): void }
         />
         {canManage && (
           <Row
-            icon="pencil-outline"
+            icon="create-outline"
             title={t('rename_session')}
             onPress={() => close(props.onRename)}
             testID="session-rename"

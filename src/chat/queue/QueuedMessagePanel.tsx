@@ -52,6 +52,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
         <View style={styles.panel} testID="queue-panel">
           <ErrorLine text={props.actionFailed ? t('queue_action_failed') : null} />
           <ScrollView
+            persistentScrollbar
             keyboardShouldPersistTaps="handled"
             style={styles.list}
             contentContainerStyle={styles.rows}
