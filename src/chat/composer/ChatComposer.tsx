@@ -96,7 +96,7 @@ function QueuedEditBanner({ onCancel }: { onCancel?(): void }) {
   const { t } = useTranslation();
   return (
     <View style={styles.banner}>
-      <Icon name="pencil" size={15} tone="brand" />
+      <Icon name="create-outline" size={16} tone="brand" />
       <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.bannerText}>
         {t('msg_editing_queued')}
       </Text>

@@ -29,7 +29,7 @@ export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem
           <View style={[styles.plate, active && styles.activePlate]}>
             <Icon name={icon} size={18} tone="brand" />
           </View>
-          <Text step="metadata" centred numberOfLines={2}>
+          <Text step="metadata" centred numberOfLines={2} style={styles.label}>
             {label}
           </Text>
         </Pressable>
@@ -57,6 +57,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 12,
     backgroundColor: withOpacity(colors.brand, 0.05),
   },
+  label: { fontSize: 12, lineHeight: 16 },
   pressed: { backgroundColor: withOpacity(colors.brand, 0.14) },
   plate: {
     width: 32,

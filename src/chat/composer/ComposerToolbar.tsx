@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
@@ -61,17 +62,20 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
         </ChoiceButton>
       )}
       {model && effort && (
-        <ChoiceButton
-          accessibilityLabel={t('reasoning_effort')}
-          onPress={effort.cycle}
-          maxWidth={desktop ? 120 : 96}
-          desktop={desktop}
-          testID="composer-effort"
-        >
-          <Text step={step} tone="secondary" numberOfLines={1} style={styles.label}>
-            {effort.label}
-          </Text>
-        </ChoiceButton>
+        // Where room is short, the model's name gives way.
+        <View style={styles.whole}>
+          <ChoiceButton
+            accessibilityLabel={t('reasoning_effort')}
+            onPress={effort.cycle}
+            maxWidth={desktop ? 120 : 96}
+            desktop={desktop}
+            testID="composer-effort"
+          >
+            <Text step={step} tone="secondary" numberOfLines={1} style={styles.label}>
+              {effort.label}
+            </Text>
+          </ChoiceButton>
+        </View>
       )}
     </>
   );
@@ -146,9 +150,10 @@ const useStyles = themedStyles((colors) => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 3,
-    paddingHorizontal: 8,
+    paddingHorizontal: 6,
     borderRadius: 17,
   },
+  whole: { flexShrink: 0 },
   label: { flexShrink: 1, fontWeight: '500' },
   pressed: { backgroundColor: colors.surfaceHover },
   selected: { backgroundColor: colors.brandLight },
