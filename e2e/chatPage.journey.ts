@@ -344,7 +344,7 @@ test('presses reach the screen, and only those that may', async () => {
   await touch.up();
   await show(page);
 
-  expect(await calls('resend')).toHaveLength(2);
+  expect(new Set((await calls('resend')).flat()).size, 'each under its own id').toBe(2);
   expect(await calls('linkPress')).toEqual([['https://example.com/']]);
   expect(await calls('resourcePress')).toEqual([
     ['src/main.py:12', undefined],

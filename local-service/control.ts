@@ -176,12 +176,12 @@ export function createControl({ state, relay, faults, log }: Parts) {
       agent.stop();
       return agent.busy;
     },
-    /** Another device takes back the newest waiting message; gives its id. */
-    cancelQueued: (sessionId: string): string | undefined => {
+    /** Another device takes back the newest waiting message; gives it. */
+    cancelQueued: (sessionId: string) => {
       const { agent } = daemonOf(sessionId).desk(sessionId);
       const waiting = agent.queue.at(-1);
       if (waiting) agent.cancel(waiting.queueMessageId);
-      return waiting?.clientMessageId;
+      return waiting;
     },
     addMessage: (sessionId: string, message: { id: string; ts: number; payload: string }): void =>
       daemonOf(sessionId).write(sessionId, { role: 'agent', ...message }),

@@ -56,8 +56,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     onAcknowledged(message) {
       if (!session.isSignedIn()) return;
       const at = new Date(message.ts).toISOString();
-      const activity = { markRead: true, userMessage: true };
-      ports.applySessionActivity(sessionId, at, buildSessionPreview(message), activity);
+      ports.applySessionActivity(sessionId, at, buildSessionPreview(message), {
+        userMessage: true,
+      });
+      // Through the engine: a read time that is only set here would never reach the service.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId, at).catch(() => {});
     },
     // The replica may hold a message that failed, and then has the last word on its status.

@@ -24,6 +24,7 @@ const drafts = draftCache<ChatDraft>('vantorel:chatDrafts:v2', ({ text, attachme
 }));
 
 export const hydrateChatDraftStorage = drafts.hydrate;
+export const flushChatDraftStorage = drafts.flush;
 export const subscribeChatDrafts = drafts.subscribe;
 export const getChatDraft = drafts.get;
 export const removeChatDraft = drafts.remove;
@@ -39,6 +40,3 @@ export const saveChatDraft: (
 
 export const getChatDraftPreview = (accountId: string, sessionId: string): string =>
   trimPreviewText(drafts.get(accountId, sessionId)?.text);
-
-/** Nobody waits for a draft to be stored. */
-export async function flushChatDraftStorage(): Promise<void> {}

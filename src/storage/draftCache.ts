@@ -27,6 +27,7 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     hydrate: drafts.hydrate,
     subscribe: drafts.subscribe,
     clear: drafts.clear,
+    flush: drafts.flush,
     remove,
 
     /** A copy, which the caller may change. */

@@ -102,9 +102,10 @@ const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
     void phone.engine
       .markSessionRead('chat', new Date(Date.now() + round * 1000).toISOString())
       .catch(() => {}),
-  'a message'({ phone, control }, round) {
+  'a message'({ phone, control }) {
     control.scriptReply(machineId, []);
-    void phone.app.createSender(HOME).send('chat', { id: `user-${round}`, content: 'Go' });
+    const chat = phone.app.openChat('chat');
+    void chat.say('Go').then(chat.close);
   },
 };
 

@@ -7,6 +7,16 @@ export const agentMethods: Methods = {
 
   'models.refresh': () => ({}),
 
+  /** An agent behind the agent client protocol has modes, and no models of its own to choose from. */
+  'agent.session-options.get': ({ sessionId }: { sessionId: string }, daemon, caller) => {
+    daemon.requireSession(sessionId, caller);
+    const modes = [
+      { id: 'ask', name: 'Ask' },
+      { id: 'code', name: 'Code' },
+    ];
+    return { models: [], modes };
+  },
+
   'agent.workspace.validate': async ({ workDir }: { workDir: string }, { files }) => {
     await files.locate(workDir).catch(() => {
       throw new MachineError('agent_validation_workdir_not_found');

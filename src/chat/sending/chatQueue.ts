@@ -24,8 +24,6 @@ export interface ChatQueueState {
   queueAction: { id: string; kind: 'delete' | 'promote' } | null;
   queueActionFailed: boolean;
   editingQueueMessageId: string | null;
-  /** The texts of the messages taken back here. The replica drops them a moment later. */
-  takenBack: readonly string[];
 }
 
 /** A lost event of the queue leaves no trace, so the machine is asked again this often. */
@@ -47,7 +45,6 @@ export function createChatQueue(
     queueAction: null,
     queueActionFailed: false,
     editingQueueMessageId: null,
-    takenBack: [],
   }));
   const snapshot = () => (chat.isShown() ? useChatStore.getState().queue : null);
   const findEntry = (id: string | null) => snapshot()?.pending.find((entry) => entry.id === id);
@@ -150,8 +147,6 @@ export function createChatQueue(
       const entry = controllablePending.find((card) => card.id === id) ?? findEntry(id);
       if (!entry || !chat.identity() || queueAction?.id === id) return;
       await act('delete', id, () => {
-        const { content } = queuedContent(entry);
-        store.setState(({ takenBack }) => ({ takenBack: [...takenBack, content] }));
         advance(entry.clientMessageId || id, { type: 'withdrawn' });
         mutateActiveChatSession(sessionId, (conversation) => conversation.removeQueuedMessage(id));
       });

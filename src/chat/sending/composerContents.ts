@@ -38,19 +38,34 @@ export const contentsOfMessage = ({
   attachments: toDraftUploadTasks(attachments),
 });
 
+const isNotIn =
+  ({ attachments }: ComposerContents) =>
+  ({ path, sha256 }: Attachment) =>
+    !attachments.some((other) => other.path === path && other.sha256 === sha256);
+
+/** The draft without a message that stands at its head, whole. The same object where none does. */
+export function withoutMessage(
+  draft: ComposerContents,
+  message: ComposerContents,
+): ComposerContents {
+  const text = draft.text.trimStart();
+  const rest = text.slice(message.text.length);
+  const isHead = text.startsWith(message.text) && (!rest.trim() || rest.startsWith('\n\n'));
+  if (!isHead || message.attachments.some(isNotIn(draft))) return draft;
+  return { text: rest.trimStart(), attachments: draft.attachments.filter(isNotIn(message)) };
+}
+
 /** A message that could not be sent, in front of what has been typed since. Nothing stands twice. */
 export function mergeFailedSend(
   failed: ComposerContents,
   current: ComposerContents,
 ): ComposerContents {
   const isNew = !!failed.text && failed.text.trim() !== current.text.trim();
-  const returning = failed.attachments
-    .filter((a) => !current.attachments.some((b) => a.path === b.path && a.sha256 === b.sha256))
-    .map((task) => {
-      // Tasks from storage are numbered from 0 on both sides.
-      const isTaken = current.attachments.some(({ id }) => id === task.id);
-      return isTaken ? { ...task, id: `${task.id}-${task.sha256}` } : task;
-    });
+  const returning = failed.attachments.filter(isNotIn(current)).map((task) => {
+    // Tasks from storage are numbered from 0 on both sides.
+    const isTaken = current.attachments.some(({ id }) => id === task.id);
+    return isTaken ? { ...task, id: `${task.id}-${task.sha256}` } : task;
+  });
   return {
     text: [isNew && failed.text, current.text].filter(Boolean).join('\n\n'),
     attachments: [...returning, ...current.attachments],

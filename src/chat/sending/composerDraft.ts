@@ -7,17 +7,22 @@ import { deepEqual } from '@/model/deepEqual';
 import { readable } from '@/model/screenModel';
 import { endAll } from '@/model/whenever';
 import {
+  flushChatDraftStorage,
   getChatDraft,
   removeChatDraft,
   saveChatDraft,
   subscribeChatDrafts,
 } from '@/storage/chatDrafts';
+import { getChatOutboundMessages } from '@/storage/chatOutbound';
+import { isUnacknowledged } from '@/sync/outbound/outgoingMessage';
 import {
   type ComposerContents,
   contentsOfDraft,
+  contentsOfMessage,
   mergeFailedSend,
   NO_CONTENTS,
   toPersistedDraft,
+  withoutMessage,
 } from './composerContents';
 
 export type ComposerDraft = ReturnType<typeof createComposerDraft>;
@@ -28,7 +33,7 @@ export function createComposerDraft(
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments'>,
 ) {
   const readStored = () => contentsOfDraft(getChatDraft(accountId, sessionId));
-  const store = createStore(() => ({ text: readStored().text }));
+  const store = createStore(() => ({ text: '' }));
   const contents = (): ComposerContents => ({
     text: store.getState().text,
     attachments: uploads.getState().uploadTasks,
@@ -78,6 +83,19 @@ export function createComposerDraft(
     replace({ text: stored.text, attachments: [...stored.attachments, ...uploading] });
   }
 
+  /**
+   * Draft and outbound cache are two documents, and a text that moves is written to its new place
+   * first. Where the app died in between it stands in both, and must not be sent from both.
+   */
+  function dropUnsentMessages(): void {
+    const stored = readStored();
+    const draft = getChatOutboundMessages(accountId, sessionId)
+      .filter(isUnacknowledged)
+      .map(contentsOfMessage)
+      .reduce(withoutMessage, stored);
+    if (draft !== stored) saveChatDraft(accountId, sessionId, toPersistedDraft(draft));
+  }
+
   function setText(next: string | ((text: string) => string)): void {
     pendingClearedValue = null;
     store.setState(({ text }) => ({ text: typeof next === 'string' ? next : next(text) }));
@@ -102,18 +120,19 @@ export function createComposerDraft(
     },
 
     /** Empties the composer. The stored draft stays until the returned function is called. */
-    take(sentText: string): () => void {
+    take(sentText: string): () => Promise<void> {
       const taken = toPersistedDraft(contents());
       isOnlyCopy = true;
       show(NO_CONTENTS);
       pendingClearedValue = sentText;
-      return () => {
+      return async () => {
         if (!isOnlyCopy) return;
         isOnlyCopy = false;
         if (end) save();
         else if (deepEqual(toPersistedDraft(readStored()), taken)) {
           removeChatDraft(accountId, sessionId);
         }
+        await flushChatDraftStorage().catch(() => {});
       };
     },
 
@@ -137,6 +156,7 @@ export function createComposerDraft(
     },
 
     start(): void {
+      dropUnsentMessages();
       end = endAll(subscribeChatDrafts(followStored), uploads.subscribe(save));
       followStored();
     },

@@ -26,7 +26,7 @@ export interface Attempt {
   isFirst: boolean;
   ensureSession(sessionId: string): Promise<void>;
   /** The message is on disk. */
-  onStored?(): void;
+  onStored?(): Promise<void>;
 }
 
 export type Outcome = Extract<
@@ -48,7 +48,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
   let mayHaveArrived = !attempt.isFirst;
   try {
     await flushChatOutboundStorage();
-    attempt.onStored?.();
+    await attempt.onStored?.();
     await attempt.ensureSession(sessionId);
     const identity = chat.identity();
     if (!identity) throw new Error('Not connected');

@@ -5,7 +5,7 @@ import { decorateMessagesWithWeChatRpaPendingReplies } from '@/chat/notices/weCh
 import type { ChatQueue } from '@/chat/sending/chatQueue';
 import type { ChatSession } from '@/chat/session/chatSession';
 import type { Attachment } from '@/model/attachment';
-import { type ChatMessage, queuedContent } from '@/model/chatMessage';
+import type { ChatMessage } from '@/model/chatMessage';
 import { deepEqual } from '@/model/deepEqual';
 import { readable } from '@/model/screenModel';
 import type { RunPhase } from '@/model/session';
@@ -13,6 +13,7 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { endAll } from '@/model/whenever';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
 import { presentAgentUpstreamError } from './presentAgentUpstreamError';
+import { createQueueShadowFilter } from './queueShadows';
 import { type ToolDetails, withToolDetails } from './toolDetails';
 import { withCachedPreviews } from './withCachedPreviews';
 
@@ -52,19 +53,8 @@ export function createChatTranscript(
     isLoading: true,
     loadFailed: false,
   }));
+  const withoutQueueShadows = createQueueShadowFilter();
   let end = () => {};
-
-  /** A machine that gives ids of its own holds a waiting message under another id than its queue. */
-  function withoutQueuedTwins(messages: readonly ChatMessage[]): ChatMessage[] {
-    const pending = useChatStore.getState().queue?.pending ?? [];
-    const ids = new Set(pending.map((entry) => entry.clientMessageId || entry.id));
-    const texts = pending.map((entry) => queuedContent(entry).content);
-    texts.push(...queue.getState().takenBack);
-    return messages.filter(
-      ({ id, content, deliveryState }) =>
-        deliveryState !== 'queued' || ids.has(id) || !texts.includes(content),
-    );
-  }
 
   function present(message: ChatMessage): ChatMessage {
     const { machineId } = chat.getState();
@@ -78,9 +68,10 @@ export function createChatTranscript(
   function shape(stored: readonly ChatMessage[]): readonly ChatMessage[] {
     const before = store.getState().messages;
     const drawn = new Map(before.map((message) => [message.id, message]));
+    const cards = queue.getState().controllablePending;
     const rows = withoutPendingCardMessages(
-      withoutQueuedTwins(stored),
-      queue.getState().controllablePending,
+      withoutQueueShadows(stored, useChatStore.getState().queue, cards),
+      cards,
     );
     const messages = decorateMessagesWithWeChatRpaPendingReplies(
       rows.map(present),

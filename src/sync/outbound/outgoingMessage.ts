@@ -84,6 +84,10 @@ const ERROR_TEXT: Partial<Record<OutboundDeliveryState, string>> = {
   cancelled: 'Message cancelled',
 };
 
+/** The machine has not said yet that it has the message. */
+export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boolean =>
+  state === 'sending' || state === 'local_pending' || state === 'unconfirmed';
+
 /** Every id under which the replica may hold the message. */
 export const idsOfOutgoingMessage = (message: OutgoingMessage): string[] => [
   ...new Set([message.id, message.clientMessageId, message.messageId || message.id]),
@@ -111,8 +115,6 @@ export function stepOutgoingMessage(
   if (!held) return unchanged;
 
   const state = held.deliveryState;
-  const isUnacknowledged =
-    state === 'sending' || state === 'local_pending' || state === 'unconfirmed';
 
   switch (event.type) {
     case 'acknowledged':
@@ -123,7 +125,7 @@ export function stepOutgoingMessage(
       return state === 'sending' ? enter('unconfirmed', held) : unchanged;
 
     case 'refused':
-      return isUnacknowledged ? giveBack(held) : unchanged;
+      return isUnacknowledged(held) ? giveBack(held) : unchanged;
 
     case 'reopened': {
       if (state === 'failed' && !held.messageId) return giveBack(held);
@@ -135,7 +137,7 @@ export function stepOutgoingMessage(
     case 'edited': {
       const edited = { ...held, content: event.content, attachments: event.attachments };
       // The machine has taken the change, so the message is at least in its queue.
-      return enter(isUnacknowledged ? 'queued' : state, edited);
+      return enter(isUnacknowledged(held) ? 'queued' : state, edited);
     }
 
     case 'withdrawn':

@@ -1,3 +1,4 @@
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getChatOutboundMessages, getChatOutboundSessionIds } from '@/storage/chatOutbound';
 import { db } from '@/storage/db';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
@@ -9,7 +10,7 @@ import type { SyncEngine } from '@/sync/engine/syncEngine';
  */
 export async function restoreStrandedDrafts(
   accountId: string,
-  engine: Pick<SyncEngine, 'persistSession' | 'queueSessionUpdate'>,
+  engine: Pick<SyncEngine, 'persistSession'>,
 ): Promise<void> {
   for (const sessionId of getChatOutboundSessionIds(accountId)) {
     const first = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
@@ -17,10 +18,12 @@ export async function restoreStrandedDrafts(
     const held = await db.getSessionSyncTarget(sessionId);
     if (held?.localCreationState) continue;
     const createdAt = new Date(first.ts).toISOString();
-    const draft = buildLocalSessionDraft(first.origin, accountId, sessionId, createdAt);
-    if (!held) await engine.persistSession(draft);
     // The service's own record is listed only once it has a conversation.
-    const localCreationState = held ? 'created' : 'draft';
-    await engine.queueSessionUpdate(sessionId, (session) => ({ ...session, localCreationState }));
+    await engine.persistSession(
+      held
+        ? { ...held, localCreationState: 'created' }
+        : buildLocalSessionDraft(first.origin, accountId, sessionId, createdAt),
+    );
+    useSessionsStore.getState().upsertSessions(await db.getSessions([sessionId]));
   }
 }

@@ -3,7 +3,6 @@ import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
 const STATUS = 'session.message.status';
-const HELLO = { id: 'user-1', content: 'Hello' };
 
 async function setUp() {
   const world = await startWorld({ manualClock: true });
@@ -21,7 +20,7 @@ it.each(['client', 'machine'] as const)(
     const { control, phone, outbound } = await setUp();
     control.setMessageIds(HOME.machineId, ids);
     phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
-    void phone.app.createSender(HOME).send('a', HELLO);
+    void phone.app.openChat('a').say('Hello');
     await phone.idle();
     expect(outbound()).toMatchObject([{ deliveryState: 'sending' }]);
 
@@ -30,14 +29,14 @@ it.each(['client', 'machine'] as const)(
     await phone.idle();
     expect(outbound()).toEqual([]);
     expect(control.requests('chat.enqueue')).toHaveLength(1);
-    expect(control.received('a')).toEqual([{ clientMessageId: HELLO.id, text: HELLO.content }]);
+    expect(control.received('a')).toMatchObject([{ text: 'Hello' }]);
   },
 );
 
 it('asks again at once when the app, the network or the machine is back, and only then', async () => {
   const { control, phone, outbound } = await setUp();
   control.next('chat.enqueue', { type: 'hang' });
-  void phone.app.createSender(HOME).send('a', HELLO);
+  void phone.app.openChat('a').say('Hello');
   await phone.idle();
   await phone.launch();
   await phone.idle();

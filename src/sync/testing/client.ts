@@ -1,4 +1,6 @@
 /** The entry of the client that `TestPhone` runs: whatever a test wants to reach is named here. */
+
+export { openChat } from '@/chat/testing/openChat';
 export { subscribeAgentRefresh } from '@/model/agentEvents';
 export { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
 export { subscribeRoomEvents } from '@/model/roomEvents';
@@ -33,4 +35,3 @@ export { holdMachine } from '@/sync/relay/holdMachine';
 export { getRelayManager } from '@/sync/relay/relayRegistry';
 export { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 export { startSync } from '@/sync/startSync';
-export { createSender } from '@/sync/testing/sender';

@@ -4,36 +4,44 @@ import { choose, scenario } from '@/sync/testing/seededRun';
 import type { World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
+type OpenChat = ReturnType<Client['openChat']>;
+
+/** Messages are followed by their words: a text that came back and is sent anew has another id. */
 interface Memory {
   /** The sessions that the person writes in; some began as drafts. */
   chats: string[];
-  /** Every message that the person has sent, with its session. */
-  sent: Map<string, string>;
+  /** Every word that the person has typed, with its session. */
+  typed: Map<string, string>;
   /** Those that the app has had on disk. Of the others, a kill may leave nothing. */
   saved: Set<string>;
-  /** Those that went back to the composer, or that another device took out of the queue. */
+  /** Those that were taken out of a queue, and may or may not have been started on. */
   withdrawn: Set<string>;
-  /** One for each launch of the app. */
-  senders: WeakMap<Client, ReturnType<Client['createSender']>>;
+  /** Those that are known to have been taken out in time. */
+  cancelled: Set<string>;
+  /** The chat that is in front, for each launch of the app. */
+  open: WeakMap<Client, OpenChat>;
 }
 
 const ignore = () => {};
+const wordsOf = (text = ''): string[] => text.match(/word\d+/g) ?? [];
 
-function senderOf({ phone: { app } }: World, { senders, saved, withdrawn }: Memory) {
-  const sender =
-    senders.get(app) ??
-    app.createSender(HOME, {
-      saved: (id) => saved.add(id),
-      returned: (id) => withdrawn.add(id),
-    });
-  senders.set(app, sender);
-  return sender;
+function open({ phone: { app } }: World, memory: Memory, sessionId: string): OpenChat {
+  const before = memory.open.get(app);
+  if (before?.session.sessionId === sessionId) return before;
+  const chat = app.openChat(sessionId);
+  before?.close();
+  memory.open.set(app, chat);
+  return chat;
 }
 
-function send(world: World, memory: Memory, sessionId: string): void {
-  const id = `user-${memory.sent.size}`;
-  memory.sent.set(id, sessionId);
-  void senderOf(world, memory).send(sessionId, { id, content: `Message ${id}` });
+/** Adds a word to whatever stands in the composer, and presses send. */
+function send(world: World, memory: Memory, sessionId: string): Promise<void> {
+  const word = `word${memory.typed.size}`;
+  memory.typed.set(word, sessionId);
+  const chat = open(world, memory, sessionId);
+  chat.draft.setText((text) => `${text} ${word}`.trim());
+  world.phone.app.flushChatDraftStorage().then(() => memory.saved.add(word), ignore);
+  return chat.actions.handleComposerSend();
 }
 
 const isLive = ({ control }: World, id: string) => {
@@ -63,21 +71,22 @@ const there = (act: Act) => (world: World, memory: Memory, pick: number) => {
 export const conversationScenario = scenario<Memory>({
   setUp: ({ addSession }) => ({
     chats: ['chat0', 'chat1'].map((id) => addSession(id).id),
-    sent: new Map(),
+    typed: new Map(),
     saved: new Set(),
     withdrawn: new Set(),
-    senders: new WeakMap(),
+    cancelled: new Set(),
+    open: new WeakMap(),
   }),
 
   steps: {
     send: here(send),
-    sendMany: here((world, memory, id) => {
-      for (let count = 0; count < 3; count += 1) send(world, memory, id);
+    sendMany: here(async (world, memory, id) => {
+      for (let count = 0; count < 3; count += 1) await send(world, memory, id);
     }),
     /** Dies between the press and the end of the answer. */
     sendAndDie: here((world, memory, id, pick) => {
       world.phone.killAfter(1 + (pick % 40));
-      send(world, memory, id);
+      void send(world, memory, id);
     }),
     sendInDraft(world, memory) {
       const { app } = world.phone;
@@ -90,14 +99,26 @@ export const conversationScenario = scenario<Memory>({
       } as const;
       const draft = app.buildLocalSessionDraft(launch, HOME.userId, `sess_${memory.chats.length}`);
       memory.chats.push(draft.id);
-      app.accountRuntime.persistSession(draft).then(() => send(world, memory, draft.id), ignore);
+      app.accountRuntime.persistSession(draft).then(() => {
+        app.useSessionsStore.getState().upsertSession(draft);
+        return send(world, memory, draft.id);
+      }, ignore);
     },
-    resend: (world, memory) => senderOf(world, memory).resend(),
-    open: here(({ phone: { app } }, _, id) => {
-      app.useChatStore.getState().clear();
-      app.useChatStore.getState().setSessionId(id);
-      app.syncVisiblePersonalSessionBody(id).catch(ignore);
-    }),
+    open: here(open),
+    leave({ phone: { app } }, memory) {
+      memory.open.get(app)?.close();
+      memory.open.delete(app);
+    },
+    resend: here((world, memory, id) => open(world, memory, id).sender.handleResend()),
+    takeBack({ phone: { app } }, memory, pick) {
+      const chat = memory.open.get(app);
+      const card = choose(chat?.cards() ?? [], pick);
+      if (!chat || !card || card.canDelete === false) return;
+      const held = app.getChatOutboundMessages(HOME.userId, chat.session.sessionId);
+      const text = held.find(({ id }) => id === card.id)?.content ?? card.text;
+      for (const word of wordsOf(text)) memory.withdrawn.add(word);
+      void chat.queue.handleDeleteQueued(card.id);
+    },
 
     /** Now and then more than a page. */
     agentWrites: there(({ control }, _, id, pick) => {
@@ -113,9 +134,8 @@ export const conversationScenario = scenario<Memory>({
     agentAsks: ({ control }) =>
       control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]),
     agentStops: there(({ control }, _, id) => control.stopAgent(id)),
-    cancelElsewhere: there(({ control }, { withdrawn }, id) => {
-      const cancelled = control.cancelQueued(id);
-      if (cancelled) withdrawn.add(cancelled);
+    cancelElsewhere: there(({ control }, { cancelled }, id) => {
+      for (const word of wordsOf(control.cancelQueued(id)?.text)) cancelled.add(word);
     }),
     deleteChat: there(({ control }, _, id, pick) => pick % 4 === 0 && control.deleteSession(id)),
     replayDelta: there(({ control }, _, id, pick) =>
@@ -127,34 +147,55 @@ export const conversationScenario = scenario<Memory>({
       control.setMessageIds(HOME.machineId, pick % 2 ? 'machine' : 'client'),
   },
 
+  /** The person looks into each chat, and sends what is in doubt or has come back. */
   async settle(world, memory) {
     const { control, phone } = world;
-    senderOf(world, memory).resend();
-    await phone.idle();
-    const chats = memory.chats.filter((id) => isLive(world, id));
-    await vi.waitUntil(() => chats.filter(control.stopAgent).length === 0, {
-      interval: 2,
-      timeout: 10_000,
-    });
+    const stopAgents = () =>
+      vi.waitUntil(
+        () => !memory.chats.filter((id) => isLive(world, id) && control.stopAgent(id)).length,
+        { interval: 2, timeout: 10_000 },
+      );
+    for (const id of memory.chats.filter((chat) => phone.listed.some(({ id }) => id === chat))) {
+      const chat = open(world, memory, id);
+      const unsent = () =>
+        phone.app
+          .getChatOutboundMessages(HOME.userId, id)
+          .filter(({ messageId }) => messageId === null);
+      for (let round = 0; round < 30 && (round === 0 || chat.text() || unsent().length); round++) {
+        await stopAgents();
+        await phone.pass(round === 0 ? 0 : 16_000);
+        const [message] = unsent();
+        void (message ? chat.sender.handleResend(message.id) : chat.actions.handleComposerSend());
+        await phone.idle();
+      }
+      await stopAgents();
+      await phone.pass(1000);
+      const shown = chat
+        .rows()
+        .flatMap(({ role, content }) => (role === 'user' ? wordsOf(content) : []));
+      expect(shown, `the rows of ${id}`).toEqual([...new Set(shown)]);
+    }
+    await stopAgents();
     await phone.pass(1000);
   },
 
-  async atRest(world, { sent, saved, withdrawn }) {
+  async atRest(world, { typed, saved, withdrawn, cancelled }) {
     const { phone, control } = world;
     const { app } = phone;
     const store = app.personalSessionBodyStore;
 
-    for (const [id, sessionId] of sent) {
+    for (const [word, sessionId] of typed) {
       if (!isLive(world, sessionId)) continue;
-      const times = control.received(sessionId).filter((taken) => taken.clientMessageId === id);
-      const expected = saved.has(id) && !withdrawn.has(id) ? 1 : 0;
-      expect(times.length, `times that the agent took up ${id}`).toBe(expected);
+      const times = control.received(sessionId).filter(({ text }) => wordsOf(text).includes(word));
+      const isSure = saved.has(word) && !withdrawn.has(word);
+      const expected = cancelled.has(word) ? [0] : isSure ? [1] : [0, 1];
+      expect(expected, `times that the agent took up ${word}`).toContain(times.length);
     }
 
     const unsettled = app
       .getChatOutboundSessionIds(HOME.userId)
       .flatMap((sessionId) => app.getChatOutboundMessages(HOME.userId, sessionId))
-      .filter(({ id, deliveryState }) => !(withdrawn.has(id) && deliveryState === 'cancelled'));
+      .filter(({ deliveryState }) => deliveryState !== 'cancelled');
     expect(unsettled).toEqual([]);
 
     const sessions = control.sessions(HOME.userId).filter(({ localReady }) => localReady);

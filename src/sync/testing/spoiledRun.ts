@@ -115,7 +115,7 @@ async function play({ phone, control, addSession }: World): Promise<void> {
   const waiting = { id: 'q', sessionId: 'a', text: 'Next', createdAt: new Date().toISOString() };
   tell('session.queue.update', { queue: { sessionId: 'a', pending: [waiting] } });
   control.scriptReply(machineId, []);
-  void app.createSender(HOME).send('a', { id: 'a_sent', content: 'Go on' });
+  void app.openChat('a', { ports: { newMessageId: () => 'a_sent' } }).say('Go on');
   // Under a false id the service refuses a project, and the phone rightly gives up its sessions.
   const project = app.useProjectsStore.getState().projects.find(({ id }) => id !== 'x');
   if (project) await app.accountRuntime.loadProjectSessions(project.id).catch(ignore);

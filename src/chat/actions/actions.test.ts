@@ -1,0 +1,60 @@
+import { expect, it, vi } from 'vitest';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
+import type { Dictation } from './chatScreenActions';
+import {
+  appendFileSelectionQuoteDraft,
+  buildFileSelectionAiPrompt,
+  buildFileSelectionQuoteDraft,
+} from './fileSelectionTexts';
+
+const selection = { filePath: '/p/a.md', filename: 'a.md', selectedText: ' one\n\ntwo ' };
+
+it('fences a selection so that its own fence does not end it', () => {
+  const request = { ...selection, actionId: 'unknown', selectedText: '```js' };
+  const prompt = buildFileSelectionAiPrompt(request, 'en');
+  expect(prompt).toMatch(/^请编辑文件：\/p\/a.md\n\n任务：Improve this text .*。\n/);
+  expect(prompt).toMatch(/\n````text\n```js\n````$/);
+});
+
+it.each([
+  [{}, 'ZH', '引用文件：`/p/a.md`', '用户补充：'],
+  [{ line: 12, endLine: 12 }, 'en', 'Quoted file: `/p/a.md:12`', 'User note:'],
+  [{ filePath: 'a`b', line: 12, endLine: 14 }, '', 'Quoted file: `` a`b:12-14 ``', 'User note:'],
+])('quotes %j', (place, language, head, note) => {
+  expect(buildFileSelectionQuoteDraft({ ...selection, ...place }, language)).toBe(
+    `${head}\n\n> one\n> \n> two\n\n${note}\n`,
+  );
+});
+
+it('leaves one empty line before a quote', () => {
+  const appended = [' ', 'a', 'a\n'].map((text) => appendFileSelectionQuoteDraft(text, 'Q'));
+  expect(appended).toEqual(['Q', 'a\n\nQ', 'a\n\nQ']);
+});
+
+it('puts references on lines of their own, and reloads the preview once after an edit', async () => {
+  const { open, received, until } = await startChatWorld();
+  const chat = await open();
+  chat.draft.setText('See');
+  for (const path of ['/p/a.png', 'C:\\p\\b.md']) chat.actions.handleInsertRef(path);
+  expect(chat.text()).toBe('See\n![a.png](</p/a.png>)\n[b.md](<C:\\p\\b.md>)\n');
+
+  chat.actions.handleFileSelectionAiAction({ ...selection, actionId: 'shorter' });
+  await until(() => received().length);
+  await until(() => !chat.transcript.getState().isTyping || void chat.agentStop.handleAbort());
+  await chat.say('Thanks');
+  await until(() => received().length === 2 && !chat.transcript.getState().isTyping);
+  expect(chat.actions.getState().filePreviewRefreshToken).toBe(1);
+});
+
+it.each([
+  ['listening', { draft: 'heard' }, ['heard']],
+  ['listening', null, []],
+  ['refining', null, ['typed']],
+] as const)('ends a dictation that is %s with %j, and sends %j', async (phase, heard, sent) => {
+  const { control, open } = await startChatWorld();
+  const voice: Dictation = { phase, stopRecording: async () => heard, cancelRecording: vi.fn() };
+  const chat = await open('a', { view: { voice } });
+  await chat.say('typed');
+  expect(control.requests('chat.enqueue')).toMatchObject(sent.map((text) => ({ body: { text } })));
+  expect(voice.cancelRecording).toHaveBeenCalledTimes(phase === 'refining' ? 1 : 0);
+});

@@ -1,0 +1,119 @@
+import { expect, it } from 'vitest';
+import type { OpenChat } from '@/chat/testing/openChat';
+import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
+import { HOME } from '../../../local-service/server';
+
+const READ_MARK = 'PATCH /sessions/*/user-state';
+
+function confirmShown({ history: { readMark } }: OpenChat): void {
+  readMark.acknowledge(readMark.getState().pendingPresentationToken ?? '');
+}
+
+async function openSixtyTurns() {
+  const world = await startChatWorld();
+  const turns = Array.from({ length: 120 }, (_, index) => ({
+    role: index % 2 ? ('agent' as const) : ('user' as const),
+    ts: 1000 + index,
+    payload: `Message ${index}`,
+  }));
+  world.control.addSession({ ...HOME, id: 'long', workDir: 'project' }, turns);
+  await world.phone.pass(1000);
+  return { ...world, chat: await world.open('long') };
+}
+
+it('opens with 30 turns, and adds 20 whenever the reader comes near the top', async () => {
+  const { phone, chat } = await openSixtyTurns();
+  const turnsAfterScroll = async (fromTop: number) => {
+    chat.scroll.report(5000, true, fromTop, fromTop);
+    chat.scroll.report(5000, true, fromTop, fromTop);
+    await phone.idle();
+    return userRows(chat).length;
+  };
+  const turns = [];
+  for (const fromTop of [240, 239, 0, 0]) turns.push(await turnsAfterScroll(fromTop));
+  expect(turns).toEqual([30, 50, 60, 60]);
+
+  const showsButton = (distance: number) => {
+    chat.scroll.report(distance, false, 900, 900);
+    return chat.scroll.getState().showScrollBtn;
+  };
+  expect([showsButton(151), showsButton(150)]).toEqual([true, false]);
+});
+
+it('keeps every row that has not changed, while the window moves on and under a cover', async () => {
+  const { control, phone, chat, until } = await openSixtyTurns();
+  const before = chat.rows();
+  const lengths: number[] = [];
+  chat.transcript.subscribe(() => lengths.push(chat.rows().length));
+  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+  await chat.say('One more');
+  await until(() => chat.rows().at(-1)?.content === 'Done');
+
+  chat.cover();
+  await phone.idle();
+  chat.uncover();
+  chat.draft.change('typed at once');
+  await phone.idle();
+  expect(before.filter((row, index) => row !== chat.rows()[index])).toEqual([]);
+  expect(Math.min(...lengths)).toBeGreaterThanOrEqual(before.length);
+  expect(chat.text()).toBe('typed at once');
+});
+
+it('reads once for all the changes that come during a reading', async () => {
+  const { control, phone, open } = await startChatWorld();
+  const readings: (() => void)[] = [];
+  const readLocalHistory = () => new Promise<never[]>((give) => readings.push(() => give([])));
+  await open('a', { ports: { readLocalHistory } });
+  for (const id of ['x', 'y', 'z']) control.addMessage('a', { id, ts: 1, payload: id });
+  await phone.idle();
+  expect(readings).toHaveLength(1);
+  readings[0]?.();
+  await phone.idle();
+  expect(readings).toHaveLength(2);
+});
+
+it('marks as read what was shown, and only while somebody looks', async () => {
+  const { control, phone, open } = await startChatWorld();
+  const chat = await open();
+  const shownRevision = control.session('a')?.bodyRevision;
+  const marks = () => control.requests(READ_MARK).map(({ body }) => body);
+
+  chat.cover();
+  confirmShown(chat);
+  chat.uncover();
+  await phone.idle();
+  phone.setActivity('background');
+  confirmShown(chat);
+  control.addMessage('a', { id: 'unseen', ts: Date.now(), payload: 'Meanwhile' });
+  await phone.idle();
+  expect(marks()).toEqual([]);
+
+  phone.setActivity('active');
+  await phone.pass(1000);
+  expect(chat.rows().at(-1)?.id).toBe('unseen');
+  expect(marks()).toMatchObject([{ readWatermark: { bodyRevision: shownRevision } }]);
+});
+
+it('leaves a reply that was watched to its end read', async () => {
+  const { control, phone, open, until } = await startChatWorld();
+  const chat = await open();
+  chat.history.readMark.subscribe(() => confirmShown(chat));
+  const release = phone.hold('received', 'session.update');
+  await chat.say('Go');
+  await until(() => control.session('a')?.attentionCount);
+  release();
+  await phone.pass(1000);
+  const { attentionCount, userState } = control.session('a') ?? {};
+  expect(userState?.lastReadAttentionCount).toBe(attentionCount);
+});
+
+it('takes the store back when the chat that had taken it lets go', async () => {
+  const { phone, open, addSession } = await startChatWorld();
+  addSession('b');
+  const first = await open();
+  const second = await open('b');
+  expect([first.rows()[0]?.content, second.rows()[0]?.content]).toEqual(['Hello, a', 'Hello, b']);
+  second.close();
+  await phone.idle();
+  expect(first.session.isShown()).toBe(true);
+});

@@ -1,0 +1,315 @@
+import { describe, expect, it } from 'vitest';
+import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
+import { HOME } from '../../../local-service/server';
+
+const ENQUEUE = 'chat.enqueue';
+const STATUS = 'session.message.status';
+const { machineId, userId } = HOME;
+const texts = (messages: readonly { content: string }[]) => messages.map(({ content }) => content);
+
+describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
+  async function start() {
+    const world = await startChatWorld();
+    world.control.setMessageIds(machineId, ids);
+    return { ...world, chat: await world.open() };
+  }
+
+  it('a lost answer costs one status query, and no wait for the time-out', async () => {
+    const { control, phone, chat, received, until } = await start();
+    control.next(ENQUEUE, { type: 'loseAnswer' });
+    void chat.say('Go');
+    await until(() => received().length);
+    await phone.pass(1000);
+
+    expect(chat.sender.getState().isSending).toBe(false);
+    expect(userRows(chat)).toMatchObject([{}, { content: 'Go', status: 'sent' }]);
+    await phone.pass(60_000);
+    expect([control.requests(ENQUEUE).length, control.requests(STATUS).length]).toEqual([1, 1]);
+    expect(received()).toEqual(['Go']);
+  });
+
+  it('a relay that drops and stays away leaves it uncertain, and out of the composer', async () => {
+    const { phone, chat, received, storedDraft, outbound, until } = await start();
+    phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+    void chat.say('Go');
+    await until(() => received().length);
+    phone.setOnline(false);
+    await phone.pass(90_000);
+    expect(userRows(chat)).toMatchObject([{}, { content: 'Go', status: 'uncertain' }]);
+    expect([chat.text(), storedDraft()]).toEqual(['', undefined]);
+
+    phone.disturb = () => 'pass';
+    phone.setOnline(true);
+    await phone.pass(5000);
+    expect(userRows(chat)).toMatchObject([{}, { content: 'Go', status: 'sent' }]);
+    expect([outbound(), received()]).toEqual([[], ['Go']]);
+  });
+
+  it('messages whose requests died with the app are sent by a press, each on its own', async () => {
+    const { control, phone, chat: before, received, restart, until } = await start();
+    let chat = before;
+    for (const text of ['older', 'newer']) {
+      control.next(ENQUEUE, { type: 'hang' });
+      void chat.say(text);
+      await phone.idle();
+      chat = await restart();
+    }
+    expect(chat.text()).toBe('');
+    const [, older, newer] = userRows(chat);
+    expect([older?.status, newer?.status]).toEqual(['uncertain', 'uncertain']);
+
+    await chat.sender.handleResend(older?.id);
+    await until(() => received().length);
+    expect(received()).toEqual(['older']);
+    expect(texts(userRows(chat)).sort()).toEqual(['Hello, a', 'newer', 'older']);
+  });
+
+  it('a message for a working agent is a card and no row, until its turn comes', async () => {
+    const { control, phone, chat, keepAgentBusy, received, until } = await start();
+    await keepAgentBusy(chat);
+    const everShown = new Set<string>();
+    chat.transcript.subscribe(() => {
+      for (const text of texts(userRows(chat))) everShown.add(text);
+    });
+    for (const text of ['one', 'two', 'three']) await chat.say(text);
+    await phone.idle();
+    const [, two, three] = chat.cards();
+    expect(chat.cards().map(({ text }) => text)).toEqual(['one', 'two', 'three']);
+
+    const twice = (act: (id: string) => Promise<void>, id = '') => Promise.all([act(id), act(id)]);
+    await twice(chat.queue.handlePromoteQueued, three?.id);
+    await twice(chat.queue.handleDeleteQueued, two?.id);
+    await phone.idle();
+    expect([...everShown].filter((text) => text !== 'work' && text !== 'Hello, a')).toEqual([]);
+
+    await twice(chat.agentStop.handleAbort);
+    await until(() => received().length === 3 && !chat.transcript.getState().isTyping);
+    expect(received()).toEqual(['work', 'three', 'one']);
+    expect(texts(userRows(chat))).toEqual(['Hello, a', 'work', 'three', 'one']);
+    expect([chat.cards(), chat.agentStop.getState().isStopping]).toEqual([[], false]);
+    for (const method of ['chat.queue.promote', 'chat.queue.delete', 'chat.abort']) {
+      expect(control.requests(method), method).toHaveLength(1);
+    }
+  });
+
+  it('cards come back with the chat, and one taken back elsewhere leaves nothing', async () => {
+    const { control, phone, chat, keepAgentBusy } = await start();
+    await keepAgentBusy(chat);
+    await chat.say('later');
+    chat.cover();
+    chat.uncover();
+    await phone.idle();
+    expect(chat.cards()).toMatchObject([{ text: 'later' }]);
+
+    control.cancelQueued('a');
+    await phone.idle();
+    expect([chat.cards(), texts(userRows(chat))]).toEqual([[], ['Hello, a', 'work']]);
+  });
+});
+
+describe('while the machine is offline', () => {
+  async function start() {
+    const world = await startChatWorld();
+    world.control.setMachineOnline(machineId, false);
+    const chat = await world.open();
+    for (const text of ['one', 'two', 'three']) await chat.say(text);
+    return { ...world, chat };
+  }
+
+  it('messages wait as cards, also after a restart, and leave in order', async () => {
+    const { control, phone, restart, received, until } = await start();
+    const chat = await restart();
+    expect(chat.cards().map(({ text }) => text)).toEqual(['one', 'two', 'three']);
+    expect(chat.queue.getState().localPendingIds.size).toBe(3);
+    expect([texts(userRows(chat)), chat.text()]).toEqual([['Hello, a'], '']);
+    await chat.queue.handleDeleteQueued(chat.cards()[1]?.id ?? '');
+
+    control.setMachineOnline(machineId, true);
+    control.expireAccessTokens();
+    await phone.idle();
+    await chat.say('four');
+    await phone.pass(3000);
+    await until(() => received().length === 3);
+    expect(received()).toEqual(['one', 'three', 'four']);
+    expect(control.requests('chat.queue.delete')).toEqual([]);
+  });
+
+  it('one that is deleted as it is about to leave stays here', async () => {
+    const { control, phone, chat, received, until } = await start();
+    const release = phone.hold('sent', STATUS);
+    control.setMachineOnline(machineId, true);
+    await phone.pass(3000);
+    await chat.queue.handleDeleteQueued(chat.cards()[0]?.id ?? '');
+    release();
+    await phone.pass(3000);
+    await until(() => received().length === 2);
+    expect(received()).toEqual(['two', 'three']);
+  });
+});
+
+describe('a refused message', () => {
+  async function refuse(meanwhile: (world: Awaited<ReturnType<typeof start>>) => unknown) {
+    const world = await start();
+    const release = world.phone.hold('sent', ENQUEUE);
+    world.control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 2);
+    const sent = world.chat.say('a');
+    await world.phone.idle();
+    await meanwhile(world);
+    release();
+    await sent;
+    await world.phone.idle();
+    return world;
+  }
+  async function start() {
+    const world = await startChatWorld();
+    return { ...world, chat: await world.open() };
+  }
+
+  it.each([
+    ['', 'a'],
+    ['b', 'a\n\nb'],
+    ['a ', 'a '],
+  ])('stands before %j in the composer, and its row is gone', async (typed, expected) => {
+    const { chat, storedDraft, outbound } = await refuse(({ chat }) => chat.draft.setText(typed));
+    expect([chat.text(), storedDraft(), outbound()]).toEqual([expected, expected, []]);
+    expect(texts(userRows(chat))).toEqual(['Hello, a']);
+    expect(chat.transcript.getState().isTyping).toBe(false);
+  });
+
+  it('reaches the composer of a chat that was opened again meanwhile', async () => {
+    let again: Awaited<ReturnType<typeof start>>['chat'] | undefined;
+    await refuse(async ({ chat, open }) => {
+      chat.close();
+      again = await open();
+      again.draft.change('b');
+    });
+    expect(again?.text()).toBe('a\n\nb');
+  });
+
+  it('is not one whose acknowledgement cannot be read', async () => {
+    const { control, chat, received, until } = await start();
+    control.next(ENQUEUE, { type: 'alter', answer: { bodyRevision: 'many' } });
+    await chat.say('Go');
+    await until(() => received().length);
+    expect([chat.text(), texts(userRows(chat))]).toEqual(['', ['Hello, a', 'Go']]);
+  });
+});
+
+it('a text stands in one place, wherever in its sending the app dies', async () => {
+  const { phone, open, restart, received, outbound } = await startChatWorld();
+  let chat = await open();
+  for (let steps = 1; steps < 16; steps += 1) {
+    const text = `Go ${steps}`;
+    chat.draft.setText(text);
+    await phone.idle();
+    phone.killAfter(steps);
+    void chat.actions.handleComposerSend();
+    await phone.idle();
+    chat = await restart();
+    const isMessage = received().includes(text) || texts(outbound()).includes(text);
+    expect(chat.text(), `after ${steps} steps`).toBe(isMessage ? '' : text);
+  }
+});
+
+it('ignores the echo of a sent text, and takes the same text when it is typed again', async () => {
+  const chat = await (await startChatWorld()).open();
+  await chat.say('1');
+  for (const reported of ['1', '', '1']) chat.draft.change(reported);
+  expect(chat.text()).toBe('');
+  chat.draft.focused();
+  chat.draft.change('1');
+  expect(chat.text()).toBe('1');
+});
+
+it('sends nothing without the consent, or with a file that is still uploading', async () => {
+  const { control, open } = await startChatWorld();
+  const declined = await open('a', { ports: { askConsent: async () => false } });
+  await declined.say('Go');
+  declined.close();
+
+  const chat = await open();
+  expect(chat.text()).toBe('Go');
+  const file = { id: 'f', path: '/a.txt', name: 'a.txt', mimeType: 'text/plain' };
+  const sized = { ...file, kind: 'file', byteSize: 1, sha256: 'A'.repeat(64) } as const;
+  chat.uploads.replacePendingAttachments([{ ...sized, progress: 0.5 }]);
+  await chat.actions.handleComposerSend();
+  expect(control.requests(ENQUEUE)).toEqual([]);
+
+  chat.uploads.replacePendingAttachments([{ ...sized, progress: 1, previewData: 'AAAA' }]);
+  await Promise.all([chat.actions.handleComposerSend(), chat.actions.handleComposerSend()]);
+  const { id: _, ...reference } = { ...sized, sha256: 'a'.repeat(64) };
+  const sent = control.requests(ENQUEUE).map(({ body }) => body as Record<string, unknown>);
+  expect(sent.map(({ text, attachments }) => [text, attachments])).toEqual([
+    ['[a.txt](</a.txt>)\n\nGo', [reference]],
+  ]);
+});
+
+it('lends the composer to the edit of a waiting message, and keeps the draft', async () => {
+  const { control, phone, open, keepAgentBusy, storedDraft, received, until } =
+    await startChatWorld();
+  const chat = await open();
+  await keepAgentBusy(chat);
+  await chat.say('tpyo');
+  chat.draft.setText('my draft');
+  const id = chat.cards()[0]?.id ?? '';
+
+  chat.queue.handleBeginEditQueued(id);
+  expect(chat.text()).toBe('tpyo');
+  chat.draft.change('typo');
+  control.next('chat.queue.edit', { type: 'alter', answer: { queue: null } });
+  expect(await chat.queue.handleSubmitEditQueued()).toBe(false);
+  expect([chat.text(), storedDraft()]).toEqual(['typo', 'my draft']);
+  expect(await chat.queue.handleSubmitEditQueued()).toBe(true);
+  await phone.idle();
+  expect([chat.text(), chat.cards()[0]?.text]).toEqual(['my draft', 'typo']);
+
+  chat.queue.handleBeginEditQueued(id);
+  control.stopAgent('a');
+  await until(() => received().includes('typo'));
+  expect([chat.text(), chat.queue.getState().editingQueueMessageId]).toEqual(['my draft', null]);
+});
+
+describe('the first message of a new session', () => {
+  async function launch() {
+    const world = await startChatWorld();
+    const input = { machineId, agentType: 'codex', workDir: 'project' };
+    const { id } = await world.phone.app.machineAccountClient.createSession({
+      ...input,
+      sessionMode: 'standard',
+    });
+    return { ...world, id, chat: await world.open(id) };
+  }
+
+  it('returns to the composer when the service answers with another session', async () => {
+    const { control, chat, outbound, id } = await launch();
+    const answer = { session: control.session('a') };
+    control.next('POST /sessions/local/*', { type: 'alter', answer });
+    await chat.say('Go');
+    expect([chat.text(), outbound(id), control.requests(ENQUEUE)]).toEqual(['Go', [], []]);
+  });
+
+  it.each(['before', 'after'])(
+    'outlives a forced sign-out %s the service has heard of the session',
+    async (when) => {
+      const { control, phone, chat, id, open, received, until } = await launch();
+      if (when === 'before') control.setMachineOnline(machineId, false);
+      else control.next(ENQUEUE, { type: 'hang' });
+      await phone.idle();
+      void chat.say('Go');
+      await phone.idle();
+      chat.close();
+      await phone.signOut();
+      await phone.pass(5000);
+      expect(await phone.app.db.getSessionSyncTarget(id)).toBeUndefined();
+
+      control.setMachineOnline(machineId, true);
+      await phone.signIn();
+      await phone.idle();
+      expect(phone.listed.find((session) => session.id === id)).toMatchObject({ userId });
+      await (await open(id)).sender.handleResend();
+      await phone.idle();
+      await until(() => received(id).length);
+      expect([received(id), control.session(id)?.agentType]).toEqual([['Go'], 'codex']);
+    },
+  );
+});

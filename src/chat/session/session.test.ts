@@ -1,0 +1,149 @@
+import type { TFunction } from 'i18next';
+import { describe, expect, it } from 'vitest';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
+import type { Session } from '@/model/session';
+import { HOME } from '../../../local-service/server';
+import { type ChatRecords, describeChat } from './describeChat';
+import { projectSessionList } from './sessionProjection';
+
+const session = (fields: Partial<Session>) =>
+  ({ id: 's', userId: 'me', agentType: 'claude', workDir: '/p', ...fields }) as Session;
+
+it.each<[string, Partial<ChatRecords>, object]>([
+  ['no session', {}, { canManage: false, readOnly: false, title: 'untitled_conversation' }],
+  [
+    'the flag before the owner',
+    { session: session({ canManage: false, ownerPhone: '138' }) },
+    { readOnly: true, ownerName: '138' },
+  ],
+  ['nobody signed in', { session: session({}), userId: '' }, { readOnly: true }],
+  [
+    "the agent's model",
+    { session: session({ modelSource: 'agent', modelId: 'own', agentDefaultModelId: 'agents' }) },
+    { modelId: 'agents', modelLabel: 'agents', canShowModelControl: false },
+  ],
+  [
+    "a room's agent before its session is known",
+    {
+      agentIdentityId: 'agent',
+      linkedRoomBinding: { agentDisplayName: 'Bo', room: { name: 'Team' } } as never,
+    },
+    { title: 'Bo · Team', agentType: 'codex', modelLabel: 'agents_default_model' },
+  ],
+  [
+    'a manager',
+    {
+      session: session({ agentType: 'acp:x', sessionMode: 'manager' }),
+      sessionOptions: { models: [{ id: 'm', name: 'M' }], modes: [{ id: 'ask' }] },
+    },
+    { modelLabel: 'M', canShowModelControl: true, canOpenModelSelector: false },
+  ],
+])('describes %s', (_, records, expected) => {
+  const none = { session: undefined, machine: undefined, agentIdentityId: undefined };
+  const empty = { managedAgentProfile: null, linkedRoomBinding: null, sessionOptions: null };
+  const t = ((key: string) => key) as TFunction;
+  expect(describeChat({ userId: 'me', ...none, ...empty, ...records }, t)).toMatchObject(expected);
+});
+
+it('tells the machine at most 80 ordinary sessions of the directory', () => {
+  const others = [
+    session({ workDir: '/q' }),
+    session({ agentType: 'manager' }),
+    session({ nativeSessionVisibility: 'internal' }),
+  ];
+  const own = Array.from({ length: 100 }, (_, i) =>
+    session({ id: `${i}`, agentSystemPrompt: 'x' }),
+  );
+  const projected = projectSessionList([...others, ...own], '/p');
+  expect(projected.map(({ id }) => id)).toEqual(own.slice(0, 80).map(({ id }) => id));
+  expect(projected[0]).not.toHaveProperty('agentSystemPrompt');
+});
+
+it('asks an agent behind the client protocol what it offers', async () => {
+  const { open } = await startChatWorld({ agentType: 'acp:scribe' });
+  expect((await open()).getState().models).toMatchObject([
+    { id: 'agent-default', supportedReasoningEfforts: [{ id: 'ask' }, { id: 'code' }] },
+  ]);
+});
+
+describe('a session that is in no list', () => {
+  it('is fetched after a failure too, and can be written in and looked into', async () => {
+    const { control, phone, open, addSession, received, until } = await startChatWorld();
+    phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
+    addSession('hidden', { nativeSessionVisibility: 'internal' });
+    control.next('GET /sessions/index/*', { type: 'refuse', status: 503 });
+    const chat = await open('hidden');
+    expect(chat.getState().sessionState).toBe('failed');
+    await phone.pass(2000);
+
+    control.scriptReply(HOME.machineId, [{ do: 'tool', name: 'ls', command: 'ls', result: 'a' }]);
+    await chat.say('Go');
+    await until(() => chat.rows().at(-1)?.toolCalls?.[0]?.status === 'completed');
+    const messageId = chat.rows().at(-1)?.id ?? '';
+    await chat.toolDetails.handleToolDetailRequest({ messageId, toolIndex: 0, name: 'ls' });
+    await phone.pass(20_000);
+    expect(chat.rows().at(-1)?.toolCalls).toMatchObject([{ detailStatus: 'loaded', result: 'a' }]);
+    expect([received('hidden'), chat.transcript.getState().isTyping]).toEqual([['Go'], false]);
+  });
+
+  it('is missing when it is unknown, or deleted while it is open', async () => {
+    const { control, phone, open } = await startChatWorld();
+    const [unknown, deleted] = [await open('unknown'), await open()];
+    control.deleteSession('a');
+    await phone.idle();
+    for (const chat of [unknown, deleted]) {
+      expect(chat.getState()).toMatchObject({ sessionState: 'missing', canManage: false });
+    }
+  });
+});
+
+it("fails in a room's workspace when the session is another agent's", async () => {
+  const workspace = { workspaceRoomId: 'room', workspaceAgentIdentityId: 'other' };
+  const chat = await (await startChatWorld()).open('a', { workspace });
+  expect(chat.getState()).toMatchObject({ roomSessionState: 'failed', runtimeLoadFailed: true });
+});
+
+describe('actions', () => {
+  it('show a new model at once, and the old one with its source after a refusal', async () => {
+    const follows = { modelSource: 'agent', agentDefaultModelId: 'small' } as const;
+    const { control, phone, open } = await startChatWorld(follows);
+    const chat = await open();
+    control.next('PATCH /sessions/a', { type: 'refuse', status: 500 });
+    const refused = chat.sessionActions.handleModelSelect('large');
+    expect(chat.getState().modelId).toBe('large');
+    await refused;
+    expect(chat.getState()).toMatchObject({ modelId: 'small', followsAgentModel: true });
+    expect(chat.told).toEqual(['model_switch_failed']);
+
+    phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
+    await chat.sessionActions.handleModelSelect('large');
+    await chat.say('Go');
+    expect(control.requests('chat.enqueue')).toMatchObject([{ body: { modelId: 'large' } }]);
+  });
+
+  it('tell a refused refresh of the models, and count any answer to that of the session', async () => {
+    const { control, open } = await startChatWorld();
+    const chat = await open();
+    control.next('*.refresh', { type: 'refuse', error: 'busy' }, 2);
+    await chat.sessionActions.handleRefreshModels();
+    expect(await chat.sessionActions.handleRefreshSession()).toBe('full');
+    expect(chat.told).toEqual(['model_refresh_failed']);
+  });
+
+  it('delete a session with its draft, but not offline or against the service', async () => {
+    const { control, phone, open, storedDraft } = await startChatWorld();
+    const chat = await open('a', { view: { onDeleted: () => chat.told.push('left') } });
+    chat.draft.setText('Unsent');
+    phone.setOnline(false);
+    await chat.sessionActions.handleDeletePress();
+    phone.setOnline(true);
+    control.next('DELETE /sessions/a', { type: 'refuse', status: 403 });
+    await chat.sessionActions.handleDeletePress();
+    await phone.idle();
+    expect([chat.getState().sessionState, chat.text()]).toEqual(['ready', 'Unsent']);
+
+    await chat.sessionActions.handleDeletePress();
+    expect(chat.told).toEqual(['delete_session_offline', 'delete_session_failed', 'left']);
+    expect(storedDraft()).toBeUndefined();
+  });
+});

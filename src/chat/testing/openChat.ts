@@ -1,0 +1,67 @@
+import type { TFunction } from 'i18next';
+import { accountChatPorts } from '@/chat/accountChatPorts';
+import { type ChatPorts, type ChatView, createChat } from '@/chat/chat';
+import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
+
+const nothing = () => {};
+const unused = () => Promise.reject(new Error('No files are attached here'));
+
+export type OpenChat = ReturnType<typeof openChat>;
+
+/** The chat as its screen holds it, in front, with a person who agrees to everything. */
+export function openChat(
+  sessionId: string,
+  given: { ports?: Partial<ChatPorts>; view?: Partial<ChatView>; workspace?: ChatWorkspace } = {},
+) {
+  /** The keys of the alerts and toasts so far. */
+  const told: string[] = [];
+  const tell = (key: string) => void told.push(key);
+  const ports: ChatPorts = {
+    ...accountChatPorts,
+    t: ((key: string) => key) as TFunction,
+    askConsent: async () => true,
+    dialogs: {
+      confirmDeletion: async () => true,
+      deletionOffline: () => tell('delete_session_offline'),
+      deletionFailed: () => tell('delete_session_failed'),
+      failed: tell,
+    },
+    uploads: {
+      ...{ send: unused, pickDocuments: unused, pickMedia: unused, makeThumbnail: unused },
+      ...{ isOnline: () => true, alert: tell, keepThumbnail: nothing },
+    },
+    ...given.ports,
+  };
+  const view: ChatView = {
+    ...{ focusInput: nothing, clearInput: nothing, scrollToBottom: nothing, onDeleted: nothing },
+    language: 'en',
+    showToast: tell,
+    ...given.view,
+  };
+  const address = { accountId: ports.signedInId() ?? '', sessionId, ...given.workspace };
+  const chat = createChat(address, ports, () => view);
+  chat.start();
+  let cover = chat.history.present();
+
+  return {
+    ...chat,
+    told,
+    cover: () => cover(),
+    uncover(): void {
+      cover = chat.history.present();
+    },
+    close(): void {
+      cover();
+      chat.stop();
+    },
+
+    /** Types the text in place of the draft, and presses send. */
+    say(text: string): Promise<void> {
+      chat.draft.setText(text);
+      return chat.actions.handleComposerSend();
+    },
+    text: () => chat.draft.getState().text,
+    rows: () => chat.transcript.getState().messages,
+    cards: () => chat.queue.getState().controllablePending,
+  };
+}

@@ -1,0 +1,109 @@
+import type { TFunction } from 'i18next';
+import { expect, it } from 'vitest';
+import {
+  decorateMessagesWithWeChatRpaPendingReplies,
+  summarizeWeChatRpaDeliveryNotice,
+} from '@/chat/notices/weChatRpaDelivery';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
+import type { ChatMessage } from '@/model/chatMessage';
+import { HOME } from '../../../local-service/server';
+import { presentAgentUpstreamError } from './presentAgentUpstreamError';
+import { withCachedPreviews } from './withCachedPreviews';
+
+const UPSTREAM = '{"type":"upstream_error","message":"x"}';
+const agent = (id: string, more = {}): ChatMessage => ({
+  id,
+  role: 'agent',
+  ts: 1,
+  content: id,
+  ...more,
+});
+
+it.each([
+  [`503: {"error":${UPSTREAM}}`, '503'],
+  [`\n 429:${UPSTREAM} `, '429'],
+  [`5030: ${UPSTREAM}`, undefined],
+  [`It said 503: ${UPSTREAM}`, undefined],
+  ['503: {"type":"upstream_error","message":1}', undefined],
+  ['503: {broken}', undefined],
+  [`503: ${UPSTREAM}`.padEnd(2001), undefined],
+])('reads an error of the model service out of %#', (content, status) => {
+  const t = ((_: string, values: { status: string }) => values.status) as TFunction;
+  expect(presentAgentUpstreamError(content, t)).toBe(status ?? content);
+});
+
+it('lays a thumbnail of the device over inline data, and leaves the rest alone', () => {
+  const image = { path: '/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' };
+  const lay = (previewData: string, cached?: string) => {
+    const message = agent('m', { attachments: [{ ...image, previewData }] });
+    const laid = withCachedPreviews(message, () => cached);
+    return laid === message ? 'same' : laid.attachments?.[0]?.previewData;
+  };
+  expect([lay('AAAA', 'file:///b'), lay('file:///a', 'file:///b'), lay('AAAA')]).toEqual([
+    'file:///b',
+    'same',
+    'same',
+  ]);
+});
+
+it('marks the replies that wait for WeChat, the first of a key winning', () => {
+  const wechatRpaPendingReplies = [
+    { replyId: ' a ', idempotencyKey: 'b', status: 'queued' },
+    { idempotencyKey: 'b', status: 'sending' },
+    { idempotencyKey: 'c', status: 'sent' },
+    { replyId: 'd', status: 'queued' },
+  ];
+  const channel = { type: 'wechat-rpa', wechatRpaPendingReplies };
+  const marked = decorateMessagesWithWeChatRpaPendingReplies(
+    ['a', 'b', 'c', 'd'].map((id) => agent(id)),
+    channel,
+  );
+  const statuses = marked.map(({ wechatRpaDelivery }) => wechatRpaDelivery?.status);
+  expect(statuses).toEqual(['queued', 'queued', undefined, undefined]);
+});
+
+it.each([
+  [{ wechatRpaPendingReplyCount: 3 }, ['failed:x'], 'mixed', { pending: 3, issue: 1 }],
+  [{ wechatRpaPendingReplyCount: 3 }, [], 'pending', { count: 3 }],
+  [{}, ['failed', 'manual_review', 'sent'], 'issue', { count: 2 }],
+  [{ wechatRpaRuntimeState: 'cooldown' }, [], 'runtime_paused', {}],
+  [{ wechatRpaRuntimeState: 'running' }, [], null, {}],
+  [{ type: 'feishu' }, ['failed'], null, {}],
+])('sums up %j with deliveries %j', (channel, statuses, title, options) => {
+  const messages = statuses.map((status) => agent(status, { channelDelivery: { status } }));
+  const summary = summarizeWeChatRpaDeliveryNotice({ type: 'wechat-rpa', ...channel }, messages);
+  if (title)
+    expect(summary).toMatchObject({ titleKey: `wechat_delivery_notice_${title}`, options });
+  else expect(summary).toBeNull();
+});
+
+it('answers every request for the details of a tool, and fetches them once', async () => {
+  const { control, phone, open, until } = await startChatWorld();
+  const chat = await open();
+  control.scriptReply(HOME.machineId, [{ do: 'tool', name: 'ls', command: 'ls', result: 'a' }]);
+  await chat.say('Go');
+  const call = () => chat.rows().at(-1)?.toolCalls?.[0];
+  await until(() => call()?.status === 'completed');
+  const request = { messageId: chat.rows().at(-1)?.id ?? '', toolIndex: 0, name: 'ls' };
+  const ask = async () => {
+    await Promise.all([1, 2].map(() => chat.toolDetails.handleToolDetailRequest(request)));
+    await phone.idle();
+    return call();
+  };
+
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.idle();
+  const offline = await ask();
+  expect(offline).toMatchObject({ detailStatus: 'offline' });
+  expect(await ask(), 'the page waits for a change').not.toBe(offline);
+
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.idle();
+  control.next('session.tool.detail', { type: 'refuse', error: 'Unknown method' });
+  expect(await ask()).toMatchObject({ detailStatus: 'unsupported' });
+  const loaded = await ask();
+  expect(loaded).toMatchObject({ detailStatus: 'loaded', command: 'ls', result: 'a' });
+  control.addMessage('a', { id: 'early', ts: 1, payload: 'Something else changes' });
+  expect(await ask()).toBe(loaded);
+  expect(control.requests('session.tool.detail')).toHaveLength(2);
+});
