@@ -1,7 +1,7 @@
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
+import { openLaunchPanel } from './conversation';
 
 const openApp = phoneApp();
 
@@ -15,17 +15,8 @@ async function openProject() {
         { role: 'user', payload: 'Hello' },
       ]),
   });
-  await openPanel(app.page);
+  await openLaunchPanel(app.page);
   return app;
-}
-
-async function openPanel(page: Page) {
-  const plus = at(page, 'project-new-chat');
-  // It is dimmed until the machine is known to be online.
-  const opacity = () => plus.locator('..').evaluate((frame) => getComputedStyle(frame).opacity);
-  await expect.poll(opacity, { timeout: 10_000 }).toBe('1');
-  await plus.click();
-  await at(page, 'project-inline-launch-panel').waitFor();
 }
 
 test('two presses in one frame open one draft, and the service hears of none', async () => {
@@ -66,11 +57,11 @@ test('eleven models fold into a sheet; the recent ones and the defaults outlast 
   await at(page, 'agent-chip-claude').click();
 
   await page.reload();
-  await openPanel(page);
+  await openLaunchPanel(page);
   // Defaults come only with the service's list, which a panel opened at once may be ahead of.
   await page.getByText('Cursor · Model 10').waitFor();
   await at(page, 'project-launch-close').click();
-  await openPanel(page);
+  await openLaunchPanel(page);
   await page.getByRole('button', { name: 'Project default', exact: true }).waitFor();
   await page.getByText('Launch Cursor').waitFor();
   await at(page, 'model-selector-row').click();

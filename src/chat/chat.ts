@@ -60,7 +60,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
         userMessage: true,
       });
       // Through the engine: a read time that is only set here would never reach the service.
-      if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId, at).catch(() => {});
+      if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});
     },
     // The replica may hold a message that failed, and then has the last word on its status.
     onResent: history.reload,
@@ -84,7 +84,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     subscribe: session.subscribe,
     ...{ session, uploads, draft, history, sender, queue, agentStop },
     ...{ toolDetails, transcript, actions, scroll },
-    sessionActions: createChatSessionActions(session, ports, () => view().onDeleted()),
+    sessionActions: createChatSessionActions(session, ports, () => {
+      // The person may have gone elsewhere while the service was asked.
+      if (history.getState().isPresented) view().onDeleted();
+    }),
     permission: createPermissionAnswer(session, ports.runtime),
 
     start(): void {

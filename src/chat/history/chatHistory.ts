@@ -160,7 +160,7 @@ export function createChatHistory(
     return chat.subscribe(() => {
       const [was, now] = [before, chat.getState().session];
       before = now;
-      if (!now || now === was) return;
+      if (!now) return;
       if (!was) syncVisible('visible_history_sync_failed');
       if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) {
         syncVisible('visible_terminal_sync_failed');

@@ -62,7 +62,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   function gather() {
     const found = context.getState();
     const { relayState, sessionOptions, unsaved } = own.getState();
-    const session = found.session && unsaved ? { ...found.session, ...unsaved } : found.session;
+    const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
     const described = describeChat({ ...records, userId: accountId }, ports.t);
     const runtime = found.agentIdentityId

@@ -5,7 +5,7 @@ import { backoff } from '@/model/async/backoff';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomSessionBinding } from '@/model/room';
 import { readable } from '@/model/screenModel';
-import { type Session, sessionSnapshotEqual } from '@/model/session';
+import { type Session, type SessionPatch, sessionSnapshotEqual } from '@/model/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { endAll, whenever } from '@/model/whenever';
 
@@ -24,12 +24,21 @@ export interface ChatWorkspace {
   workspaceAgentIdentityId?: string;
 }
 
+/** Whose session it is and who may write in it. Only the service tells: no local record keeps it. */
+const accessOf = ({ canManage, ownerName, ownerPhone, ownerEmail }: Session): SessionPatch => ({
+  canManage,
+  ownerName,
+  ownerPhone,
+  ownerEmail,
+});
+
 type Progress = 'loading' | 'ready' | 'failed';
 
 export interface ChatSessionContext {
   session: Session | undefined;
   /** Why there is none. "missing": deleted, or another account's. */
   sessionState: Progress | 'missing';
+  access: SessionPatch | null;
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
   managedAgentProfileState: Progress;
@@ -55,6 +64,7 @@ export function createChatSessionContext(
   });
   const store = createStore<ChatSessionContext>(() => ({
     ...about(listed(), 'loading'),
+    access: null,
     managedAgentProfile: null,
     managedAgentProfileState: 'loading',
     roomSessionState: workspaceRoomId ? 'loading' : 'ready',
@@ -81,6 +91,7 @@ export function createChatSessionContext(
       throw error;
     });
     if (session?.id !== sessionId || session.deletedAt) return null;
+    store.setState({ access: accessOf(session) });
     if (isCurrent()) await ports.persistSession(session);
     return session;
   }
@@ -129,6 +140,13 @@ export function createChatSessionContext(
     );
   }
 
+  function loadAccess() {
+    const { session, access } = store.getState();
+    // What was begun on this phone is the person's own.
+    if (!session || session.localCreationState || access) return;
+    return ask(async () => ({ access: accessOf(await ports.getSession(sessionId)) }), {});
+  }
+
   async function checkRoomSession(isWanted: () => boolean): Promise<Partial<ChatSessionContext>> {
     if (!workspaceRoomId) return {};
     const session = await ports.getSession(sessionId);
@@ -155,6 +173,7 @@ export function createChatSessionContext(
           },
         ),
         whenever([store], () => [store.getState().agentIdentityId], loadProfile),
+        whenever([store], () => [!!store.getState().session], loadAccess),
         ask(checkRoomSession, { roomSessionState: 'failed' }),
         ask(
           async () => ({

@@ -86,6 +86,15 @@ describe('a session that is in no list', () => {
     expect([received('hidden'), chat.transcript.getState().isTyping]).toEqual([['Go'], false]);
   });
 
+  it("names its owner when it is somebody else's, which no local record does", async () => {
+    const { control, phone, open, addSession } = await startChatWorld();
+    const owner = control.addAccount('+8613900000009', { name: 'Maya' });
+    addSession('theirs', { userId: owner.id });
+    control.showSession('theirs', HOME.userId);
+    await phone.idle();
+    expect((await open('theirs')).getState()).toMatchObject({ readOnly: true, ownerName: 'Maya' });
+  });
+
   it('is missing when it is unknown, or deleted while it is open', async () => {
     const { control, phone, open } = await startChatWorld();
     const [unknown, deleted] = [await open('unknown'), await open()];
