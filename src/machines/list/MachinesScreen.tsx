@@ -45,7 +45,7 @@ export function MachinesScreen() {
     loading,
     remoteResolved,
   });
-  const add = machineCount > 0 && (
+  const add = machineCount > 0 && surface !== 'forbidden' && (
     <HeaderIconButton icon="add" label={t('add_machine')} onPress={openAddMachine} />
   );
 

@@ -4,6 +4,7 @@ import {
   UNOPENED,
   type UpgradeEffect,
   type UpgradeEvent,
+  upgradeProgressIndex,
 } from '@/machines/upgrade/upgradeSteps';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/errorMessage';
@@ -97,6 +98,10 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       store.setState(UNOPENED);
       const record = useMachinesStore.getState().upgradeStates[machineId];
       dispatch({ type: 'opened', version: version(), record });
+      // Behind a closed dialog nobody follows a machine through its restart.
+      const { step, reported } = store.getState();
+      const isBeforeRestart = upgradeProgressIndex(reported) < upgradeProgressIndex('starting');
+      if (step.kind === 'upgrading' && isBeforeRestart) void lookAtVersion(step.latest);
     },
 
     stop() {
