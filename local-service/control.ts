@@ -4,6 +4,7 @@ import type { Machine, MachineAgentInfo } from '@/model/machine';
 import type { RoomJoinPolicy, RoomMessage } from '@/model/room';
 import type { Schedule } from '@/model/schedule';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
+import { agentControls } from './agentControls';
 import { captchaScript } from './captcha';
 import type { AgentStep } from './daemon/agent';
 import type { SeedMessage } from './daemon/daemon';
@@ -196,6 +197,8 @@ export function createControl({ state, relay, faults, log }: Parts) {
       const changes = conversation.since(range.from, range.to - range.from);
       daemon.sendDelta(sessionId, changes, overrides);
     },
+
+    ...agentControls(state),
 
     addSchedule: (task: NewSchedule): Schedule => state.schedules.add(task),
 

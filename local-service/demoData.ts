@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { Machine } from '@/model/machine';
-import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/permissionPolicy';
 import type { Session } from '@/model/session';
 import type { SeedMessage } from './daemon/daemon';
+import { SPECIAL_AGENTS } from './demoAgents';
 import { writeDemoFiles } from './demoFiles';
 import { addDemoMachines } from './demoMachines';
 import { addDemoSchedules } from './demoSchedules';
@@ -70,7 +70,12 @@ export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
       ],
     },
     { type: 'gemini', display: { name: 'Gemini', version: '0.9.1' }, authState: 'required' },
-    { type: 'opencode', authState: 'ready', models: MANY_MODELS },
+    {
+      type: 'opencode',
+      authState: 'ready',
+      managedAgentProtection: { ...PROTECTION, level: 'partial' },
+      models: MANY_MODELS,
+    },
     {
       type: 'acp:scribe',
       integration: 'acp',
@@ -207,7 +212,7 @@ const TALKS: Talk[] = [
   },
 ];
 
-/** Things to look at: conversations in three projects, two agents and three rooms. */
+/** Things to look at: conversations in three projects, four agents and three rooms. */
 export async function addDemoData(
   state: ServiceState,
   account: Account,
@@ -262,21 +267,18 @@ function addRooms(state: ServiceState, account: Account, machineId: string, work
   const maya = accounts.add('+8613900000002', { name: 'Maya Lindqvist' }).user;
   const yian = accounts.add('+8613900000003', { name: '周以安' }).user;
 
-  const newAgent = (displayName: string, description: string, runtimeAdapter: string) =>
-    agents.add(me.id, {
-      displayName,
-      description,
-      systemPrompt: '',
-      machineId,
-      runtimeAdapter,
-      workDir,
-      modelId: null,
-      sessionMode: 'standard',
-      managerConfig: null,
-      permissionPolicy: DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
-    });
-  const helper = newAgent('代码助手', '回答代码问题，帮忙看提交', 'claude');
-  newAgent('Release writer', 'Turns the commits of a week into release notes', 'codex');
+  const place = { machineId, workDir };
+  for (const [id, seed] of Object.entries(SPECIAL_AGENTS))
+    agents.seed(me.id, { ...place, ...seed }, id);
+  const newAgent = (id: string, displayName: string, description: string, runtimeAdapter: string) =>
+    agents.seed(me.id, { ...place, displayName, description, runtimeAdapter }, id);
+  const helper = newAgent('agent_helper', '代码助手', '回答代码问题，帮忙看提交', 'claude');
+  newAgent(
+    'agent_writer',
+    'Release writer',
+    'Turns the commits of a week into release notes',
+    'codex',
+  );
 
   const product = rooms.create(me, {
     id: 'room_product',

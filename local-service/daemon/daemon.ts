@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { MachineAgentInfo } from '@/model/machine';
 import type { MessageEnvelope } from '@/model/messagePayload';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
@@ -137,6 +138,11 @@ export class Daemon {
   forget(sessionId: string): void {
     this.desks.get(sessionId)?.agent.stop();
     this.desks.delete(sessionId);
+  }
+
+  /** For work that takes a real machine a moment. */
+  takeBeats(beats: number): Promise<void> {
+    return pause(this.beat * beats, undefined, { ref: false });
   }
 
   detectAgents(): object {

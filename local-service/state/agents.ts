@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
+import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/permissionPolicy';
 import type { Session } from '@/model/session';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
@@ -8,6 +9,9 @@ import type { Rooms } from './rooms';
 import type { Sessions } from './sessions';
 
 type StoredAgent = Omit<Agent, 'sessions' | 'machineName'> & { userId: string };
+
+export type AgentSeed = Partial<AgentWorkspaceDraft> &
+  Pick<AgentWorkspaceDraft, 'displayName' | 'machineId' | 'runtimeAdapter' | 'workDir'>;
 
 /** The named agents of the accounts. */
 export class Agents {
@@ -39,9 +43,24 @@ export class Agents {
     return this.describe(agent);
   }
 
+  /** An ordinary agent with full access, but for what the seed says. */
+  seed(userId: string, seed: AgentSeed, id?: string): Agent {
+    const ordinary = {
+      description: seed.displayName,
+      systemPrompt: '',
+      modelId: null,
+      sessionMode: 'standard',
+      managerConfig: null,
+      permissionPolicy: DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
+    } as const;
+    return this.add(userId, { ...ordinary, ...seed }, id);
+  }
+
+  /** Pinned first, then the newest change. */
   list(userId: string): Agent[] {
     return [...this.agents.values()]
       .filter((agent) => agent.userId === userId)
+      .sort((a, b) => +!a.pinnedAt - +!b.pinnedAt || b.updatedAt.localeCompare(a.updatedAt))
       .map((agent) => this.describe(agent));
   }
 
@@ -62,6 +81,7 @@ export class Agents {
   remove(userId: string, id: string): void {
     for (const session of this.get(userId, id).sessions) this.sessions.remove(session.id);
     this.agents.delete(id);
+    this.rooms.dismissAgent(id);
   }
 
   /** A session through which the agent takes part in a room. */
@@ -104,7 +124,8 @@ export class Agents {
         const link = { roomId: room.id, roomName: room.name, status, activationMode };
         return { id, machineId, lastActivityAt, title, room: link };
       });
-    const machineName = this.machines.find(agent.machineId)?.record.name;
-    return { ...agent, ...(machineName && { machineName }), sessions };
+    const machine = this.machines.find(agent.machineId);
+    if (!machine) return { ...agent, availability: 'unavailable', repairAction: null, sessions };
+    return { ...agent, machineName: machine.record.name, sessions };
   }
 }

@@ -302,6 +302,14 @@ export class Rooms {
     }
   }
 
+  /** The agent leaves every room that it is in. */
+  dismissAgent(agentId: string): void {
+    for (const room of this.rooms.values()) {
+      const member = room.members.find(({ agentIdentityId }) => agentIdentityId === agentId);
+      if (member) this.removeMember(room, member.id, 'removed');
+    }
+  }
+
   setAgentMode(userId: string, room: StoredRoom, memberId: string, mode: RoomActivationMode) {
     const member = room.members.find(({ id }) => id === memberId);
     if (!member?.binding) throw new HttpError(404, 'member_not_found');
