@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { at } from '../e2e/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
-import { median, report } from './report';
+import { type Measurement, median, report } from './report';
 
 const PROJECTS = 200;
 const SESSIONS = 5000;
@@ -80,17 +80,29 @@ test('projects', async () => {
   await page.waitForTimeout(5000);
 
   const usedTime = await threadClock(page);
-  const costs: number[] = [];
   const rows: number[] = [];
-  for (let turn = 0; turn < 30; turn += 1) {
-    await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
-    const before = await usedTime();
-    const run = { runId: `r${turn}`, updatedAt: new Date().toISOString() };
-    control.setActivity('s1', turn % 2 ? null : { ...run, runPhase: 'thinking' });
-    await new Promise((resume) => setTimeout(resume, 500));
-    costs.push((await usedTime()) - before);
-    rows.push(await page.evaluate(() => globalThis.drawnRows?.size ?? 0));
+  async function timeEvents(sessionId: string, where: string): Promise<Measurement> {
+    const costs: number[] = [];
+    for (let turn = 0; turn < 30; turn += 1) {
+      await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
+      const before = await usedTime();
+      const run = { runId: `r${turn}`, updatedAt: new Date().toISOString() };
+      control.setActivity(sessionId, turn % 2 ? null : { ...run, runPhase: 'thinking' });
+      await new Promise((resume) => setTimeout(resume, 300));
+      costs.push((await usedTime()) - before);
+      rows.push(await page.evaluate(() => globalThis.drawnRows?.size ?? 0));
+    }
+    return {
+      what: `An event ${where}, from the socket through the database to the screen`,
+      result: `${median(costs).toFixed(1)} ms`,
+      aim: 'under 8 ms',
+      reached: median(costs) < 8,
+    };
   }
+  const events = [
+    await timeEvents('s1', `in the project of ${IN_LARGEST}`),
+    await timeEvents(`s${IN_LARGEST + 1}`, 'in a project of 20'),
+  ];
 
   await largest.click();
   await at(page, 'session-row-s0').waitFor();
@@ -111,7 +123,6 @@ test('projects', async () => {
     return durations;
   });
 
-  const cost = median(costs);
   report(`${PROJECTS} projects with ${SESSIONS} sessions`, [
     {
       what: 'Rows drawn for one activity event',
@@ -119,12 +130,7 @@ test('projects', async () => {
       aim: 'one',
       reached: rows.every((count) => count === 1),
     },
-    {
-      what: 'The event, from the socket to the screen',
-      result: `${cost.toFixed(1)} ms`,
-      aim: 'under 8 ms',
-      reached: cost < 8,
-    },
+    ...events,
     {
       what: `Tasks over 50 ms while ${IN_LARGEST} sessions scroll by`,
       result: longTasks.length ? `${longTasks.length}, up to ${Math.max(...longTasks)} ms` : 'none',
