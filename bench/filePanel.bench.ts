@@ -6,17 +6,25 @@ import { median, report } from './report';
 
 const openApp = phoneApp();
 
-/** From the press on the folder until its first rows are painted. */
+/** From the press on the folder until its first rows are painted, and the machine's part of that. */
 const timeOpening = (page: Page) =>
   page.evaluate(async () => {
     const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid^="${id}"]`);
+    let answered = 0;
+    // The listing is the only long text that the app parses.
+    const { parse } = JSON;
+    JSON.parse = (text, reviver) => {
+      if (text.length > 100_000) answered ||= performance.now();
+      return parse(text, reviver);
+    };
     const began = performance.now();
     find('file-entry-many')?.click();
     while (!find('file-entry-entry')?.checkVisibility({ opacityProperty: true })) {
       await new Promise(requestAnimationFrame);
     }
     await new Promise((painted) => setTimeout(painted));
-    return performance.now() - began;
+    JSON.parse = parse;
+    return { whole: performance.now() - began, waiting: answered - began };
   });
 
 test('a folder of 10,000 entries', async () => {
@@ -24,18 +32,20 @@ test('a folder of 10,000 entries', async () => {
   const files = Object.fromEntries(names.map((name) => [name, '']));
   const { page } = await openChatWithFiles(openApp, { files, reply: 'Done.' });
   await pressFileBrowser(page);
-  const times: number[] = [];
+  const times: { whole: number; waiting: number }[] = [];
   for (let turn = 0; turn < 5; turn++) {
     await at(page, 'file-entry-many').waitFor();
     times.push(await timeOpening(page));
     await at(page, 'file-browser-up').click();
   }
+  const whole = median(times.map(({ whole }) => whole));
+  const waiting = median(times.map(({ waiting }) => waiting));
   report('The file drawer', [
     {
-      what: "Opening a folder of 10,000 entries, with the machine's answer",
-      result: `${median(times).toFixed(0)} ms`,
+      what: 'Opening a folder of 10,000 entries',
+      result: `${whole.toFixed(0)} ms, ${waiting.toFixed(0)} of them until the machine has answered`,
       aim: 'under 300 ms',
-      reached: median(times) < 300,
+      reached: whole < 300,
     },
   ]);
 });

@@ -25,7 +25,7 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   const { page, control, workDir } = await openChatWithFiles(openApp, { files, reply: 'Done.' });
   await pressFileBrowser(page);
   await at(page, 'file-entry-notes').waitFor();
-  expect(await at(page, 'file-browser-path').innerText()).toBe(workDir);
+  expect(await at(page, 'file-browser-path').innerText()).toContain(workDir);
   expect(await at(page, 'file-entry-env').count()).toBe(0);
   await at(page, 'file-browser-toggle-hidden').click();
   await at(page, 'file-entry-env').waitFor();

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import {
   mkdir,
   open,
@@ -15,6 +16,15 @@ import { MachineError } from '../errors';
 /** The path that stands for the list of the machine's file-system roots. */
 const ROOTS = '__roots__';
 const LARGEST_WHOLE_FILE = 20 * 1024 * 1024;
+
+/** Synchronous: for a large folder a promise for each entry takes five times as long. */
+function sizeOf(file: string): number {
+  try {
+    return statSync(file).size;
+  } catch {
+    return 0;
+  }
+}
 
 /** The files of one folder, which is all that a client sees of this computer. */
 export class Files {
@@ -36,16 +46,12 @@ export class Files {
     }
     const directory = await this.locate(path);
     const names = await readdir(directory, { withFileTypes: true });
-    const entries = names.map(async (found): Promise<FsEntry> => {
+    const entries = names.map((found): FsEntry => {
       const entry = join(directory, found.name);
       if (found.isDirectory()) return { name: found.name, path: entry, isDir: true };
-      const size = await stat(entry).then(
-        (status) => status.size,
-        () => 0,
-      );
-      return { name: found.name, path: entry, isDir: false, size };
+      return { name: found.name, path: entry, isDir: false, size: sizeOf(entry) };
     });
-    return { path: directory, entries: await Promise.all(entries) };
+    return { path: directory, entries };
   }
 
   async readPart(path: string, offset: number, length: number) {

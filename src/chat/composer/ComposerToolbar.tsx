@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { AccessibleButton } from '@/ui/AccessibleButton';
+import { HeadEllipsisText } from '@/ui/HeadEllipsisText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
@@ -9,7 +10,6 @@ import {
   DesktopComposerIconButton,
   DesktopComposerTextButton,
 } from './desktop/DesktopComposerButtons';
-import { HeadEllipsisText } from './HeadEllipsisText';
 import type { ReasoningEffortChoice } from './reasoningEffortChoice';
 
 export interface ModelControl {

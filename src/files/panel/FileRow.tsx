@@ -11,6 +11,8 @@ import type { FilePanelModel } from './filePanelModel';
 import type { FileTreeNode } from './folderList';
 import { PanelAction } from './PanelAction';
 
+export const ROW_HEIGHT = 48;
+
 interface Props extends FileTreeNode {
   index: number;
   panel: FilePanelModel;
@@ -58,7 +60,7 @@ export const FileRow = memo(function FileRow({ entry, depth, index, panel }: Pro
       />
       <PanelAction
         inRow
-        icon="pencil-outline"
+        icon="create-outline"
         label={t('file_action_rename', { name })}
         onPress={() => panel.rename(entry)}
       />
@@ -109,7 +111,7 @@ function RowName({ icon, name, isFolder, indent = 0, onPress, testID }: RowNameP
 
 const useStyles = themedStyles((colors) => ({
   row: {
-    minHeight: 48,
+    height: ROW_HEIGHT,
     flexDirection: 'row',
     paddingRight: 6,
     borderBottomWidth: StyleSheet.hairlineWidth,

@@ -1,7 +1,6 @@
-import { FlashList, type FlashListRef } from '@shopify/flash-list';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet } from 'react-native';
+import { FlatList, StyleSheet } from 'react-native';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryPaths';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Notice } from '@/ui/Notice';
@@ -10,7 +9,7 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
 import { useModelState } from '@/ui/useModel';
-import { FileRow, GoUpRow } from './FileRow';
+import { FileRow, GoUpRow, ROW_HEIGHT } from './FileRow';
 import type { FilePanelModel } from './filePanelModel';
 import type { FileTreeNode } from './folderList';
 import { type FileDrawerActionId, getFileDrawerActionIds } from './headerActions';
@@ -41,12 +40,9 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   useKeyboardShortcut({ key: 'k' }, !isCovered, () => list.moveSelection(-1));
   useKeyboardShortcut({ key: 'arrowup' }, !isCovered, () => list.moveSelection(-1));
 
-  const scroller = useRef<FlashListRef<FileTreeNode>>(null);
+  const scroller = useRef<FlatList<FileTreeNode>>(null);
   useEffect(() => {
-    if (rows.length === 0) return;
-    if (selected === 0) return scroller.current?.scrollToOffset({ offset: 0, animated: true });
-    const place = { index: selected, viewPosition: 0.5, animated: true };
-    scroller.current?.scrollToIndex(place).catch(() => {});
+    if (rows.length > 0) scroller.current?.scrollToIndex({ index: selected, viewPosition: 0.5 });
   }, [selected, rows.length]);
 
   // Files arrive by drag and drop alone; the two upload actions open no picker.
@@ -106,13 +102,15 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
       ) : null}
       {canGoUp(path) && <GoUpRow onPress={list.goUp} />}
       {rows.length > 0 ? (
-        <FlashList
+        <FlatList
           key={path}
           ref={scroller}
           data={rows}
           keyExtractor={keyOf}
           renderItem={({ item, index }) => <FileRow {...item} index={index} panel={panel} />}
-          maintainVisibleContentPosition={NOT_ANCHORED}
+          getItemLayout={placeOf}
+          initialNumToRender={18}
+          windowSize={7}
           keyboardShouldPersistTaps="handled"
         />
       ) : (
@@ -126,8 +124,12 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
 
 const keyOf = ({ entry, depth }: FileTreeNode) => `${depth}:${entry.path}`;
 
-/** Rows that appear at the top, as dot names do, are to be seen. */
-const NOT_ANCHORED = { disabled: true };
+/** With rows of one height nothing is measured, and a large folder opens as fast as a small one. */
+const placeOf = (_: unknown, index: number) => ({
+  index,
+  length: ROW_HEIGHT,
+  offset: index * ROW_HEIGHT,
+});
 
 const styles = StyleSheet.create({
   retry: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { HeadEllipsisText } from '@/ui/HeadEllipsisText';
 import { HeaderBackButton } from '@/ui/HeaderBackButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
@@ -33,15 +34,9 @@ export function PanelHeader({ title, mark, path, onBack, children }: Props) {
           {mark}
         </View>
         {path ? (
-          <Text
-            step="metadata"
-            tone="muted"
-            numberOfLines={1}
-            ellipsizeMode="head"
-            testID="file-browser-path"
-          >
+          <HeadEllipsisText step="metadata" tone="muted" testID="file-browser-path">
             {path}
-          </Text>
+          </HeadEllipsisText>
         ) : null}
       </View>
       {children}

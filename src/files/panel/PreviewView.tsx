@@ -24,7 +24,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
   const isMarkdown = getPreviewFileType(file.name) === 'markdown' && content !== null;
   const actions: Record<FilePreviewActionId, PanelActionProps> = {
     edit: {
-      icon: isEditing ? 'eye-outline' : 'pencil-outline',
+      icon: isEditing ? 'eye-outline' : 'create-outline',
       label: t(isEditing ? 'preview_mode' : 'edit_markdown'),
       active: isEditing,
       disabled: saving,

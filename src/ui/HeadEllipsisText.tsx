@@ -1,6 +1,6 @@
 import { StyleSheet } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
-import { Text, type TextProps } from '@/ui/Text';
+import { Text, type TextProps } from './Text';
 
 const LEFT_TO_RIGHT = '\u200e';
 
@@ -10,7 +10,7 @@ function resolveHeadEllipsisText(text: string, platform: string) {
   return { text: LEFT_TO_RIGHT + text + LEFT_TO_RIGHT, style: styles.leftwards };
 }
 
-/** One line whose end stays in sight: the names of models differ at their ends. */
+/** One line whose end stays in sight: paths and the names of models differ at their ends. */
 export function HeadEllipsisText({ children, style, ...rest }: TextProps & { children: string }) {
   const cut = resolveHeadEllipsisText(children, runtimePlatform);
   return (
