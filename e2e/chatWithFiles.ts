@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { HOME } from '../local-service/server';
 import { at } from './app';
+import { transcript } from './conversation';
 import type { Stage } from './stage';
 
 interface Project {
@@ -40,8 +41,7 @@ export async function openChatWithFiles(
       }
     },
   });
-  const transcript = at(app.page, 'chat-screen').frameLocator('iframe');
-  return { ...app, transcript, workDir: join(app.service.folder, 'project') };
+  return { ...app, transcript: transcript(app.page), workDir: join(app.service.folder, 'project') };
 }
 
 export async function pressFileBrowser(page: Page): Promise<void> {

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
@@ -182,6 +183,14 @@ describe('the preview', () => {
     expect(shown().content).toBe('new b.ts');
     await press('a.ts');
     expect(shown().content).toBe('new a.ts');
+  });
+
+  test('holds the whole of a picture that comes in short chunks', async () => {
+    const picture = randomBytes(2 * 1024 * 1024);
+    const { control, machineId, press, shown } = await panelWith({ 'a.png': picture });
+    control.shortenChunks(machineId, 100_000);
+    await press('a.png');
+    expect(shown().data === picture.toString('base64')).toBe(true);
   });
 
   test.each(['big.png', 'big.log'])('refuses %s after one request', async (name) => {
