@@ -12,6 +12,11 @@ export function useLeavingModal(isOpen: boolean, onClose: () => void) {
     nextStep.current = undefined;
     step?.();
   }, []);
+  const presence = usePresence(isOpen);
+  // Not before it is unmounted: until then a browser's modal takes back any focus that leaves it.
+  useEffect(() => {
+    if (!presence.isPresent) runNextStep();
+  }, [presence.isPresent, runNextStep]);
   // An owner may let go of the whole modal in place of closing it.
   useEffect(() => () => void setTimeout(runNextStep), [runNextStep]);
 
@@ -19,5 +24,5 @@ export function useLeavingModal(isOpen: boolean, onClose: () => void) {
     nextStep.current = then;
     onClose();
   };
-  return { ...usePresence(isOpen, runNextStep), close };
+  return { ...presence, close };
 }

@@ -9,16 +9,15 @@ const longestExit = os === 'ios' ? 1000 : 320;
  * Keeps a modal mounted until it has left the screen, and mounts it anew for each opening: in a
  * browser the one mounted last lies on top.
  */
-export function usePresence(isOpen: boolean, onGone?: () => void) {
+export function usePresence(isOpen: boolean) {
   const [isPresent, setIsPresent] = useState(isOpen);
   if (isOpen && !isPresent) setIsPresent(true);
 
-  const latest = useLatest({ isOpen, onGone });
+  const latest = useLatest({ isOpen });
 
   const onDismiss = useCallback(() => {
     if (latest().isOpen) return;
     setIsPresent(false);
-    latest().onGone?.();
   }, [latest]);
 
   const isLeaving = isPresent && !isOpen;
