@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
-import { addSession, goBack, shows } from './shell';
+import { addSession, button, goBack, reads, sent, shows } from './shell';
 
 const openApp = phoneApp();
 const CODE = 'vt-abcd-efgh-ijkl';
@@ -12,10 +12,6 @@ const STUDIO = { id: 'studio', name: 'Studio' };
 
 const open = (path: string, arrange?: (control: Control) => unknown) =>
   openApp({ path, signedIn: true, language: 'en', arrange });
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const reads = (page: Page, text: string) =>
-  page.getByText(text).filter({ visible: true }).waitFor();
-const sent = (control: Control, name: string) => control.requests(name).map(({ body }) => body);
 
 async function pull(page: Page) {
   await page.mouse.move(200, 90);

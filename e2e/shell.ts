@@ -10,6 +10,14 @@ declare global {
 /** Waits until the screen is the one on top. */
 export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
 
+export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+export const reads = (page: Page, text: string) =>
+  page.getByText(text).filter({ visible: true }).waitFor();
+
+export const sent = (control: Control, name: string) =>
+  control.requests(name).map(({ body }) => body);
+
 export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
 
 /** Gives the account a machine, and on it the session "s1" with so many unread messages. */

@@ -7,7 +7,7 @@ import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import { agentControls } from './agentControls';
 import { captchaScript } from './captcha';
 import type { AgentStep } from './daemon/agent';
-import type { SeedMessage } from './daemon/daemon';
+import type { ExternalSession, SeedMessage } from './daemon/daemon';
 import type { UpgradeEnd } from './daemon/updater';
 import { HttpError } from './errors';
 import type { Fault, Faults } from './faults';
@@ -128,6 +128,9 @@ export function createControl({ state, relay, faults, log }: Parts) {
     /** Nobody knows of them until the machine is asked to look, by "agents.refresh". */
     installAgents: (machineId: string, agents: MachineAgentInfo[]): void => {
       machines.get(machineId).daemon.installedAgents = agents;
+    },
+    addExternalSession: (machineId: string, session: ExternalSession): void => {
+      machines.get(machineId).daemon.externalSessions.push(session);
     },
     /** Under whose id sent messages enter the conversations of a machine. */
     setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {

@@ -4,6 +4,7 @@ import type { Machine } from '@/model/machine';
 import type { Session } from '@/model/session';
 import type { SeedMessage } from './daemon/daemon';
 import { SPECIAL_AGENTS } from './demoAgents';
+import { demoExternalSessions } from './demoExternalSessions';
 import { writeDemoFiles } from './demoFiles';
 import { addDemoMachines } from './demoMachines';
 import { addDemoSchedules } from './demoSchedules';
@@ -80,7 +81,14 @@ export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
       type: 'acp:scribe',
       integration: 'acp',
       display: { name: 'Scribe', version: '1.2.0' },
-      authState: 'ready',
+      authState: 'required',
+      acpAuthMethods: [{ id: 'browser' }],
+      acpCapabilities: {
+        listSessions: true,
+        loadSession: true,
+        resumeSession: true,
+        fileRead: true,
+      },
     },
   ],
 };
@@ -251,6 +259,8 @@ export async function addDemoData(
   addRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
   state.signIns.addComputer('demo-computer');
   addDemoMachines(state);
+  const { daemon } = state.machines.get(machineId);
+  daemon.externalSessions.push(...demoExternalSessions(join(folder, withFiles ? 'notes' : '.')));
   const browser = { platform: 'web', deviceName: 'Browser', installationId: 'demo-browser' };
   const desktop = { platform: 'macos', deviceName: 'Mac Desktop', installationId: 'demo-desktop' };
   for (const device of [browser, desktop]) state.accounts.signIn(account.user.phone ?? '', device);

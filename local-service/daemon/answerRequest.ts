@@ -8,6 +8,7 @@ import { fileMethods } from './methods/files';
 import { historyMethods } from './methods/history';
 import { projectFileMethods } from './methods/projectFiles';
 import { roomMethods } from './methods/rooms';
+import { toolMethods } from './methods/tools';
 import { directTransferMethods, transferMethods } from './methods/transfers';
 import { upkeepMethods } from './methods/upkeep';
 import type { Caller } from './streams';
@@ -21,6 +22,7 @@ const methods = new Map([
   ...Object.entries(historyMethods),
   ...Object.entries(projectFileMethods),
   ...Object.entries(roomMethods),
+  ...Object.entries(toolMethods),
   ...Object.entries(transferMethods),
   ...Object.entries(upkeepMethods),
 ]);

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { MachineAgentInfo } from '@/model/machine';
+import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine';
 import type { MessageEnvelope } from '@/model/messagePayload';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import type { PersonalSyncIdentity } from '@/model/sessionSync';
 import { MachineError } from '../errors';
 import { DATA_EPOCH, PROTOCOL_VERSION } from '../protocol';
+import type { NewSession } from '../state/sessions';
 import { Agent, type AgentStep } from './agent';
 import { type BodyChange, Conversation, type DeliveryState, type ToolDetail } from './conversation';
 import { DirectTransfers } from './directTransfers';
@@ -23,6 +24,7 @@ export interface DaemonService {
   /** Takes the agents into the machine's record, where there are any, and gives what it holds. */
   reportAgents(agents: MachineAgentInfo[] | undefined): object;
   session(id: string): Session | undefined;
+  addSession(session: Omit<NewSession, 'machineId'>, messages: SeedMessage[]): void;
   projectFolder(accountId: string, fileBrowserRef: string): string | undefined;
   updateSession(id: string, patch: SessionPatch): void;
   setActivity(id: string, activity: SessionActivity | null): void;
@@ -49,6 +51,11 @@ export interface SeedMessage {
   detail?: ToolDetail;
 }
 
+export interface ExternalSession extends ExternalAgentSession {
+  agentType: string;
+  messages: SeedMessage[];
+}
+
 interface Desk {
   conversation: Conversation;
   agent: Agent;
@@ -64,6 +71,8 @@ export class Daemon {
   messageIds: 'client' | 'machine' = 'client';
   /** Unset: those of the machine's record. */
   installedAgents: MachineAgentInfo[] | undefined;
+  /** Conversations that the agents have had without the service. */
+  readonly externalSessions: ExternalSession[] = [];
   readonly files: Files;
   readonly projectLeases: ProjectLeases;
   readonly transfers: Transfers;

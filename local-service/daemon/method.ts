@@ -1,3 +1,4 @@
+import { MachineError } from '../errors';
 import type { Daemon } from './daemon';
 import type { Caller } from './streams';
 
@@ -9,4 +10,11 @@ export type Methods = Record<string, Method>;
 
 export interface SessionRequest {
   sessionId: string;
+}
+
+/** The machine, for its owner; anybody else is refused. */
+export function ownedBy({ service: { machine } }: Daemon, { accountId }: Caller) {
+  if (!machine.isOwner(accountId))
+    throw new MachineError('Only the owner of the machine may do this');
+  return machine;
 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { WEB_APP_URL } from '@/service/settings';
 import { HttpError } from '../errors';
 import type { ServiceState } from '../state/state';
 
@@ -48,10 +49,12 @@ export function machineRoutes(app: FastifyInstance, state: ServiceState): void {
 
   app.post<ById & { Body: { expiresAt?: string } }>(
     '/machines/:id/grants',
-    ({ headers, host, params, body }) => {
+    ({ headers, params, body }) => {
       machines.owned(userOf(headers.authorization), params.id);
       const { id, token, expiresAt } = machines.share(params.id, body.expiresAt ?? null);
-      return { grantId: id, inviteUrl: `http://${host}/machine-invites/${token}`, expiresAt };
+      // An app that runs in a browser here is its own web app.
+      const webApp = headers.origin ?? WEB_APP_URL;
+      return { grantId: id, inviteUrl: `${webApp}/machine-invites/${token}`, expiresAt };
     },
   );
 

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
 import type { Machine } from '@/model/machine';
 import type { Daemon } from '../daemon/daemon';
@@ -173,7 +173,7 @@ export class Machines {
     const grant: Grant = {
       id: `grant_${randomUUID()}`,
       machineId,
-      token: randomUUID(),
+      token: randomBytes(32).toString('base64url'),
       granteeId: null,
       granteeName: null,
       permission,

@@ -80,6 +80,8 @@ export class ServiceState {
           const session = sessions.get(id);
           return session?.machineId === machineId ? session : undefined;
         },
+        addSession: (session, messages) =>
+          void this.addSession({ ...session, machineId }, messages),
         projectFolder: (accountId, ref) => this.projects.folderOf(accountId, machineId, ref),
         updateSession: (id, patch) => void sessions.change(id, patch),
         setActivity: (id, activity) => sessions.setActivity(id, activity),

@@ -92,3 +92,11 @@ export interface Machine {
   sharedWith?: string[];
   pendingShareCount?: number;
 }
+
+/** A conversation that an agent has had on its machine, outside the service. */
+export interface ExternalAgentSession {
+  /** The agent's own id of it. */
+  agentSessionId: string;
+  cwd: string;
+  title?: string;
+}

@@ -52,6 +52,30 @@ export const JPUSH_APP_KEY = process.env.EXPO_PUBLIC_JPUSH_APP_KEY || '';
 export const CLI_REGISTRY_URL =
   process.env.EXPO_PUBLIC_CLI_REGISTRY_URL || 'https://registry.vantorel.example';
 
+/** Where the makers of the AI tools explain how to install them and how to sign in. */
+export const AGENT_VENDOR_PAGES = {
+  codex: {
+    install: process.env.EXPO_PUBLIC_CODEX_INSTALL_URL || 'https://developers.openai.com/codex/cli',
+    login: process.env.EXPO_PUBLIC_CODEX_LOGIN_URL || 'https://developers.openai.com/codex/auth',
+  },
+  claude: {
+    install: process.env.EXPO_PUBLIC_CLAUDE_INSTALL_URL || 'https://code.claude.com/docs/en/setup',
+    login:
+      process.env.EXPO_PUBLIC_CLAUDE_LOGIN_URL || 'https://code.claude.com/docs/en/authentication',
+  },
+  cursor: {
+    install:
+      process.env.EXPO_PUBLIC_CURSOR_INSTALL_URL || 'https://cursor.com/docs/cli/installation',
+    login:
+      process.env.EXPO_PUBLIC_CURSOR_LOGIN_URL ||
+      'https://cursor.com/docs/cli/reference/authentication',
+  },
+  opencode: {
+    install: process.env.EXPO_PUBLIC_OPENCODE_INSTALL_URL || 'https://opencode.ai/docs/',
+    login: process.env.EXPO_PUBLIC_OPENCODE_LOGIN_URL || 'https://opencode.ai/docs/providers/',
+  },
+};
+
 /** Names a delivery of the app apart from its version; empty when the version says it all. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
 

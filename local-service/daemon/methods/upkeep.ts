@@ -1,14 +1,6 @@
 import type { MachineAutoUpgrade } from '@/model/machine';
 import { MachineError } from '../../errors';
-import type { Daemon } from '../daemon';
-import type { Methods } from '../method';
-import type { Caller } from '../streams';
-
-function ownedBy({ service: { machine } }: Daemon, { accountId }: Caller) {
-  if (!machine.isOwner(accountId))
-    throw new MachineError('Only the owner of the machine may do this');
-  return machine;
-}
+import { type Methods, ownedBy } from '../method';
 
 const majorOf = (version = '') => Number.parseInt(version, 10) || 0;
 

@@ -36,6 +36,8 @@ export const machineSharing = {
 
   // Making an invitation
   copy_share_link: 'Copy share link',
+  machine_share_qr_label: 'Machine invite QR code',
+  machine_share_qr_unavailable: 'QR unavailable',
   cancel_invite: 'Cancel invite',
   grant_create_failed: 'Failed to create invite',
 

@@ -35,5 +35,4 @@ export const shell = {
   bare_room_join: 'This version cannot join a group chat yet.',
   bare_room_title: 'Group chat',
   bare_room: 'This version cannot show this group chat yet.',
-  bare_machine_invite: 'This version cannot accept a shared machine yet.',
 } as const;

@@ -57,6 +57,8 @@ export const machineSharing = {
   copy_share_link: '复制分享链接',
   copy_token: '复制邀请码',
   token_copied: '已复制',
+  machine_share_qr_label: '机器邀请二维码',
+  machine_share_qr_unavailable: '二维码不可用',
   cancel_invite: '取消邀请',
   pending_redeem: '待兑换',
   redeemed: '已接受',

@@ -43,5 +43,4 @@ export const shell = {
   bare_room_join: '当前版本还不能加入群聊。',
   bare_room_title: '群聊',
   bare_room: '当前版本还不能显示这个群聊。',
-  bare_machine_invite: '当前版本还不能接受共享的机器。',
 } as const;

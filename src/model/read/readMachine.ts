@@ -1,5 +1,6 @@
 import type {
   AcpAuthMethod,
+  ExternalAgentSession,
   Machine,
   MachineAgentInfo,
   MachineAgentModel,
@@ -85,4 +86,10 @@ export const readMachine = read.record<Machine>({
   sharedCount: read.count,
   sharedWith: read.listOf(read.text),
   pendingShareCount: read.count,
+});
+
+export const readExternalAgentSession = read.record<ExternalAgentSession>({
+  agentSessionId: read.id,
+  cwd: read.needed(read.nonEmptyText),
+  title: read.text,
 });

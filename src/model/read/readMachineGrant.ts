@@ -1,4 +1,4 @@
-import type { MachineGrant } from '@/model/machineGrant';
+import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/machineGrant';
 import * as read from '@/model/read/fields';
 
 export const readMachineGrant = read.record<MachineGrant>({
@@ -17,4 +17,17 @@ export const readMachineGrant = read.record<MachineGrant>({
   revokedAt: read.orNull(read.time),
   createdAt: read.timeOrEmpty,
   redeemed: read.orElse(read.flag, false),
+});
+
+export const readMachineInvite = read.record<MachineInvite>({
+  grantId: read.id,
+  inviteUrl: read.needed(read.text),
+  expiresAt: read.orNull(read.time),
+});
+
+/** Nobody should accept a machine that is not named. */
+export const readMachineGrantPreview = read.record<MachineGrantPreview>({
+  ownerName: read.textOrEmpty,
+  machineName: read.needed(read.text),
+  expiresAt: read.orNull(read.time),
 });

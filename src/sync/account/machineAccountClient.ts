@@ -5,14 +5,18 @@ import type { Project } from '@/model/project';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
 import { nonEmptyText } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
-import { readMachineGrant } from '@/model/read/readMachineGrant';
+import {
+  readMachineGrant,
+  readMachineGrantPreview,
+  readMachineInvite,
+} from '@/model/read/readMachineGrant';
 import { readProject } from '@/model/read/readProject';
 import type { Session } from '@/model/session';
 import type { SessionLaunchPayload } from '@/model/sessionLaunch';
 import { randomUUID } from '@/platform/crypto';
 import { apiPath, jsonRequest } from '@/service/apiRequests';
 import { useAuthStore } from '@/service/authStore';
-import { authApi } from '@/service/httpClient';
+import { api, authApi } from '@/service/httpClient';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
@@ -45,23 +49,27 @@ export const machineAccountClient = {
   },
 
   /** Without `expiresAt` the grant lasts until it is revoked. */
-  createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite> {
+  async createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite> {
     const request = jsonRequest('POST', expiresAt ? { expiresAt } : {});
-    return authApi(apiPath`/machines/${machineId}/grants`, request);
+    const invite = await authApi(apiPath`/machines/${machineId}/grants`, request);
+    return readMember({ invite }, 'invite', readMachineInvite);
   },
 
   async revokeGrant(machineId: string, grantId: string): Promise<void> {
     await authApi(apiPath`/machines/${machineId}/grants/${grantId}`, { method: 'DELETE' });
   },
 
-  previewGrant(shareToken: string): Promise<MachineGrantPreview> {
-    return authApi(apiPath`/machines/grants/${shareToken}/preview`);
+  /** Whoever is invited may have no account yet, and then asks without one. */
+  async previewGrant(shareToken: string): Promise<MachineGrantPreview> {
+    const call = useAuthStore.getState().isAuthenticated ? authApi : api;
+    const preview = await call(apiPath`/machines/grants/${shareToken}/preview`);
+    return readMember({ preview }, 'preview', readMachineGrantPreview);
   },
 
   /** Gives the id of the machine that is now shared with this account. */
   async redeemGrant(shareToken: string): Promise<string> {
     const request = jsonRequest('POST', { shareToken });
-    return (await authApi<{ machineId: string }>('/machines/grants/redeem', request)).machineId;
+    return readMember(await authApi('/machines/grants/redeem', request), 'machineId', nonEmptyText);
   },
 
   /** The agents that can be installed on a machine, as the service describes them. */

@@ -2,11 +2,11 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { Icon } from '@/ui/Icon';
-import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useRequestClose } from '@/ui/useModalFocus';
+import { AccessibleButton } from './AccessibleButton';
+import { Icon } from './Icon';
+import { Text } from './Text';
+import { themedStyles } from './themedStyles';
+import { useRequestClose } from './useModalFocus';
 
 const MARGIN = 10;
 
@@ -15,7 +15,7 @@ interface Props {
   title: string;
   onClose(): void;
   /** It has left the screen. */
-  onDismiss(): void;
+  onDismiss?(): void;
   /** Lies over everything, as a toast. */
   overlay?: ReactNode;
   testID: string;

@@ -1,0 +1,134 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Control } from '../local-service/control';
+import { HOME } from '../local-service/server';
+import { at, phoneApp } from './app';
+import { holdUp, installCamera } from './camera';
+import { button, goBack, reads, sent, shows } from './shell';
+
+const openApp = phoneApp();
+const BEN = '13900000000';
+const GRANTS = `/machines/${HOME.machineId}/grants`;
+const SHARING = `/machine-sharing?machineId=${HOME.machineId}`;
+const TOOLS = `/machine-agents?machineId=${HOME.machineId}`;
+const IMPORT = 'agent.external-sessions.import';
+
+const open = (path: string, arrange?: (control: Control) => unknown) =>
+  openApp({ path, signedIn: true, language: 'en', arrange });
+
+async function invite(page: Page, expiry?: string) {
+  await at(page, 'machine-share-invite').click();
+  if (expiry) await page.getByRole('radio', { name: expiry }).click();
+  await at(page, 'machine-share-create').click();
+  return at(page, 'machine-invite-url').innerText();
+}
+
+test('a newcomer signs in, accepts an invitation, and loses the machine by a revoke', async () => {
+  const { page, control, service } = await open(SHARING, (control) =>
+    control.addAccount(`+86${BEN}`, { name: 'Ben' }),
+  );
+  const link = await invite(page, 'Forever');
+  expect(sent(control, `POST ${GRANTS}`)).toEqual([{}]);
+  await button(page, 'Copy link').click();
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(link);
+
+  const { page: ben } = await openApp({ service, language: 'en', path: new URL(link).pathname });
+  await reads(ben, 'From 林晓');
+  await button(ben, 'Sign in and Accept').click();
+  await at(ben, 'phone-input').fill(BEN);
+  await at(ben, 'code-input').fill('123456');
+  await at(ben, 'login-btn').click();
+  await button(ben, 'Accept Share').click();
+  await at(ben, 'machine-identity').getByText('Shared by 林晓').waitFor();
+
+  await page.reload();
+  await at(page, 'machine-share-people').getByText('Ben').waitFor();
+  await button(page, 'Revoke').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Revoke' }).click();
+  await reads(page, 'No one else can use this machine yet');
+  await reads(ben, 'Machine not found');
+});
+
+test('the code of an invitation is scanned, and the guest manages no sharing', async () => {
+  const { page, control, service } = await openApp({ path: SHARING, signedIn: true, scale: 2 });
+  const link = await invite(page);
+  const code = await at(page, 'machine-invite-qr').screenshot();
+
+  control.addAccount(`+86${BEN}`, { name: 'Ben' });
+  const { page: ben, url } = await openApp({
+    service,
+    language: 'en',
+    path: '/scan',
+    stored: { vantorel_auth: JSON.stringify(control.signIn(`+86${BEN}`)) },
+    arrange: (_, page) => installCamera(page),
+  });
+  await shows(ben, 'scan');
+  await holdUp(ben, code);
+  await ben.waitForURL(link);
+  await button(ben, 'Accept Share').click();
+  await at(ben, 'machine-identity').waitFor();
+  await goBack(ben);
+  await at(ben, 'machine-identity').waitFor({ state: 'detached' });
+  expect(await ben.getByTestId('machine-invite-screen').count()).toBe(0);
+
+  control.clearRequests();
+  await ben.goto(url + SHARING);
+  await reads(ben, 'Only the machine owner can manage');
+  expect(control.requests(`GET ${GRANTS}`)).toEqual([]);
+});
+
+test('a tool is signed in, and its own session goes on here after a failed import', async () => {
+  const { page, control } = await open(TOOLS, (control) =>
+    control.addExternalSession(HOME.machineId, {
+      agentType: 'acp:scribe',
+      agentSessionId: 'own_1',
+      cwd: '.',
+      title: 'Reading notes',
+      messages: [{ role: 'agent', payload: 'Three groups so far.' }],
+    }),
+  );
+  const takeOver = async () => {
+    await button(page, 'Reading notes Load and continue').click();
+    await button(page, 'Load and continue').click();
+  };
+  await button(page, 'Scribe Sign in required').click();
+  await button(page, 'Scribe Available').click();
+  control.next(IMPORT, { type: 'refuse', error: 'Open elsewhere' });
+  await takeOver();
+  await reads(page, 'Open elsewhere');
+  expect(sent(control, 'DELETE /sessions/*')).toEqual([{ nativeCleanupPolicy: 'none' }]);
+
+  await takeOver();
+  await page.frameLocator('iframe').getByText('Three groups so far.').waitFor();
+  await at(page, 'chat-input').fill('Go on');
+  await at(page, 'chat-send').click();
+  await expect
+    .poll(() => sent(control, 'chat.enqueue'), { timeout: 10_000 })
+    .toMatchObject([{ agentSessionId: 'own_1' }]);
+
+  const [discarded] = sent(control, IMPORT) as { sessionId: string }[];
+  await page.goto(new URL(`/chat/${discarded?.sessionId}`, page.url()).href);
+  await reads(page, 'NOTFOUND');
+});
+
+test('the guide checks again, and a passed test holds only for its directory', async () => {
+  const { page, control, service } = await openApp({
+    path: TOOLS,
+    signedIn: true,
+    language: 'en',
+    demo: true,
+  });
+  await button(page, 'Gemini Sign in required').click();
+  await reads(page, 'Sign into this AI provider');
+  control.installAgents(HOME.machineId, [{ type: 'gemini', authState: 'ready' }]);
+  await at(page, 'agent-guide-check').click();
+  await at(page, 'agent-guide-state').getByText('Sign-in detected').waitFor();
+
+  await at(page, 'reply-test-directory').fill(`${service.folder}/notes`);
+  await at(page, 'reply-test-send').click();
+  await reads(page, 'Test passed');
+  await at(page, 'reply-test-directory').press('x');
+  await at(page, 'reply-test-result').waitFor({ state: 'detached' });
+  await goBack(page);
+  await button(page, 'Gemini Sign-in detected').waitFor();
+});

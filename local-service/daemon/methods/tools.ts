@@ -1,0 +1,47 @@
+import { MachineError } from '../../errors';
+import { type Methods, ownedBy, type SessionRequest } from '../method';
+
+interface AgentRequest {
+  agentType: string;
+}
+
+/** What an owner asks of one AI tool: its sign-in, and the sessions that it has had elsewhere. */
+export const toolMethods: Methods = {
+  'agent.auth.start': (request: AgentRequest & { methodId: string }, daemon, caller) => {
+    const { agents = [] } = ownedBy(daemon, caller).record();
+    const installed = daemon.installedAgents ?? agents;
+    const agent = installed.find(({ type }) => type === request.agentType);
+    const method = agent?.acpAuthMethods?.find(({ id }) => id === request.methodId);
+    if (!method || method.type === 'terminal') throw new MachineError('No such way to sign in');
+    // The record learns of it when the machine next looks at its agents.
+    daemon.installedAgents = installed.map((other) =>
+      other === agent ? { ...other, authState: 'ready' } : other,
+    );
+    return {};
+  },
+
+  'agent.external-sessions.list': (request: AgentRequest, daemon, caller) => {
+    ownedBy(daemon, caller);
+    const sessions = daemon.externalSessions
+      .filter(({ agentType }) => agentType === request.agentType)
+      .map(({ agentSessionId, cwd, title }) => ({ agentSessionId, cwd, title }));
+    return { sessions };
+  },
+
+  'agent.external-sessions.import': (
+    request: AgentRequest &
+      SessionRequest & { agentSessionId: string; cwd: string; title?: string },
+    daemon,
+    caller,
+  ) => {
+    ownedBy(daemon, caller);
+    const { agentType, agentSessionId, sessionId: id, cwd: workDir, title = '' } = request;
+    const external = daemon.externalSessions.find(
+      (session) => session.agentType === agentType && session.agentSessionId === agentSessionId,
+    );
+    if (!external) throw new MachineError('The agent has no such session');
+    const session = { id, userId: caller.accountId, agentType, agentSessionId, workDir, title };
+    daemon.service.addSession(session, external.messages);
+    return {};
+  },
+};

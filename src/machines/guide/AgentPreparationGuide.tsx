@@ -1,0 +1,162 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { AgentPreparationTest } from '@/machines/guide/AgentPreparationTest';
+import { createPreparationCheck } from '@/machines/guide/preparationCheck';
+import {
+  getAgentPreparationLinks,
+  getAgentPreparationState,
+  isWindows,
+  needsWindowsCodexHint,
+  normalizeAgentType,
+} from '@/machines/guide/preparationRules';
+import { SetupCopy } from '@/machines/setup/SetupCopy';
+import { SetupRow } from '@/machines/setup/SetupRow';
+import { SetupText } from '@/machines/setup/SetupText';
+import { publicAddress } from '@/machines/setup/setupAddresses';
+import type { Machine } from '@/model/machine';
+import { subscribeAppActivity } from '@/platform/appState';
+import { onHardwareBack } from '@/platform/backHandler';
+import { openUrl } from '@/platform/openUrl';
+import { getMachineAgentInfo } from '@/projects/launch/agentModels';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Card } from '@/ui/list/Card';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+
+interface Props {
+  machine: Machine;
+  agentType: string;
+  name: string;
+  onBack(): void;
+  /** Has the machine look at its agents again, and its record follow. */
+  onRefresh(): Promise<void>;
+}
+
+/** From a tool that is missing or signed out to one that answers, step by step. */
+export function AgentPreparationGuide(props: Props) {
+  const { machine, name: agent, onBack } = props;
+  const { t } = useTranslation();
+  const [{ checking, checkFailed, refreshRevision }, { check, openLink }] = useModel(
+    (inputs: () => Props) =>
+      createPreparationCheck({
+        machine: () => inputs().machine,
+        onRefresh: () => inputs().onRefresh(),
+        openUrl,
+        subscribeAppActivity,
+      }),
+    [],
+    { inputs: props },
+  );
+  useFocusEffect(
+    useCallback(
+      () =>
+        onHardwareBack(() => {
+          onBack();
+          return true;
+        }),
+      [onBack],
+    ),
+  );
+
+  const { os } = machine;
+  const type = normalizeAgentType(props.agentType);
+  const info = getMachineAgentInfo(machine, type);
+  const state = getAgentPreparationState(machine, type, info);
+  const version = info?.runtime?.cliVersion;
+  const {
+    install = publicAddress('/#agents'),
+    login = publicAddress('/docs#ai-setup'),
+    command,
+  } = getAgentPreparationLinks(type) ?? {};
+  const failure = (
+    <ErrorLine text={checkFailed ? t('ai_setup_check_failed') : ''} style={styles.error} />
+  );
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={agent} onBack={onBack} />}
+      contentStyle={styles.column}
+      testID="agent-guide-screen"
+    >
+      <Card>
+        <Text role="heading" step="sectionTitle" testID="agent-guide-state">
+          {t(checking ? 'ai_setup_checking' : `ai_setup_state_${state}`)}
+        </Text>
+        <Text selectable step="metadata" tone="muted">
+          {t('ai_setup_target', { name: machine.name, os })}
+          {version ? `\n${t('ai_setup_tool_version', { version })}` : ''}
+        </Text>
+        <Text selectable step="secondary" tone="secondary">
+          {t(`ai_setup_help_${state}`)}
+        </Text>
+      </Card>
+      {state === 'offline' || state === 'owner' ? (
+        failure
+      ) : (
+        <>
+          <SetupText title>{t('ai_setup_step_install')}</SetupText>
+          <SetupText>{t(isWindows(os) ? 'ai_setup_windows' : 'ai_setup_unix')}</SetupText>
+          {needsWindowsCodexHint(os, type, state) && (
+            <>
+              <SetupText>{t('ai_setup_codex_windows')}</SetupText>
+              <SetupText>{t('ai_setup_codex_wsl')}</SetupText>
+            </>
+          )}
+          <SetupRow
+            title={t('ai_setup_official_install', { agent })}
+            icon="open-outline"
+            onPress={() => openLink(install)}
+          />
+
+          <SetupText title>{t('ai_setup_step_login')}</SetupText>
+          <SetupText>{t('ai_setup_login_hint', { agent })}</SetupText>
+          {command && <SetupCopy isCommand value={command} label={t('copy')} />}
+          <SetupRow
+            title={t('ai_setup_official_login')}
+            icon="open-outline"
+            onPress={() => openLink(login)}
+          />
+          <SetupText>{t('ai_setup_account_limits')}</SetupText>
+          <SetupRow
+            title={t(checking ? 'ai_setup_checking' : 'ai_setup_check_again')}
+            icon="refresh"
+            disabled={checking}
+            onPress={check}
+            testID="agent-guide-check"
+          />
+          {failure}
+          <SetupText>{t('ai_setup_first_task')}</SetupText>
+
+          {state !== 'missing' && state !== 'version' && (
+            <AgentPreparationTest
+              key={`${machine.id} ${type}`}
+              machine={machine}
+              agentType={type}
+              refreshRevision={refreshRevision}
+              refreshing={checking}
+            />
+          )}
+
+          <SetupText title>{t('ai_setup_optional_ai')}</SetupText>
+          <SetupText>{t('ai_setup_optional_hint')}</SetupText>
+          <SetupCopy
+            collapsible
+            label={t('ai_setup_copy_prompt')}
+            value={t('ai_setup_prompt', { agent, machine: machine.name, os, install, login, type })}
+          />
+        </>
+      )}
+      <SetupRow title={t('ai_setup_continue')} icon="arrow-undo-outline" onPress={onBack} />
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { maxWidth: 760, gap: 12 },
+  error: { paddingHorizontal: 4 },
+});

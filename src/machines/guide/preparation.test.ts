@@ -1,0 +1,118 @@
+import { expect, test, vi } from 'vitest';
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+import { createPreparationCheck } from './preparationCheck';
+import {
+  getAgentPreparationLinks,
+  getAgentPreparationState,
+  needsWindowsCodexHint,
+} from './preparationRules';
+import { type AskForReply, createReplyTest, type ReplyTestSetting, shownResult } from './replyTest';
+
+const machine = { id: 'm1', online: true, agentList: ['codex'] } as Machine;
+const mismatch = { runtime: { compatibility: 'version_mismatch' }, authState: 'error' };
+
+test.each<[Partial<Machine>, Partial<MachineAgentInfo>, string]>([
+  [{ online: false, role: 'granted' }, {}, 'offline'],
+  [{ role: 'granted', agentList: [] }, {}, 'owner'],
+  [{ agentList: [] }, mismatch, 'missing'],
+  [{}, mismatch, 'version'],
+  [{}, { authState: 'required', config: { status: 'error' } }, 'configuration'],
+  [{}, { authState: 'required' }, 'login'],
+  [{}, { authState: 'ready' }, 'authenticated'],
+  [{}, { authState: 'soon' }, 'unknown'],
+])('on a machine with %j, an agent with %j is in the state %s', (fields, info, state) => {
+  const agent = { type: 'codex', ...info };
+  expect(getAgentPreparationState({ ...machine, ...fields }, 'codex', agent)).toBe(state);
+});
+
+test('a vendor is found behind any prefix, and "darwin" is no Windows', () => {
+  const commands = ['acp:claude-acp', 'builtin:cursor', 'gemini', 'constructor'].map(
+    (type) => getAgentPreparationLinks(type)?.command,
+  );
+  expect(commands).toEqual(['claude auth login', 'agent login', undefined, undefined]);
+  const hinted = ['Windows 11', 'win32', 'Darwin', 'linux'].filter((os) =>
+    needsWindowsCodexHint(os, 'builtin:codex', 'missing'),
+  );
+  expect(hinted).toEqual(['Windows 11', 'win32']);
+});
+
+test('the return from a page checks once; a page that did not open checks nothing', async () => {
+  let tell = (_activity: string) => {};
+  const calls = { onRefresh: vi.fn(async () => {}), openUrl: vi.fn(async () => {}) };
+  const guide = createPreparationCheck({
+    ...calls,
+    machine: () => machine,
+    subscribeAppActivity(listener) {
+      tell = listener;
+      return () => {};
+    },
+  });
+  guide.start();
+  calls.openUrl.mockRejectedValueOnce(new Error('No browser'));
+  await guide.openLink('https://a.example');
+  tell('active');
+  expect(guide.getState()).toEqual({ checking: false, checkFailed: true, refreshRevision: 0 });
+
+  await guide.openLink('https://a.example');
+  tell('background');
+  expect(calls.onRefresh).not.toHaveBeenCalled();
+  tell('active');
+  await guide.check();
+  tell('active');
+  expect(guide.getState()).toEqual({ checking: false, checkFailed: false, refreshRevision: 1 });
+
+  calls.onRefresh.mockRejectedValue(new Error('offline'));
+  await guide.check();
+  expect(guide.getState()).toEqual({ checking: false, checkFailed: true, refreshRevision: 1 });
+});
+
+function replyTest() {
+  const setting: ReplyTestSetting = {
+    accountId: 'me',
+    machine,
+    agentType: 'codex',
+    refreshRevision: 0,
+    refreshing: false,
+  };
+  const ask = vi.fn<AskForReply>(async () => ({ ready: true }));
+  const model = createReplyTest(() => setting, ask);
+  model.setWorkDir(' /work ');
+  const shown = () => {
+    const result = shownResult(model.getState(), setting);
+    return result && (result.error ?? 'passed');
+  };
+  return { ...model, setting, ask, shown };
+}
+
+test.each([
+  [{ ready: true }, 'passed'],
+  [{ ready: 'true' }, 'agents_validation_response_failed'],
+  ['', 'agents_validation_response_failed'],
+  ['agent_validation_workdir_not_found', 'agents_validation_workdir_not_found'],
+])('a hello answered with %j reads %s', async (answer, shown) => {
+  const hello = replyTest();
+  if (typeof answer === 'string') hello.ask.mockRejectedValue(new Error(answer));
+  else hello.ask.mockResolvedValue(answer);
+  await Promise.all([hello.run(), hello.run()]);
+  expect(hello.shown()).toBe(shown);
+  expect(hello.ask.mock.calls.map(([, , params]) => params)).toEqual([
+    { runtimeAdapter: 'codex', workDir: '/work', modelId: null, sessionMode: 'standard' },
+  ]);
+});
+
+test.each<Partial<ReplyTestSetting>>([
+  { accountId: 'other' },
+  { refreshRevision: 1 },
+  { machine: { ...machine, agents: [{ type: 'codex', authState: 'required' }] } },
+])('a result is hidden by a change, and a late one dropped (%#)', async (change) => {
+  const hello = replyTest();
+  const before = { ...hello.setting };
+  await hello.run();
+  Object.assign(hello.setting, change);
+  expect(hello.shown()).toBeNull();
+
+  const running = hello.run();
+  Object.assign(hello.setting, before);
+  await running;
+  expect(hello.getState()).toMatchObject({ running: false, result: null });
+});

@@ -1,0 +1,68 @@
+import { createStore } from 'zustand/vanilla';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import type { Machine } from '@/model/machine';
+import { readable } from '@/model/screenModel';
+
+export interface PreparationCheckState {
+  checking: boolean;
+  checkFailed: boolean;
+  /** Counts the checks that have worked. */
+  refreshRevision: number;
+}
+
+export interface PreparationCheckCalls {
+  machine(): Pick<Machine, 'online' | 'role'>;
+  /** Has the machine look at its agents again, and its record follow. */
+  onRefresh(): Promise<void>;
+  openUrl(url: string): Promise<void>;
+  subscribeAppActivity(listener: (activity: string) => void): () => void;
+}
+
+export type PreparationCheckModel = ReturnType<typeof createPreparationCheck>;
+
+/** Looks at a machine's agents again: when asked to, and once after each visit to a vendor's page. */
+export function createPreparationCheck(calls: PreparationCheckCalls) {
+  const store = createStore<PreparationCheckState>()(() => ({
+    checking: false,
+    checkFailed: false,
+    refreshRevision: 0,
+  }));
+  const { getState, setState } = store;
+  let isReturnPending = false;
+  let stopListening: (() => void) | undefined;
+
+  async function check(): Promise<void> {
+    const machine = calls.machine();
+    if (getState().checking || !machine.online || !isMachineOwner(machine)) return;
+    setState({ checking: true, checkFailed: false });
+    try {
+      await calls.onRefresh();
+      setState({ checking: false, refreshRevision: getState().refreshRevision + 1 });
+    } catch {
+      setState({ checking: false, checkFailed: true });
+    }
+  }
+
+  return {
+    ...readable(store),
+    check,
+
+    start() {
+      stopListening = calls.subscribeAppActivity((activity) => {
+        if (activity !== 'active' || !isReturnPending) return;
+        isReturnPending = false;
+        void check();
+      });
+    },
+
+    stop: () => stopListening?.(),
+
+    async openLink(url: string): Promise<void> {
+      isReturnPending = true;
+      await calls.openUrl(url).catch(() => {
+        isReturnPending = false;
+        setState({ checkFailed: true });
+      });
+    },
+  };
+}

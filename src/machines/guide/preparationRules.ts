@@ -1,0 +1,61 @@
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+import { AGENT_VENDOR_PAGES } from '@/service/settings';
+
+export type AgentPreparationState =
+  | 'offline'
+  | 'owner'
+  | 'missing'
+  | 'version'
+  | 'configuration'
+  | 'login'
+  | 'authenticated'
+  | 'unknown';
+
+export interface PreparationLinks {
+  install: string;
+  login: string;
+  /** Signs in, in a terminal on the machine. */
+  command?: string;
+}
+
+/** The type as a machine lists it. */
+export const normalizeAgentType = (agentType: string): string =>
+  agentType.replace(/^builtin:/, '').replace(/^catalog:/, 'acp:');
+
+/** The first thing that stands between the agent and its work. */
+export function getAgentPreparationState(
+  machine: Pick<Machine, 'online' | 'role' | 'agentList'>,
+  agentType: string,
+  info: MachineAgentInfo | undefined,
+): AgentPreparationState {
+  if (!machine.online) return 'offline';
+  if (machine.role === 'granted') return 'owner';
+  if (!machine.agentList.includes(agentType)) return 'missing';
+  if (info?.runtime?.compatibility === 'version_mismatch') return 'version';
+  if (info?.authState === 'error' || info?.config?.status === 'error') return 'configuration';
+  if (info?.authState === 'required') return 'login';
+  return info?.authState === 'ready' ? 'authenticated' : 'unknown';
+}
+
+const codex = { ...AGENT_VENDOR_PAGES.codex, command: 'codex login' };
+const claude = { ...AGENT_VENDOR_PAGES.claude, command: 'claude auth login' };
+const VENDOR_LINKS = new Map<string, PreparationLinks>([
+  ['codex', codex],
+  ['codex-acp', codex],
+  ['claude', claude],
+  ['claude-acp', claude],
+  ['cursor', { ...AGENT_VENDOR_PAGES.cursor, command: 'agent login' }],
+  ['opencode', { ...AGENT_VENDOR_PAGES.opencode, command: 'opencode auth login' }],
+]);
+
+export const getAgentPreparationLinks = (agentType: string): PreparationLinks | undefined =>
+  VENDOR_LINKS.get(agentType.replace(/^(builtin|catalog|acp):/, ''));
+
+export const isWindows = (os: string): boolean => /win/i.test(os) && !/darwin/i.test(os);
+
+export const needsWindowsCodexHint = (
+  os: string,
+  agentType: string,
+  state: AgentPreparationState,
+): boolean =>
+  state === 'missing' && isWindows(os) && agentType.replace(/^(builtin|catalog):/, '') === 'codex';

@@ -1,0 +1,93 @@
+import { createStore } from 'zustand/vanilla';
+import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
+import type { Machine } from '@/model/machine';
+import { readable } from '@/model/screenModel';
+import { getMachineAgentInfo } from '@/projects/launch/agentModels';
+
+/** Gives the payload of the machine's answer; fails on a refusal. */
+export type AskForReply = (
+  machineId: string,
+  method: 'agent.workspace.validate',
+  params: Record<string, unknown>,
+  timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
+) => Promise<Record<string, unknown>>;
+
+const TIMEOUTS = { connectTimeoutMs: 10_000, responseTimeoutMs: 70_000 };
+
+/** Has the machine send one hello through the agent. Fails with an identifier of what went wrong. */
+export async function testAgentPreparationReply(
+  machine: Machine,
+  runtimeAdapter: string,
+  directory: string,
+  modelId: string | null,
+  ask: AskForReply,
+): Promise<void> {
+  const workDir = directory.trim();
+  if (!machine.online) throw new Error('not connected');
+  if (machine.role === 'granted') throw new Error('agent_preparation_owner_required');
+  if (!machine.agentList.includes(runtimeAdapter)) {
+    throw new Error('agent_validation_runtime_unavailable');
+  }
+  if (!workDir) throw new Error('agent_validation_workdir_invalid');
+  const params = { runtimeAdapter, workDir, modelId, sessionMode: 'standard' };
+  const { ready } = await ask(machine.id, 'agent.workspace.validate', params, TIMEOUTS);
+  if (ready !== true) throw new Error('agent_validation_response_failed');
+}
+
+/** What a test takes place in, apart from the directory and the model. */
+export interface ReplyTestSetting {
+  accountId: string | undefined;
+  machine: Machine;
+  agentType: string;
+  refreshRevision: number;
+  refreshing: boolean;
+}
+
+export interface ReplyTestState {
+  workDir: string;
+  /** Null: the agent's default. */
+  modelId: string | null;
+  running: boolean;
+  /** Without an `error` the test has passed. To be read through `shownResult`. */
+  result: { key: string; error?: ReturnType<typeof agentValidationMessageKey> } | null;
+}
+
+function resultKey({ workDir, modelId }: ReplyTestState, setting: ReplyTestSetting): string {
+  const { accountId, machine, agentType, refreshRevision } = setting;
+  const where = [machine.id, machine.online, machine.role, getMachineAgentInfo(machine, agentType)];
+  return JSON.stringify([accountId, agentType, workDir, modelId, refreshRevision, where]);
+}
+
+/** A result speaks only of exactly what was tested. */
+export const shownResult = (state: ReplyTestState, setting: ReplyTestSetting) =>
+  state.result?.key === resultKey(state, setting) ? state.result : null;
+
+export function createReplyTest(setting: () => ReplyTestSetting, ask: AskForReply) {
+  const store = createStore<ReplyTestState>()(() => ({
+    workDir: '',
+    modelId: null,
+    running: false,
+    result: null,
+  }));
+  const { getState, setState } = store;
+  const currentKey = () => resultKey(getState(), setting());
+
+  return {
+    ...readable(store),
+    setWorkDir: (workDir: string) => setState({ workDir }),
+    selectModel: (modelId: string | null) => setState({ modelId }),
+
+    async run(): Promise<void> {
+      const { workDir, modelId, running } = getState();
+      const { machine, agentType, refreshing } = setting();
+      if (running || refreshing) return;
+      const key = currentKey();
+      setState({ running: true, result: null });
+      const error = await testAgentPreparationReply(machine, agentType, workDir, modelId, ask).then(
+        () => undefined,
+        (failure) => agentValidationMessageKey(failure, 'agents_validation_response_failed'),
+      );
+      setState({ running: false, result: key === currentKey() ? { key, error } : null });
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { StatusCard } from '@/machines/card/StatusCard';
+import { createMachineInvitation } from '@/machines/invitation/machineInvitation';
+import { machineHref } from '@/machines/machineRoutes';
+import { describeExpiry } from '@/machines/sharing/describeExpiry';
+import type { MachineGrantPreview } from '@/model/machineGrant';
+import { apiPath } from '@/service/apiRequests';
+import { useAuthStore } from '@/service/authStore';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/Icon';
+import { Screen } from '@/ui/Screen';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+
+/** Who shares which machine, and the accepting of it. Opens for those who are signed out too. */
+export function MachineInviteScreen() {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const goBack = useGoBack();
+  const { token = '' } = useLocalSearchParams<{ token?: string }>();
+  const accountId = useAuthStore(({ isAuthenticated, user }) => isAuthenticated && user?.id);
+  const [state, { accept }] = useModel(
+    () =>
+      createMachineInvitation(token, {
+        ...machineAccountClient,
+        isSignedIn: !!accountId,
+        reloadMachines,
+        // The sign-in opens the invitation anew; this one must not stay beneath it.
+        signIn: () =>
+          router.replace({
+            pathname: '/(auth)/login',
+            params: { redirect: apiPath`/machine-invites/${token}` },
+          }),
+        // Into the signed-in frame beneath, where there is one, instead of a second one above it.
+        openMachine: (machineId) => router.dismissTo(machineHref(machineId)),
+      }),
+    [token, accountId],
+  );
+
+  return (
+    <Screen
+      scrolls
+      header={<AppPageHeader title={t('machine_invite_title')} onBack={goBack} />}
+      contentStyle={styles.body}
+      testID="machine-invite-screen"
+    >
+      <View style={styles.mark}>
+        <Icon name="desktop-outline" size={34} tone="brand" />
+      </View>
+      {state.step === 'loading' ? (
+        <Spinner />
+      ) : state.step === 'failed' ? (
+        <View role="alert" style={styles.words}>
+          <Text role="heading" step="navigationTitle" centred maxFontSizeMultiplier={1.3}>
+            {t(state.error)}
+          </Text>
+          <Text step="secondary" tone="secondary" centred maxFontSizeMultiplier={1.6}>
+            {t('machine_invite_error_help')}
+          </Text>
+        </View>
+      ) : (
+        <>
+          {state.preview && <Preview {...state.preview} />}
+          <StatusCard tone="warning" text={t('machine_share_risk')} />
+          <Button
+            label={t(accountId ? 'machine_invite_accept' : 'machine_invite_login_accept')}
+            busy={state.step === 'accepting'}
+            onPress={accept}
+            testID="machine-invite-accept"
+          />
+        </>
+      )}
+    </Screen>
+  );
+}
+
+function Preview({ ownerName, machineName, expiresAt }: MachineGrantPreview) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <View style={styles.words}>
+      <Text step="secondary" tone="secondary" centred maxFontSizeMultiplier={1.5}>
+        {t('machine_invite_from', { name: ownerName || t('organization_member_unnamed') })}
+      </Text>
+      <Text role="heading" step="largeTitle" centred maxFontSizeMultiplier={1.3}>
+        {machineName || t('machine')}
+      </Text>
+      <Text step="secondary" tone="secondary" centred maxFontSizeMultiplier={1.6}>
+        {describeExpiry(expiresAt, t)}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  body: {
+    width: '100%',
+    maxWidth: 480,
+    alignSelf: 'center',
+    justifyContent: 'center',
+    gap: 24,
+    padding: 24,
+    paddingBottom: 72,
+  },
+  mark: {
+    width: 72,
+    height: 72,
+    alignSelf: 'center',
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 20,
+    backgroundColor: colors.brandLight,
+  },
+  words: { gap: 6 },
+}));

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useAuthStore } from '@/service/authStore';
+import { extractMachineInvitation } from '@/service/scanPayload';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { HOME, type LocalService, startLocalService } from '../../../local-service/server';
+import { createMachineInvitation, inviteErrorKey } from './machineInvitation';
+
+let service: LocalService;
+let token: string;
+vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => service.url }));
+
+const BEN = '+8613900000000';
+const PREVIEW = 'GET /machines/grants/*';
+const REDEEM = 'POST /machines/grants/redeem';
+
+async function signIn(phone?: string) {
+  const { token, refreshToken, user } = service.control.signIn(phone);
+  await useAuthStore.getState().login(token, refreshToken, user);
+}
+
+async function open() {
+  const ways = { signIn: vi.fn(), openMachine: vi.fn() };
+  const invitation = createMachineInvitation(token, {
+    ...machineAccountClient,
+    ...ways,
+    isSignedIn: useAuthStore.getState().isAuthenticated,
+    reloadMachines: machineAccountClient.listMachines,
+  });
+  await invitation.start();
+  return { ...invitation, ...ways };
+}
+
+beforeEach(async () => {
+  service = await startLocalService();
+  await signIn();
+  const { inviteUrl } = await machineAccountClient.createGrant(HOME.machineId);
+  token = extractMachineInvitation(inviteUrl)?.token ?? '';
+});
+afterEach(() => service.close());
+
+test.each([
+  ['cancelled and expired', 'machine_invite_cancelled'],
+  ['used and expired', 'machine_invite_expired'],
+  ['refused', 'machine_invite_used'],
+  ['Failed to fetch', 'machine_invite_unavailable'],
+])('"%s" reads as %s', (text, key) => {
+  expect(inviteErrorKey(new Error(text))).toBe(key);
+});
+
+test('a newcomer is led to the sign-in, with the preview or, where it is kept back, without', async () => {
+  await useAuthStore.getState().logout();
+  const preview = { ownerName: '林晓', machineName: 'MacBook Pro', expiresAt: null };
+  expect((await open()).getState()).toEqual({ step: 'offered', preview });
+
+  service.control.next(PREVIEW, { type: 'refuse', status: 401 });
+  const invitation = await open();
+  expect(invitation.getState()).toEqual({ step: 'offered', preview: null });
+  await invitation.accept();
+  expect(invitation.signIn).toHaveBeenCalledOnce();
+  expect(service.control.requests(REDEEM)).toEqual([]);
+});
+
+test('a share is redeemed once, and its machine opens also when the list fails', async () => {
+  await signIn(BEN);
+  const invitation = await open();
+  service.control.next('GET /machines', { type: 'refuse' });
+  await Promise.all([invitation.accept(), invitation.accept()]);
+  expect(invitation.openMachine.mock.calls).toEqual([[HOME.machineId]]);
+  expect(service.control.requests(REDEEM)).toHaveLength(1);
+  expect((await open()).getState()).toEqual({ step: 'failed', error: 'machine_invite_used' });
+});
+
+test('whoever has left the screen is not pulled to the machine', async () => {
+  await signIn(BEN);
+  const invitation = await open();
+  const accepting = invitation.accept();
+  invitation.stop();
+  await accepting;
+  expect(invitation.openMachine).not.toHaveBeenCalled();
+});
+
+test.each([
+  [PREVIEW, { machineName: { first: 'Mac' } }, BEN, 'machine_invite_unavailable'],
+  [REDEEM, { machineId: 7 }, BEN, 'machine_invite_unavailable'],
+  [REDEEM, {}, undefined, 'machine_invite_own'],
+])('%s altered by %j, for %s, ends in %s', async (call, answer, phone, error) => {
+  await signIn(phone);
+  service.control.next(call, { type: 'alter', answer });
+  const invitation = await open();
+  await invitation.accept();
+  expect(invitation.getState()).toEqual({ step: 'failed', error });
+  expect(invitation.openMachine).not.toHaveBeenCalled();
+});

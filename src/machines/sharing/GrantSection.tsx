@@ -1,0 +1,123 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { describeExpiry } from '@/machines/sharing/describeExpiry';
+import type { MachineGrant } from '@/model/machineGrant';
+import { confirm } from '@/platform/dialogs';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { Icon } from '@/ui/Icon';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+const PICTURE_SIZE = 38;
+
+interface Revoking {
+  machineName: string;
+  onRevoke(grantId: string): void;
+}
+
+interface Props extends Revoking {
+  kind: 'people' | 'pending';
+  grants: readonly MachineGrant[];
+  revokingIds: readonly string[];
+}
+
+export function GrantSection({ kind, grants, revokingIds, ...revoking }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <Section title={t(`machine_share_${kind}_title`)} testID={`machine-share-${kind}`}>
+      {grants.map((grant) => (
+        <GrantRow
+          key={grant.id}
+          grant={grant}
+          busy={revokingIds.includes(grant.id)}
+          {...revoking}
+        />
+      ))}
+      {grants.length === 0 && (
+        <Text step="secondary" tone="muted" style={styles.empty}>
+          {t(`machine_share_${kind}_empty`)}
+        </Text>
+      )}
+    </Section>
+  );
+}
+
+function GrantRow(props: Revoking & { grant: MachineGrant; busy: boolean }) {
+  const { grant, busy, machineName: machine } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { redeemed, granteeAvatar: picture } = grant;
+  const name = redeemed
+    ? grant.granteeName || t('organization_member_unnamed')
+    : t('machine_share_waiting_accept');
+  const action = t(redeemed ? 'revoke' : 'cancel_invite');
+  const avatar = picture && {
+    smallUrl: picture.thumbUrl,
+    mediumUrl: picture.originalUrl,
+    version: picture.version,
+  };
+
+  async function askToRevoke() {
+    const isConfirmed = await confirm({
+      title: t(redeemed ? 'machine_share_revoke_title' : 'machine_share_cancel_invite_title'),
+      message: redeemed
+        ? t('machine_share_revoke_body', { name, machine })
+        : t('machine_share_cancel_invite_body', { machine }),
+      confirmLabel: action,
+      cancelLabel: t('cancel'),
+      destructive: true,
+    });
+    if (isConfirmed) props.onRevoke(grant.id);
+  }
+
+  return (
+    <Row
+      leading={
+        <View style={styles.picture}>
+          {redeemed ? (
+            <RoomIdentityAvatar name={name} avatar={avatar} size={PICTURE_SIZE} />
+          ) : (
+            <Icon name="time-outline" size={20} tone="secondary" />
+          )}
+        </View>
+      }
+      title={name}
+      titleLines={2}
+      detail={describeExpiry(grant.expiresAt, t)}
+      busy={busy}
+      trailing={
+        !busy && (
+          <AccessibleButton
+            accessibilityLabel={action}
+            hitSlop={8}
+            onPress={askToRevoke}
+            style={({ pressed }) => [styles.action, pressed && styles.pressed]}
+          >
+            <Text step="compactAction" tone="error">
+              {action}
+            </Text>
+          </AccessibleButton>
+        )
+      }
+    />
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  empty: { paddingHorizontal: 16, paddingVertical: 18 },
+  picture: {
+    width: PICTURE_SIZE,
+    height: PICTURE_SIZE,
+    marginRight: 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: PICTURE_SIZE / 2,
+    backgroundColor: colors.surfaceHover,
+  },
+  action: { minHeight: 36, justifyContent: 'center' },
+  pressed: { opacity: 0.5 },
+}));

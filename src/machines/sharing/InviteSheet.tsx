@@ -1,0 +1,114 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { StatusCard } from '@/machines/card/StatusCard';
+import { EXPIRY_CHOICES } from '@/machines/sharing/grantRules';
+import { MachineInviteQr } from '@/machines/sharing/MachineInviteQr';
+import type { MachineSharingModel, MachineSharingState } from '@/machines/sharing/machineSharing';
+import { copyText } from '@/platform/clipboard';
+import { shareText } from '@/platform/shareText';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { Button } from '@/ui/Button';
+import { ChoiceChip, ChoiceGroup } from '@/ui/ChoiceChip';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+import { tell } from '@/ui/tell';
+
+interface Props {
+  machineName: string;
+  state: MachineSharingState;
+  sharing: MachineSharingModel;
+}
+
+/** Asks how long an invitation lasts, and then shows it. */
+export function InviteSheet({ machineName, state, sharing }: Props) {
+  const { t } = useTranslation();
+  const { invite, failure } = state;
+  return (
+    <BottomSheet
+      isOpen={state.isInviting}
+      onClose={sharing.closeInviting}
+      title={t('machine_share_invite_use')}
+      closeButtonStyle="icon"
+    >
+      <View style={styles.body} testID="machine-invite-sheet">
+        <StatusCard tone="warning" text={t('machine_share_risk')} />
+        {invite ? (
+          <InviteLink machine={machineName} url={invite.inviteUrl} />
+        ) : (
+          <ExpiryChooser state={state} sharing={sharing} />
+        )}
+        <ErrorLine centred text={failure && (failure.text || t(failure.key))} />
+      </View>
+    </BottomSheet>
+  );
+}
+
+function ExpiryChooser({ state, sharing }: Omit<Props, 'machineName'>) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <View style={styles.choice}>
+        <Text step="compactAction">{t('expiry')}</Text>
+        <ChoiceGroup label={t('expiry')}>
+          {EXPIRY_CHOICES.map((expiry) => (
+            <ChoiceChip
+              key={expiry}
+              label={t(`expiry_${expiry}`)}
+              selected={expiry === state.expiry}
+              disabled={state.creating}
+              onPress={() => sharing.chooseExpiry(expiry)}
+            />
+          ))}
+        </ChoiceGroup>
+      </View>
+      <Button
+        label={t('machine_share_generate_link')}
+        busy={state.creating}
+        onPress={sharing.createInvite}
+        testID="machine-share-create"
+      />
+    </>
+  );
+}
+
+function InviteLink({ machine, url }: { machine: string; url: string }) {
+  const { t } = useTranslation();
+  const copy = () => copyText(url).catch(() => tell('setup_copy_failed'));
+  const share = () =>
+    shareText(t('machine_share_system_message', { machine, url })).then(
+      (outcome) => outcome === 'copied' && tell('link_copied'),
+      () => tell('machine_share_action_failed'),
+    );
+  return (
+    <>
+      <MachineInviteQr value={url} />
+      <Text
+        selectable
+        centred
+        step="metadata"
+        tone="secondary"
+        numberOfLines={2}
+        testID="machine-invite-url"
+      >
+        {url}
+      </Text>
+      <View style={styles.buttons}>
+        <Button
+          tone="tinted"
+          icon="copy-outline"
+          label={t('copy_link')}
+          onPress={copy}
+          style={styles.button}
+        />
+        <Button icon="share-outline" label={t('share')} onPress={share} style={styles.button} />
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { width: '100%', maxWidth: 608, alignSelf: 'center', gap: 20, paddingTop: 16 },
+  choice: { gap: 10 },
+  buttons: { flexDirection: 'row', gap: 12 },
+  button: { flex: 1, paddingHorizontal: 12 },
+});

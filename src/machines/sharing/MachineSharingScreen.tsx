@@ -1,0 +1,117 @@
+import { useLocalSearchParams } from 'expo-router';
+import { type ReactNode, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { getMachineSharingSurfaceState } from '@/machines/presence/machineOwnership';
+import { GrantSection } from '@/machines/sharing/GrantSection';
+import { sortGrants } from '@/machines/sharing/grantRules';
+import { InviteSheet } from '@/machines/sharing/InviteSheet';
+import { createMachineSharing } from '@/machines/sharing/machineSharing';
+import type { Machine } from '@/model/machine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { alert } from '@/platform/dialogs';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/Icon';
+import { LoadState } from '@/ui/LoadState';
+import { Card } from '@/ui/list/Card';
+import { PullToRefresh } from '@/ui/PullToRefresh';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+
+/** Where an owner invites others to a machine, and takes that back. */
+export function MachineSharingScreen() {
+  const { t } = useTranslation();
+  const goBack = useGoBack('/(main)/machines');
+  const { machineId } = useLocalSearchParams<{ machineId?: string }>();
+  const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+  const surface = useMachinesStore((store) => getMachineSharingSurfaceState(machine, store));
+  const header = <AppPageHeader title={t('machine_share_page_title')} onBack={goBack} />;
+
+  if (machine && surface === 'owner') return <OwnerPage machine={machine} header={header} />;
+  return (
+    <Screen grouped header={header} testID="machine-sharing-screen">
+      {surface === 'loading' && <LoadState state="loading" />}
+      {surface === 'forbidden' && (
+        <LoadState state="empty" icon="lock-closed-outline" text={t('machine_share_owner_only')} />
+      )}
+      {surface === 'missing' && (
+        <LoadState state="empty" icon="desktop-outline" text={t('machine_not_found')} />
+      )}
+    </Screen>
+  );
+}
+
+function OwnerPage({ machine, header }: { machine: Machine; header: ReactNode }) {
+  const { t } = useTranslation();
+  const [state, sharing] = useModel(
+    (inputs: () => { failed: string }) =>
+      createMachineSharing(machine.id, {
+        ...machineAccountClient,
+        reloadMachines,
+        onRevokeFailed: (text) => alert(inputs().failed, text),
+        isCurrent: whileSameAccount(),
+      }),
+    [machine.id],
+    { inputs: { failed: t('machine_share_action_failed') } },
+  );
+  const { grants, list, refreshing, revokingIds } = state;
+  const { people, pending } = useMemo(() => sortGrants(grants), [grants]);
+  const machineName = machine.name || t('machine');
+  const section = { machineName, revokingIds, onRevoke: sharing.revoke };
+
+  return (
+    <Screen
+      grouped
+      header={header}
+      scrollProps={{
+        refreshControl: <PullToRefresh refreshing={refreshing} onRefresh={sharing.refresh} />,
+      }}
+      testID="machine-sharing-screen"
+    >
+      <Card>
+        <View style={styles.machine}>
+          <Icon name="desktop-outline" size={22} tone="brand" />
+          <Text step="listTitle" numberOfLines={1} style={styles.name}>
+            {machineName}
+          </Text>
+        </View>
+        <Text step="secondary" tone="secondary">
+          {t('machine_share_risk')}
+        </Text>
+      </Card>
+      <Button
+        icon="person-add-outline"
+        label={t('machine_share_invite_use')}
+        onPress={sharing.openInviting}
+        testID="machine-share-invite"
+      />
+      {list === 'loaded' || grants.length > 0 ? (
+        <>
+          <GrantSection kind="people" grants={people} {...section} />
+          <GrantSection kind="pending" grants={pending} {...section} />
+        </>
+      ) : list === 'loading' ? (
+        <LoadState compact state="loading" />
+      ) : (
+        <LoadState
+          compact
+          state="failed"
+          text={t('machine_share_load_failed')}
+          onRetry={sharing.load}
+        />
+      )}
+      <InviteSheet machineName={machineName} state={state} sharing={sharing} />
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  machine: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  name: { flex: 1 },
+});

@@ -1,0 +1,25 @@
+import type { MachineGrant } from '@/model/machineGrant';
+
+const DAY_MS = 86_400_000;
+const DAYS = { '1d': 1, '7d': 7, '30d': 30, forever: null };
+
+export type Expiry = keyof typeof DAYS;
+
+export const EXPIRY_CHOICES = Object.keys(DAYS) as Expiry[];
+
+/** When an invitation that is made now ends; nothing for one that never does. */
+export function expiryTime(expiry: Expiry, now = Date.now()): string | undefined {
+  const days = DAYS[expiry];
+  return days ? new Date(now + days * DAY_MS).toISOString() : undefined;
+}
+
+/** Who has access, and which invitations still wait. What is revoked or over is in neither. */
+export function sortGrants(grants: readonly MachineGrant[], now = Date.now()) {
+  const live = grants.filter(
+    ({ revokedAt, expiresAt }) => !revokedAt && (!expiresAt || Date.parse(expiresAt) > now),
+  );
+  return {
+    people: live.filter(({ redeemed }) => redeemed),
+    pending: live.filter(({ redeemed }) => !redeemed),
+  };
+}

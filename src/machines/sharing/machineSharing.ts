@@ -1,0 +1,109 @@
+import { createStore } from 'zustand/vanilla';
+import { type Expiry, expiryTime } from '@/machines/sharing/grantRules';
+import { currentOnly } from '@/model/async/currentOnly';
+import { describeFailure } from '@/model/describeFailure';
+import type { MachineGrant, MachineInvite } from '@/model/machineGrant';
+import { readable } from '@/model/screenModel';
+
+export interface MachineSharingState {
+  grants: MachineGrant[];
+  list: 'loading' | 'loaded' | 'failed';
+  refreshing: boolean;
+  /** The failure's own `text`, where it has one, says it better than the key. */
+  failure: { key: 'machine_share_load_failed' | 'grant_create_failed'; text: string } | null;
+  isInviting: boolean;
+  expiry: Expiry;
+  creating: boolean;
+  invite: MachineInvite | null;
+  revokingIds: string[];
+}
+
+export interface MachineSharingCalls {
+  listGrants(machineId: string): Promise<MachineGrant[]>;
+  createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite>;
+  revokeGrant(machineId: string, grantId: string): Promise<void>;
+  /** The machine's record counts its shares. */
+  reloadMachines(): Promise<unknown>;
+  onRevokeFailed(text: string): void;
+  isCurrent(): boolean;
+}
+
+export type MachineSharingModel = ReturnType<typeof createMachineSharing>;
+
+/** Who else may use a machine. Only its owner has one of these. */
+export function createMachineSharing(machineId: string, calls: MachineSharingCalls) {
+  const store = createStore<MachineSharingState>()(() => ({
+    grants: [],
+    list: 'loading',
+    refreshing: false,
+    failure: null,
+    isInviting: false,
+    expiry: '7d',
+    creating: false,
+    invite: null,
+    revokingIds: [],
+  }));
+  const { getState, setState } = store;
+  const loads = currentOnly();
+  /** A list that was on its way during a revoke still names the grant. */
+  const revoked = new Set<string>();
+  const standing = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
+  const reloadQuietly = () => calls.reloadMachines().catch(() => {});
+
+  async function load(): Promise<void> {
+    const isWanted = loads.begin();
+    setState({ list: 'loading', failure: null });
+    try {
+      const grants = await calls.listGrants(machineId);
+      if (isWanted()) setState({ list: 'loaded', grants: standing(grants) });
+    } catch (error) {
+      const failure = { key: 'machine_share_load_failed', text: describeFailure(error) } as const;
+      if (isWanted()) setState({ list: 'failed', failure });
+    }
+  }
+
+  return {
+    ...readable(store),
+    start: load,
+    load,
+
+    async refresh(): Promise<void> {
+      setState({ refreshing: true });
+      await Promise.all([load(), reloadQuietly()]);
+      setState({ refreshing: false });
+    },
+
+    openInviting: () => setState({ isInviting: true, invite: null }),
+    closeInviting: () => setState({ isInviting: false }),
+    chooseExpiry: (expiry: Expiry) => setState({ expiry }),
+
+    async createInvite(): Promise<void> {
+      if (getState().creating) return;
+      setState({ creating: true, failure: null });
+      try {
+        setState({ invite: await calls.createGrant(machineId, expiryTime(getState().expiry)) });
+        if (calls.isCurrent()) await Promise.all([load(), calls.reloadMachines()]);
+      } catch (error) {
+        setState({ failure: { key: 'grant_create_failed', text: describeFailure(error) } });
+      }
+      setState({ creating: false });
+    },
+
+    async revoke(grantId: string): Promise<void> {
+      if (revoked.has(grantId) || getState().revokingIds.includes(grantId)) return;
+      setState(({ revokingIds }) => ({ revokingIds: [...revokingIds, grantId] }));
+      try {
+        await calls.revokeGrant(machineId, grantId);
+        revoked.add(grantId);
+        if (calls.isCurrent()) void reloadQuietly();
+      } catch (error) {
+        if (calls.isCurrent()) calls.onRevokeFailed(describeFailure(error));
+      }
+      setState(({ grants, invite, revokingIds }) => ({
+        grants: standing(grants),
+        invite: invite && revoked.has(invite.grantId) ? null : invite,
+        revokingIds: revokingIds.filter((id) => id !== grantId),
+      }));
+    },
+  };
+}

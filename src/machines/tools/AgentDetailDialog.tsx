@@ -1,0 +1,93 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import type { MachineToolsModel, MachineToolsState } from '@/machines/tools/machineTools';
+import { capabilityKeys } from '@/machines/tools/toolRows';
+import { getAgentDisplayName } from '@/model/agentDisplay';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { FloatingSheet } from '@/ui/FloatingSheet';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Text } from '@/ui/Text';
+
+interface Props {
+  isOwner: boolean;
+  state: MachineToolsState;
+  tools: MachineToolsModel;
+}
+
+/** What an ACP agent can do, and the sessions that it has had elsewhere. */
+export function AgentDetailDialog({ isOwner, state, tools }: Props) {
+  const { t } = useTranslation();
+  const { detail, detailFailure: failure } = state;
+  if (!detail) return null;
+  const capabilities = capabilityKeys(detail).map((key) => t(key));
+
+  return (
+    <FloatingSheet
+      visible
+      title={getAgentDisplayName(detail.type, detail.display?.name)}
+      onClose={tools.closeDetail}
+      testID="machine-tool-detail"
+    >
+      <Text step="secondary" tone="secondary" style={styles.version}>
+        {t('machine_agent_detail_version', { version: detail.display?.version || t('unknown') })}
+      </Text>
+      <Section title={t('acp_capabilities_title')}>
+        <Text step="secondary" style={styles.words}>
+          {capabilities.join(t('acp_capabilities_separator'))}
+        </Text>
+      </Section>
+      {isOwner && detail.acpCapabilities?.listSessions ? (
+        <ExternalSessions state={state} tools={tools} />
+      ) : (
+        <Text step="metadata" tone="secondary" style={styles.note}>
+          {t(isOwner ? 'acp_external_sessions_unsupported' : 'machine_detail_granted_access_hint')}
+        </Text>
+      )}
+      <ErrorLine text={failure && (failure.text || t(failure.key))} style={styles.note} />
+    </FloatingSheet>
+  );
+}
+
+function ExternalSessions({ state, tools }: Omit<Props, 'isOwner'>) {
+  const { t } = useTranslation();
+  const { detail, sessions, loadingSessions, importingId } = state;
+  const canImport = !!detail?.acpCapabilities?.loadSession;
+  return (
+    <Section
+      title={t('acp_external_sessions_title')}
+      note={canImport ? undefined : t('acp_external_resume_only')}
+    >
+      {loadingSessions && <LoadState compact state="loading" />}
+      {!loadingSessions && sessions.length === 0 && (
+        <Text step="secondary" tone="muted" style={styles.words}>
+          {t('acp_external_sessions_empty')}
+        </Text>
+      )}
+      {sessions.map((session) => {
+        const title = session.title || t('acp_external_session_untitled');
+        const busy = importingId === session.agentSessionId;
+        return (
+          <Row
+            key={session.agentSessionId}
+            title={title}
+            titleLines={1}
+            detail={session.cwd}
+            detailLines={1}
+            busy={busy}
+            disabled={!canImport || (!!importingId && !busy)}
+            accessibilityLabel={`${title} ${t('acp_external_takeover_action')}`}
+            onPress={() => tools.importSession(session)}
+          />
+        );
+      })}
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  version: { paddingHorizontal: 8 },
+  words: { padding: 16 },
+  note: { paddingHorizontal: 16, paddingBottom: 4 },
+});

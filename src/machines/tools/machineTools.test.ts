@@ -1,0 +1,136 @@
+import { expect, test, vi } from 'vitest';
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
+import { type MachineToolsCalls as Calls, createMachineTools } from './machineTools';
+import { listToolRows } from './toolRows';
+
+const acpCapabilities = { listSessions: true, loadSession: true };
+const signedOut = { type: 'acp:one', authState: 'required', acpAuthMethods: [{ id: 'web' }] };
+const lister = (type: string) => ({ type, authState: 'ready', acpCapabilities });
+const external = { agentSessionId: 'own_1', cwd: 'C:\\work' };
+
+const machineWith = (agents: MachineAgentInfo[], fields: Partial<Machine> = {}) =>
+  ({ online: true, agentList: agents.map(({ type }) => type), agents, ...fields }) as Machine;
+
+function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
+  const machine = machineWith(agents, fields);
+  const calls = {
+    ask: vi.fn<Calls['ask']>(async () => ({})),
+    reloadMachines: vi.fn(async () => {}),
+    confirmImport: vi.fn(async () => true),
+    createSession: vi.fn<Calls['createSession']>(async (input) =>
+      buildLocalSessionDraft(input, 'me', 'sess_1'),
+    ),
+    keepSession: vi.fn<Calls['keepSession']>(async () => {}),
+    discardSession: vi.fn(() => Promise.reject(new Error('not found'))),
+    openSession: vi.fn(),
+  };
+  const tools = createMachineTools('m1', {
+    ...calls,
+    machine: () => machine,
+    isCurrent: () => true,
+  });
+  return {
+    ...tools,
+    ...calls,
+    press: (index = 0) => tools.open(listToolRows(machine)[index] ?? expect.fail('no such row')),
+    sent: () => calls.ask.mock.calls.map(([, method, params]) => [method, params]),
+  };
+}
+
+test.each([
+  [true, ['acp:one', 'codex', 'claude', 'cursor']],
+  [false, ['claude', 'cursor', 'acp:one', 'codex']],
+])('with online %s, what needs a hand comes first', (online, order) => {
+  const agents = [
+    { type: 'cursor', authState: 'error' },
+    { type: 'claude', runtime: { compatibility: 'version_mismatch' } },
+    signedOut,
+    { type: 'codex', authState: 'required' },
+  ];
+  expect(listToolRows(machineWith(agents, { online })).map(({ type }) => type)).toEqual(order);
+});
+
+test.each([
+  [[], { key: 'machine_agent_auth_unavailable' }],
+  [
+    [{ id: 'tty', type: 'terminal' }, { id: 'web' }],
+    { key: 'machine_agent_auth_on_machine', id: 'one' },
+  ],
+])('a sign-in by %j is left to the machine', async (acpAuthMethods, notice) => {
+  const tools = toolsOf([{ ...signedOut, acpAuthMethods }]);
+  await tools.press();
+  expect([tools.getState().notice, tools.sent()]).toEqual([notice, []]);
+});
+
+test('a sign-in is sent once, and fails only by its own failure', async () => {
+  const tools = toolsOf([signedOut]);
+  tools.reloadMachines.mockRejectedValue(new Error('offline'));
+  await Promise.all([tools.press(), tools.press()]);
+  expect(tools.sent()).toEqual([
+    ['agent.auth.start', { agentType: 'acp:one', methodId: 'web' }],
+    ['agents.refresh', {}],
+  ]);
+  expect(tools.getState()).toMatchObject({ signingIn: null, notice: null });
+
+  tools.ask.mockRejectedValue(new Error('Denied'));
+  await tools.press();
+  const notice = { key: 'machine_agent_auth_failed', text: 'Denied' };
+  expect(tools.getState()).toMatchObject({ signingIn: null, notice });
+});
+
+test.each([{ online: false }, { role: 'granted' }] as const)(
+  'with %j an agent only shows its details',
+  async (fields) => {
+    const tools = toolsOf([{ ...signedOut, acpCapabilities }], fields);
+    await tools.press();
+    await tools.refresh();
+    expect(tools.getState()).toMatchObject({ detail: signedOut, loadingSessions: false });
+    expect(tools.sent()).toEqual([]);
+  },
+);
+
+test('a late list does not fill the details of another agent, nor does an unreadable row', async () => {
+  const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
+  let answer = (_payload: { sessions: unknown }) => {};
+  tools.ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  tools.ask.mockResolvedValueOnce({ sessions: [null, { cwd: '/' }, { ...external, title: 7 }] });
+  const first = tools.press(0);
+  tools.closeDetail();
+  await tools.press(1);
+  answer({ sessions: [{ agentSessionId: 'late', cwd: '/' }] });
+  await first;
+  expect(tools.getState().sessions).toEqual([external]);
+});
+
+test('an import is asked about and sent once, and its session is no draft any more', async () => {
+  const tools = toolsOf([lister('acp:one')]);
+  await tools.press();
+  tools.confirmImport.mockResolvedValueOnce(false);
+  await tools.importSession(external);
+  await Promise.all([tools.importSession(external), tools.importSession(external)]);
+  expect(tools.sent().slice(1)).toStrictEqual([
+    ['agent.external-sessions.import', { agentType: 'acp:one', sessionId: 'sess_1', ...external }],
+  ]);
+  expect(tools.keepSession.mock.calls).toMatchObject([
+    [{ agentSessionId: 'own_1', workDir: 'C:\\work', title: '', localCreationState: 'created' }],
+  ]);
+  expect(tools.openSession.mock.calls).toEqual([['sess_1']]);
+  expect(tools.getState()).toMatchObject({ detail: null, importingId: null });
+});
+
+test('a failed import is taken back, and told also when its details are closed', async () => {
+  const tools = toolsOf([lister('acp:one')]);
+  const failure = { key: 'acp_external_import_failed', text: 'Locked' };
+  await tools.press();
+  tools.ask.mockRejectedValue(new Error('Locked'));
+  await tools.importSession(external);
+  expect(tools.getState()).toMatchObject({ detailFailure: failure, notice: null });
+  expect(tools.discardSession.mock.calls).toEqual([['sess_1']]);
+
+  const again = tools.importSession(external);
+  tools.closeDetail();
+  await again;
+  expect(tools.getState()).toMatchObject({ notice: failure, importingId: null });
+  expect(tools.openSession).not.toHaveBeenCalled();
+});

@@ -1,0 +1,196 @@
+import { createStore } from 'zustand/vanilla';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import type { ToolRow } from '@/machines/tools/toolRows';
+import { currentOnly } from '@/model/async/currentOnly';
+import { describeFailure } from '@/model/describeFailure';
+import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine';
+import { listOrEmpty } from '@/model/read/fields';
+import { readExternalAgentSession } from '@/model/read/readMachine';
+import { readable } from '@/model/screenModel';
+import type { Session } from '@/model/session';
+import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+
+/** The failure's own `text`, where it has one, says it better than the key. */
+interface Failure<Key> {
+  key: Key;
+  text: string;
+}
+
+export type ToolNotice =
+  | { key: 'machine_agent_auth_unavailable' }
+  | { key: 'machine_agent_auth_on_machine'; id: string }
+  | Failure<'machine_agent_auth_failed' | 'acp_external_import_failed'>;
+
+export interface MachineToolsState {
+  /** The native agent whose guide stands in the list's place. */
+  guide: { type: string; name: string } | null;
+  /** The type of the agent whose sign-in runs. */
+  signingIn: string | null;
+  /** To be said once, and then dismissed. */
+  notice: ToolNotice | null;
+  /** The ACP agent whose details are open. */
+  detail: MachineAgentInfo | null;
+  sessions: ExternalAgentSession[];
+  loadingSessions: boolean;
+  detailFailure: Failure<'acp_external_sessions_failed' | 'acp_external_import_failed'> | null;
+  importingId: string | null;
+}
+
+const RESPONSE_TIMEOUTS_MS = {
+  'agents.refresh': 120_000,
+  'agent.auth.start': 150_000,
+  'agent.external-sessions.list': 30_000,
+  'agent.external-sessions.import': 120_000,
+};
+
+type ToolMethod = keyof typeof RESPONSE_TIMEOUTS_MS;
+
+export interface MachineToolsCalls {
+  machine(): Machine | undefined;
+  /** Gives the payload of the machine's answer; fails on a refusal. */
+  ask(
+    machineId: string,
+    method: ToolMethod,
+    params: Record<string, unknown>,
+    timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
+  ): Promise<Record<string, unknown>>;
+  reloadMachines(): Promise<unknown>;
+  confirmImport(): Promise<boolean>;
+  /** Makes a draft. */
+  createSession(input: SessionLaunchPayload): Promise<Session>;
+  keepSession(session: Session): Promise<void>;
+  /** Takes a draft back, here and at the service, and never touches the agent's own session. */
+  discardSession(sessionId: string): Promise<unknown>;
+  openSession(sessionId: string): void;
+  isCurrent(): boolean;
+}
+
+export type MachineToolsModel = ReturnType<typeof createMachineTools>;
+
+const readSessions = listOrEmpty(readExternalAgentSession);
+
+/** The AI tools of one machine. What has been sent runs to its end, also once the screen is gone. */
+export function createMachineTools(machineId: string, calls: MachineToolsCalls) {
+  const store = createStore<MachineToolsState>()(() => ({
+    guide: null,
+    signingIn: null,
+    notice: null,
+    detail: null,
+    sessions: [],
+    loadingSessions: false,
+    detailFailure: null,
+    importingId: null,
+  }));
+  const { getState, setState } = store;
+  const listings = currentOnly();
+  let isConfirming = false;
+
+  const isOwner = () => calls.isCurrent() && isMachineOwner(calls.machine());
+  const mayAsk = () => isOwner() && !!calls.machine()?.online;
+  const ask = (method: ToolMethod, params: Record<string, unknown>) =>
+    calls.ask(machineId, method, params, {
+      connectTimeoutMs: 15_000,
+      responseTimeoutMs: RESPONSE_TIMEOUTS_MS[method],
+    });
+
+  async function refresh(): Promise<void> {
+    if (!mayAsk()) return;
+    await ask('agents.refresh', {});
+    await calls.reloadMachines();
+  }
+
+  async function signIn({ type, acpAuthMethods: [method] = [] }: MachineAgentInfo): Promise<void> {
+    if (!method) return setState({ notice: { key: 'machine_agent_auth_unavailable' } });
+    if (method.type === 'terminal') {
+      const id = type.replace(/^acp:/, '');
+      return setState({ notice: { key: 'machine_agent_auth_on_machine', id } });
+    }
+    setState({ signingIn: type });
+    try {
+      await ask('agent.auth.start', { agentType: type, methodId: method.id });
+      // The sign-in has worked, whether or not the list comes to say so.
+      await refresh().catch(() => {});
+    } catch (error) {
+      setState({ notice: { key: 'machine_agent_auth_failed', text: describeFailure(error) } });
+    }
+    setState({ signingIn: null });
+  }
+
+  async function openDetail(detail: MachineAgentInfo): Promise<void> {
+    const isWanted = listings.begin();
+    const loadingSessions = mayAsk() && !!detail.acpCapabilities?.listSessions;
+    setState({ detail, sessions: [], loadingSessions, detailFailure: null });
+    if (!loadingSessions) return;
+    const found = await ask('agent.external-sessions.list', { agentType: detail.type }).then(
+      ({ sessions }) => ({ sessions: readSessions(sessions) }),
+      (error) => ({
+        detailFailure: {
+          key: 'acp_external_sessions_failed',
+          text: describeFailure(error),
+        } as const,
+      }),
+    );
+    if (isWanted()) setState({ ...found, loadingSessions: false });
+  }
+
+  async function takeOver(agentType: string, external: ExternalAgentSession): Promise<string> {
+    const { agentSessionId, cwd, title } = external;
+    const launch = { machineId, agentType, workDir: cwd, sessionMode: 'standard' } as const;
+    const draft = await calls.createSession(launch);
+    try {
+      await ask('agent.external-sessions.import', { agentType, ...external, sessionId: draft.id });
+      await calls.keepSession({
+        ...draft,
+        agentSessionId,
+        title: title || draft.title,
+        // The service has it now. Of a draft it would hear neither a new name nor the deletion.
+        localCreationState: 'created',
+      });
+      return draft.id;
+    } catch (error) {
+      if (calls.isCurrent()) await calls.discardSession(draft.id).catch(() => {});
+      throw error;
+    }
+  }
+
+  return {
+    ...readable(store),
+    refresh,
+
+    async open({ type, name, info, isAcp }: ToolRow): Promise<void> {
+      if (getState().signingIn) return;
+      if (!isAcp) setState({ guide: { type, name } });
+      else if (info?.authState === 'required' && mayAsk()) await signIn(info);
+      else if (info) await openDetail(info);
+    },
+
+    closeGuide: () => setState({ guide: null }),
+    closeDetail: () => setState({ detail: null }),
+    dismissNotice: () => setState({ notice: null }),
+
+    async importSession(external: ExternalAgentSession): Promise<void> {
+      const { detail, importingId } = getState();
+      if (!detail?.acpCapabilities?.loadSession || !isOwner()) return;
+      if (importingId || isConfirming) return;
+      isConfirming = true;
+      const isConfirmed = await calls.confirmImport();
+      isConfirming = false;
+      if (!isConfirmed || !isOwner()) return;
+
+      setState({ importingId: external.agentSessionId, detailFailure: null });
+      try {
+        const sessionId = await takeOver(detail.type, external);
+        setState({ detail: null });
+        calls.openSession(sessionId);
+      } catch (error) {
+        const failure = {
+          key: 'acp_external_import_failed',
+          text: describeFailure(error),
+        } as const;
+        const isStillOpen = getState().detail?.type === detail.type;
+        setState(isStillOpen ? { detailFailure: failure } : { notice: failure });
+      }
+      setState({ importingId: null });
+    },
+  };
+}

@@ -1,0 +1,25 @@
+import type { MachineToolsCalls } from '@/machines/tools/machineTools';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { draftSteps } from '@/projects/launch/launchCalls';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { askMachine } from '@/sync/account/askMachine';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+
+/** The tools of a machine on this phone's relay, service and database. */
+export const toolCalls = (
+  machineId: string,
+): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> => ({
+  ...draftSteps,
+  machine: () => useMachinesStore.getState().machines.find(({ id }) => id === machineId),
+  ask: askMachine,
+  reloadMachines,
+  isCurrent: whileSameAccount(),
+
+  async discardSession(sessionId) {
+    // First, while it is still a draft: removing one asks nobody, so the service is asked once.
+    await accountRuntime.deleteSession(sessionId, 'none').catch(() => {});
+    await machineAccountClient.deleteSession(sessionId);
+  },
+});

@@ -1,0 +1,1 @@
+export { MachineAgentsScreen as default } from '@/machines/tools/MachineAgentsScreen';

@@ -1,0 +1,1 @@
+export { MachineSharingScreen as default } from '@/machines/sharing/MachineSharingScreen';
