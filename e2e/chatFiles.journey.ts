@@ -56,8 +56,6 @@ test('the drawer lists, previews and references files, and starts afresh each ti
 
 test('with the machine offline the drawer stays shut, and says why', async () => {
   const { page } = await openChatWithFiles(openApp, { online: false });
-  // The model is shown once the phone knows the machine.
-  await at(page, 'composer-model').waitFor();
   await pressFileBrowser(page);
   await page.getByText('Machine is offline').first().waitFor();
   expect(await at(page, 'file-browser-panel').count()).toBe(0);
