@@ -20,7 +20,7 @@ async function openTalk(turns: number, fields: SessionPatch = {}) {
   return app;
 }
 
-test('from the launch of a session to its streamed reply', async () => {
+test('from the launch of a session to its streamed reply, and to its deletion', async () => {
   const { page, control } = await openApp({
     path: `/project?machineId=${HOME.machineId}&workDir=/work/atlas`,
     language: 'en',
@@ -63,7 +63,12 @@ test('from the launch of a session to its streamed reply', async () => {
   expect(control.requests('chat.enqueue')).toHaveLength(2);
 
   await page.reload();
-  await at(page, 'composer-effort').getByText('High').waitFor();
+  await at(page, 'chat-header-details-btn').click();
+  await at(page, 'session-delete').click();
+  await page.getByText('This conversation will be permanently removed').waitFor();
+  await page.getByRole('button', { name: 'Delete session' }).last().click();
+  await at(page, 'projects-screen').waitFor();
+  expect(control.session(id)?.deletedAt).toBeTruthy();
 });
 
 test('a message outlives a reload while its request hangs, and a press sends it', async () => {

@@ -25,7 +25,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   const { textInputRef } = composer;
   const { uploads, sessionActions } = chat;
   const facts = useModelState(chat);
-  const { showModelSelector, modelSelectorBusy } = useModelState(sessionActions);
+  const { showModelSelector, showSessionDetails, modelSelectorBusy } = useModelState(sessionActions);
   const fileDrawerOpen = useSheetsStore((sheets) => sheets.fileDrawerOpen);
   const openFileDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
   const effort = useReasoningEffortPreference(facts);
@@ -35,8 +35,8 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   const [menuOpen, setMenuOpen] = useState(false);
   const closeMenu = () => setMenuOpen(false);
   useEffect(() => {
-    if (showModelSelector || fileDrawerOpen) setMenuOpen(false);
-  }, [showModelSelector, fileDrawerOpen]);
+    if (showModelSelector || showSessionDetails || fileDrawerOpen) setMenuOpen(false);
+  }, [showModelSelector, showSessionDetails, fileDrawerOpen]);
 
   const model = {
     label: facts.modelLabel,
