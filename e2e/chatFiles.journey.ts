@@ -96,7 +96,9 @@ test('a reply leads to lines of code and to its pictures, and is there on coming
   await transcript.getByText('Second').click();
   await page.getByLabel('Image 2 of 2').first().waitFor();
   await page.goBack();
+  await at(page, 'chat-input').pressSequentially('at once');
   await transcript.getByText('Show me.').waitFor();
+  expect(await at(page, 'chat-input').inputValue()).toBe('at once');
 });
 
 test("links open the person's own workers and rooms, and no worker of another machine", async () => {

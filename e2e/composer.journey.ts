@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
+import { CONSENTED } from './conversation';
 
 const openApp = phoneApp();
 const patiently = { timeout: 10_000 };
@@ -15,7 +16,7 @@ async function openChat(sessionId: string, { online = true } = {}) {
     language: 'en',
     arrange: (control) => control.setMachineOnline(HOME.machineId, online),
     path: `/chat/${sessionId}`,
-    stored: { 'vantorel:ai-data-consent:v1': JSON.stringify({ [HOME.userId]: { personal: 1 } }) },
+    stored: CONSENTED,
   });
   await at(app.page, 'composer-model').waitFor({ timeout: 40_000 });
   return app;

@@ -25,7 +25,8 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   const { textInputRef } = composer;
   const { uploads, sessionActions } = chat;
   const facts = useModelState(chat);
-  const { showModelSelector, showSessionDetails, modelSelectorBusy } = useModelState(sessionActions);
+  const { showModelSelector, showSessionDetails, modelSelectorBusy } =
+    useModelState(sessionActions);
   const fileDrawerOpen = useSheetsStore((sheets) => sheets.fileDrawerOpen);
   const openFileDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
   const effort = useReasoningEffortPreference(facts);
