@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
+import { HOME } from '../../../local-service/server';
 import type { Dictation } from './chatScreenActions';
 import {
   appendFileSelectionQuoteDraft,
@@ -32,15 +33,15 @@ it('leaves one empty line before a quote', () => {
 });
 
 it('puts references on lines of their own, and reloads the preview once after an edit', async () => {
-  const { open, received, until } = await startChatWorld();
+  const { control, open, received, until } = await startChatWorld();
   const chat = await open();
   chat.draft.setText('See');
   for (const path of ['/p/a.png', 'C:\\p\\b.md']) chat.actions.handleInsertRef(path);
   expect(chat.text()).toBe('See\n![a.png](</p/a.png>)\n[b.md](<C:\\p\\b.md>)\n');
 
+  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Shortened' }]);
   chat.actions.handleFileSelectionAiAction({ ...selection, actionId: 'shorter' });
-  await until(() => received().length);
-  await until(() => !chat.transcript.getState().isTyping || void chat.agentStop.handleAbort());
+  await until(() => chat.actions.getState().filePreviewRefreshToken);
   await chat.say('Thanks');
   await until(() => received().length === 2 && !chat.transcript.getState().isTyping);
   expect(chat.actions.getState().filePreviewRefreshToken).toBe(1);
