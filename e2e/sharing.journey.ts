@@ -4,6 +4,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
 import { holdUp, installCamera } from './camera';
+import { CONSENTED, say, transcript } from './conversation';
 import { button, goBack, reads, sent, shows } from './shell';
 
 const openApp = phoneApp();
@@ -14,7 +15,7 @@ const TOOLS = `/machine-agents?machineId=${HOME.machineId}`;
 const IMPORT = 'agent.external-sessions.import';
 
 const open = (path: string, arrange?: (control: Control) => unknown) =>
-  openApp({ path, signedIn: true, language: 'en', arrange });
+  openApp({ path, signedIn: true, language: 'en', stored: CONSENTED, arrange });
 
 async function invite(page: Page, expiry?: string) {
   await at(page, 'machine-share-invite').click();
@@ -71,6 +72,8 @@ test('the code of an invitation is scanned, and the guest manages no sharing', a
   await at(ben, 'machine-identity').waitFor({ state: 'detached' });
   expect(await ben.getByTestId('machine-invite-screen').count()).toBe(0);
 
+  // Until the list has come, the stored machine looks like his own.
+  control.next('GET /machines', { type: 'wait', ms: 500 }, Infinity);
   control.clearRequests();
   await ben.goto(url + SHARING);
   await reads(ben, 'Only the machine owner can manage');
@@ -99,16 +102,15 @@ test('a tool is signed in, and its own session goes on here after a failed impor
   expect(sent(control, 'DELETE /sessions/*')).toEqual([{ nativeCleanupPolicy: 'none' }]);
 
   await takeOver();
-  await page.frameLocator('iframe').getByText('Three groups so far.').waitFor();
-  await at(page, 'chat-input').fill('Go on');
-  await at(page, 'chat-send').click();
+  await transcript(page).getByText('Three groups so far.').waitFor();
+  await say(page, 'Go on');
   await expect
     .poll(() => sent(control, 'chat.enqueue'), { timeout: 10_000 })
     .toMatchObject([{ agentSessionId: 'own_1' }]);
 
   const [discarded] = sent(control, IMPORT) as { sessionId: string }[];
   await page.goto(new URL(`/chat/${discarded?.sessionId}`, page.url()).href);
-  await reads(page, 'NOTFOUND');
+  await at(page, 'chat-not-found').waitFor();
 });
 
 test('the guide checks again, and a passed test holds only for its directory', async () => {

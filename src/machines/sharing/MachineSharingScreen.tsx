@@ -6,6 +6,7 @@ import { getMachineSharingSurfaceState } from '@/machines/presence/machineOwners
 import { GrantSection } from '@/machines/sharing/GrantSection';
 import { sortGrants } from '@/machines/sharing/grantRules';
 import { InviteSheet } from '@/machines/sharing/InviteSheet';
+import { listOwnGrants } from '@/machines/sharing/listOwnGrants';
 import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -53,6 +54,7 @@ function OwnerPage({ machine, header }: { machine: Machine; header: ReactNode })
     (inputs: () => { failed: string }) =>
       createMachineSharing(machine.id, {
         ...machineAccountClient,
+        listGrants: listOwnGrants,
         reloadMachines,
         onRevokeFailed: (text) => alert(inputs().failed, text),
         isCurrent: whileSameAccount(),

@@ -1,0 +1,13 @@
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import type { MachineGrant } from '@/model/machineGrant';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+
+/** Asks only about an own machine. A stored one has no role, so the service's list comes first. */
+export async function listOwnGrants(machineId: string): Promise<MachineGrant[]> {
+  const store = useMachinesStore.getState();
+  const machines = store.remoteResolved ? store.machines : await reloadMachines();
+  const isOwn = isMachineOwner(machines.find(({ id }) => id === machineId));
+  return isOwn ? machineAccountClient.listGrants(machineId) : [];
+}
