@@ -86,8 +86,11 @@ it('shows the receipt after the payment', async () => {
 `,
 };
 
-export async function writeDemoFiles(folder: string): Promise<void> {
-  for (const [path, content] of Object.entries(FILES)) {
+export const writeDemoFiles = (folder: string): Promise<void> => writeFiles(folder, FILES);
+
+export async function writeFiles(folder: string, files: typeof FILES): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  for (const [path, content] of Object.entries(files)) {
     const file = join(folder, path);
     await mkdir(dirname(file), { recursive: true });
     await writeFile(file, content);

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { CodePreview } from './code/CodePreview';
+import { useHighlight } from './code/useHighlight';
 import { getDataUrl } from './dataUrl';
 import { CANNOT_PREVIEW } from './framePages';
 import { ImagePreview } from './image/ImagePreview';
@@ -41,6 +42,8 @@ export function FilePreview(props: FilePreviewInputs) {
 function Contents(props: FilePreviewInputs) {
   const { filename: name, content, data, error } = props;
   const type = getPreviewFileType(name);
+  // Asked for here, it loads while the file is on its way.
+  const highlight = useHighlight(type === 'code');
   const uri = useMemo(() => data && getDataUrl(name, data), [name, data]);
 
   if (props.loading) return <PreviewNote text="Loading…" />;
@@ -66,6 +69,7 @@ function Contents(props: FilePreviewInputs) {
     <CodePreview
       content={content}
       language={getPreviewLanguage(name)}
+      highlight={highlight}
       targetLine={props.targetLine}
       targetEndLine={props.targetEndLine}
     />

@@ -54,7 +54,7 @@ export function PreviewHeader(props: Props) {
               {detail}
             </Text>
             {suffix ? (
-              <Text step="metadata" tone="muted">
+              <Text step="metadata" tone="muted" style={styles.suffix}>
                 {` · ${suffix}`}
               </Text>
             ) : null}
@@ -91,7 +91,15 @@ const useStyles = themedStyles((colors) => ({
   words: { flex: 1, paddingRight: 8 },
   line: { flexDirection: 'row' },
   detail: { flexShrink: 1 },
+  suffix: { flexShrink: 0 },
   download: { minWidth: 60, height: 48, alignItems: 'center', justifyContent: 'center' },
-  round: { padding: 8, borderRadius: 999, backgroundColor: colors.brandLight },
+  round: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 18,
+    backgroundColor: colors.brandLight,
+  },
   pressed: { opacity: 0.4 },
 }));

@@ -37,6 +37,9 @@ export const pdfPage = (dataUrl: string, viewer: string, background: string): st
     background,
     style: `body { display: flow-root; height: auto }
 section { margin: 8px; overflow: hidden; background: #fff; box-shadow: 0 1px 3px #0003 }
+body:not(:has(section, p))::before { content: ''; display: block; width: 16px; height: 16px; margin: 45vh auto 0;
+  border: 2px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn .8s linear infinite }
+@keyframes turn { to { rotate: 1turn } }
 section > canvas { display: block; width: 100% }
 p { margin: 40vh 24px 0; color: #888; font: 15px sans-serif; text-align: center }`,
     body: `<body data-failure="${CANNOT_PREVIEW}">

@@ -1,20 +1,14 @@
-import { mkdir, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
 import type { MachineSend } from '@/files/transfer/machineSend';
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 import { startWorld } from '@/sync/testing/startWorld';
+import { writeFiles } from '../../../local-service/demoFiles';
 import { HOME } from '../../../local-service/server';
 
 /** A signed-in phone, and a machine whose home folder holds these files. */
 export async function machineWithFiles(files: Record<string, Uint8Array | string> = {}) {
   const world = await startWorld({ manualClock: true });
   const { phone, service } = world;
-  await mkdir(service.folder, { recursive: true });
-  for (const [path, content] of Object.entries(files)) {
-    const file = join(service.folder, path);
-    await mkdir(dirname(file), { recursive: true });
-    await writeFile(file, content);
-  }
+  await writeFiles(service.folder, files);
   await phone.signIn();
   await phone.idle();
   const send: MachineSend = ({ method, params = {} }) =>

@@ -2,6 +2,7 @@ import { Stack } from 'expo-router';
 import { useCallback, useMemo } from 'react';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
 import type { Attachment } from '@/model/attachment';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
 import { useGoBack } from '@/ui/useGoBack';
 import { downloadGalleryImage, loadGalleryImage } from './chatGalleryImages';
 
@@ -15,23 +16,26 @@ interface Props {
 export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Props) {
   const goBack = useGoBack();
   const keyed = useMemo(() => images.map((image) => ({ ...image, key: image.path })), [images]);
+  // Right after the app's start the pages wait, where they would all fail.
+  const relay = useRelayConnectivitySnapshot();
+  const isFirstAttempt = relay?.reason === 'initial_connect' && relay.retryAttempt === 0;
+  const waits = (isFirstAttempt && relay.phase === 'connecting') || machineId === undefined;
   const loadImage = useCallback(
-    (image: Attachment) => loadGalleryImage(machineId, image),
-    [machineId],
+    (image: Attachment) =>
+      waits ? new Promise<never>(() => {}) : loadGalleryImage(machineId, image),
+    [machineId, waits],
   );
   return (
     <>
       {/* A swipe turns the page. */}
       <Stack.Screen options={{ fullScreenGestureEnabled: false }} />
-      {machineId !== undefined && (
-        <MessageImageGallery
-          images={keyed}
-          initialIndex={images.findIndex(({ path }) => path === selectedPath)}
-          loadImage={loadImage}
-          onDownload={(image) => downloadGalleryImage(machineId, image)}
-          onClose={goBack}
-        />
-      )}
+      <MessageImageGallery
+        images={keyed}
+        initialIndex={images.findIndex(({ path }) => path === selectedPath)}
+        loadImage={loadImage}
+        onDownload={(image) => downloadGalleryImage(machineId, image)}
+        onClose={goBack}
+      />
     </>
   );
 }

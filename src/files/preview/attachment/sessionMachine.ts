@@ -14,8 +14,10 @@ export function createSessionMachine(sessionId = '') {
 
   async function lookUp(): Promise<void> {
     if (store.getState()) return;
+    const { serverSyncing } = useSessionsStore.getState();
     const session = listed() ?? (await db.getSession(sessionId).catch(() => undefined));
-    if (!store.getState()) store.setState(session?.machineId || null, true);
+    if (store.getState() || (!session && serverSyncing)) return;
+    store.setState(session?.machineId || null, true);
   }
 
   return {

@@ -1,11 +1,10 @@
-import { memo } from 'react';
+import { memo, useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useTheme } from '@/ui/theme';
 import { themedStyles } from '@/ui/themedStyles';
-import { codeText, getCodeColors, getTokenColor, LINE_HEIGHT } from './codeLook';
-import type { buildCodePreviewLines } from './highlighter';
+import { codeText, getCodeColors, LINE_HEIGHT, useTokenStyles } from './codeLook';
 import { parseHighlightSegments } from './highlightSegments';
 import type { LineRange } from './lineRange';
+import type { Highlight } from './useHighlight';
 
 export const BLOCK_LINES = 8;
 
@@ -18,7 +17,7 @@ interface Props {
   block: number;
   language: string;
   /** Until the highlighter has loaded the lines are plain. */
-  highlight?: typeof buildCodePreviewLines;
+  highlight?: Highlight;
   target?: LineRange;
   numberWidth: number;
 }
@@ -30,17 +29,19 @@ const shown = (line: string) =>
 export const CodeBlock = memo(function CodeBlock(props: Props) {
   const { target, numberWidth } = props;
   const styles = useStyles();
-  const { isDark } = useTheme();
+  const tokenStyles = useTokenStyles();
   const first = props.block * BLOCK_LINES;
   const texts = props.lines.slice(first, first + BLOCK_LINES).map(shown);
-  const highlighted = props.highlight?.(texts.join('\n'), props.language);
+  // The text comes first, and its colours when there is time.
+  const highlight = useDeferredValue(props.highlight ?? null, null);
+  const highlighted = highlight?.(texts.join('\n'), props.language);
 
   const coloured = (html: string) =>
     parseHighlightSegments(html).map(({ text, token }, index) => {
-      const color = getTokenColor(token, isDark);
-      if (!color) return text;
+      const style = tokenStyles[token ?? ''];
+      if (!style) return text;
       return (
-        <Text key={index} style={{ color }}>
+        <Text key={index} style={style}>
           {text}
         </Text>
       );

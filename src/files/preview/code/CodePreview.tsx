@@ -5,10 +5,12 @@ import { themedStyles } from '@/ui/themedStyles';
 import { BLOCK_LINES, CodeBlock } from './CodeBlock';
 import { getCodeColors, LINE_HEIGHT } from './codeLook';
 import { targetRange } from './lineRange';
+import type { Highlight } from './useHighlight';
 
 interface Props {
   content: string;
   language: string;
+  highlight?: Highlight;
   targetLine?: number;
   targetEndLine?: number;
 }
@@ -18,27 +20,9 @@ const BLOCK_HEIGHT = BLOCK_LINES * LINE_HEIGHT;
 const SPARE_BLOCKS = 3;
 const DIGIT_WIDTH = 8;
 
-let loaded: typeof import('./highlighter') | undefined;
-
-/** Loaded for the first code file. Should that fail, the next one tries again. */
-function useHighlighter() {
-  const [highlighter, setHighlighter] = useState(loaded);
-  useEffect(() => {
-    import('./highlighter').then(
-      (module) => {
-        loaded ??= module;
-        setHighlighter(loaded);
-      },
-      (error) => console.warn('[file-preview] no highlighter', error),
-    );
-  }, []);
-  return highlighter;
-}
-
 /** Numbered lines, of which only those in and near the view exist. */
-export function CodePreview({ content, language, targetLine, targetEndLine }: Props) {
+export function CodePreview({ content, language, highlight, targetLine, targetEndLine }: Props) {
   const styles = useStyles();
-  const highlighter = useHighlighter();
   const scroller = useRef<ScrollView>(null);
   const lines = useMemo(() => content.split('\n'), [content]);
   const target = useMemo(() => targetRange(targetLine, targetEndLine), [targetLine, targetEndLine]);
@@ -87,7 +71,7 @@ export function CodePreview({ content, language, targetLine, targetEndLine }: Pr
                 block={first + index}
                 lines={lines}
                 language={language}
-                highlight={highlighter?.buildCodePreviewLines}
+                highlight={highlight}
                 target={target}
                 numberWidth={numberWidth}
               />

@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import { createGalleryPager } from './galleryPager';
+import { createGalleryPicture, type GalleryImageHandle } from './galleryPicture';
+
+const images = ['a', 'b', 'c'].map((name) => ({ key: name, name }));
+
+test('one download runs at a time, and its failure stays until the page turns', async () => {
+  const onDownload = vi.fn().mockRejectedValue(new Error('offline'));
+  const gallery = createGalleryPager(7, () => ({ images, onDownload }));
+  await Promise.all([gallery.download(), gallery.download()]);
+  expect(onDownload.mock.calls).toEqual([[images[2]]]);
+
+  gallery.setZoomed(true);
+  expect([gallery.turnTo(2), gallery.turnTo(3)]).toEqual([false, false]);
+  expect(gallery.getState()).toMatchObject({ downloading: false, failedName: 'c', zoomed: true });
+  gallery.turnTo(1);
+  expect(gallery.getState()).toMatchObject({ index: 1, failedName: null, zoomed: false });
+});
+
+test('a picture is released once: when its page leaves, or when it comes too late', async () => {
+  const released: string[] = [];
+  const answers: ((handle: GalleryImageHandle) => void)[] = [];
+  const answer = (load: number, uri: string) =>
+    answers[load]?.({ uri, release: () => released.push(uri) });
+  const picture = createGalleryPicture(() => new Promise((resolve) => answers.push(resolve)));
+
+  const loads = [picture.start(), picture.retry()];
+  answer(1, 'new');
+  answer(0, 'old');
+  await Promise.all(loads);
+  expect([picture.getState().uri, ...released]).toEqual(['new', 'old']);
+  picture.stop();
+  picture.stop();
+  expect(released).toEqual(['old', 'new']);
+});
+
+test('a picture that failed can be tried again', async () => {
+  const load = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue('uri');
+  const picture = createGalleryPicture(load);
+  await picture.start();
+  expect(picture.getState()).toEqual({ uri: null, failed: true });
+  await picture.retry();
+  expect(picture.getState()).toEqual({ uri: 'uri', failed: false });
+});

@@ -1,0 +1,128 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import { buildAttachmentMeta } from '@/model/attachment';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relayConnectivity';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { saveToDownloads } from '@/platform/downloads';
+import { requestPhotoLibraryWrite } from '@/platform/photoLibrary';
+import { db } from '@/storage/db';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
+import { subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
+import { createAttachmentPreview, shownItem } from './attachmentPreview';
+import { downloadGalleryImage } from './chatGalleryImages';
+import { readPreviewRoute } from './previewRoute';
+import { createSessionMachine } from './sessionMachine';
+
+vi.mock('@/platform/downloads');
+vi.mock('@/platform/photoLibrary');
+vi.mock('@/sync/relay/relayRegistry');
+
+beforeEach(async () => {
+  vi.resetAllMocks();
+  vi.mocked(saveToDownloads).mockResolvedValue('saved');
+  await clearAllAttachmentPreviewCaches();
+});
+
+async function previewing(files: Record<string, string>) {
+  const machine = await machineWithFiles(files);
+  vi.spyOn(accountRuntime, 'requestMachine').mockImplementation(
+    machine.phone.app.accountRuntime.requestMachine,
+  );
+  function open(path: string, machineId: string | null = machine.machineId) {
+    const model = createAttachmentPreview(machineId, buildAttachmentMeta({ path }));
+    model.start();
+    onTestFinished(model.stop);
+    const shows = (preview: object) =>
+      vi.waitFor(() => expect(model.getState()).toMatchObject({ loading: false, preview }), 10_000);
+    return { ...model, shows };
+  }
+  return { ...machine, open };
+}
+
+test('a file that is a folder is listed and saved as a zip; the entry opened last stays', async () => {
+  const { control, open } = await previewing({ 'C#/a.ts': 'A', 'C#/b.ts': 'B' });
+  const model = open('~/C#');
+  await model.shows({ directory: { entries: { length: 2 } } });
+  expect(shownItem(model.getState())).toMatchObject({ name: 'C#', kind: 'folder' });
+  expect(await model.download()).toEqual({ name: 'C#', result: 'downloads' });
+  expect(saveToDownloads).toHaveBeenCalledWith(expect.objectContaining({ name: 'C#.zip' }));
+
+  control.next('fs.read', { type: 'wait', ms: 200 });
+  const entries = model.getState().preview.directory?.entries ?? [];
+  await Promise.all(entries.map(model.openEntry));
+  expect(model.getState()).toMatchObject({ item: { name: 'b.ts' }, preview: { content: 'B' } });
+});
+
+test('a file that was seen shows at once, and is then read anew', async () => {
+  const { send, open } = await previewing({ 'a.md': 'old' });
+  await open('~/a.md').shows({ content: 'old' });
+  await send({ type: 'req', method: 'fs.write', params: { path: '~/a.md', content: 'new' } });
+  const again = open('~/a.md');
+  expect(again.getState()).toMatchObject({ loading: false, preview: { content: 'old' } });
+  await again.shows({ content: 'new' });
+});
+
+test.each(['after', 'during'])(
+  'a connection %s a failed read makes it read again',
+  async (when) => {
+    const { control, open } = await previewing({ 'a.md': 'A' });
+    control.next('fs.read', { type: 'refuse', error: 'Not connected' });
+    const model = open('~/a.md');
+    if (when === 'after') await model.shows({ error: 'Not connected' });
+    const [[tell] = []] = vi.mocked(subscribeRelayConnectivity).mock.calls;
+    tell?.(null);
+    tell?.({ ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, phase: 'connected' });
+    await model.shows({ content: 'A' });
+  },
+);
+
+test('a second download meanwhile does nothing, and a cut-off one saves nothing', async () => {
+  const { control, open } = await previewing({ 'a.txt': 'abc' });
+  const model = open('~/a.txt');
+  await model.shows({ content: 'abc' });
+  control.next('fs.read', { type: 'alter', answer: { data: '', length: 0 } });
+  expect(await Promise.all([model.download(), model.download()])).toEqual([
+    { name: 'a.txt', result: 'failed' },
+    undefined,
+  ]);
+  expect(saveToDownloads).not.toHaveBeenCalled();
+  expect(await model.download()).toMatchObject({ result: 'downloads' });
+});
+
+test('without a machine nothing is shown or saved', async () => {
+  const model = (await previewing({})).open('~/a.txt', null);
+  await model.shows({ error: 'Machine is offline' });
+  expect(await model.download()).toMatchObject({ result: 'failed' });
+});
+
+test("a refused photo library is the gallery's failure", async () => {
+  const { machineId } = await previewing({ 'a.jpg': 'picture' });
+  const download = () => downloadGalleryImage(machineId, buildAttachmentMeta({ path: '~/a.jpg' }));
+  vi.mocked(requestPhotoLibraryWrite).mockResolvedValueOnce(true).mockResolvedValueOnce(false);
+  await download();
+  await expect(download()).rejects.toThrow('No access');
+});
+
+test('a session that is in no list has its machine from the database', async () => {
+  const { addSession, machineId } = await machineWithFiles();
+  const worker = addSession('worker');
+  vi.spyOn(db, 'getSession').mockImplementation(async (id) =>
+    id === 'worker' ? worker : undefined,
+  );
+  const [known, unknown] = [createSessionMachine('worker'), createSessionMachine('unknown')];
+  await Promise.all([known.start(), unknown.start()]);
+  expect([known.getState(), unknown.getState()]).toEqual([machineId, undefined]);
+
+  // Only once the sessions are synced is it certain that there is no such session.
+  useSessionsStore.getState().setServerSyncing(false);
+  await vi.waitFor(() => expect(unknown.getState()).toBeNull());
+  for (const machine of [known, unknown]) machine.stop();
+});
+
+test("the route's lines and kind are kept only when they make sense", () => {
+  for (const line of ['0', '-3', '2.5', '', 'x']) {
+    expect(readPreviewRoute({ line, kind: 'video', path: ['a', 'b'] })).toEqual({});
+  }
+  expect(readPreviewRoute({ line: '12', kind: 'folder' })).toEqual({ line: 12, kind: 'folder' });
+});
