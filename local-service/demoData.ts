@@ -170,7 +170,7 @@ const TALKS: Talk[] = [
       user('Draw the sign-ups of the last five weeks as a chart.'),
       tool('write_file', 'docs/signups.svg', 'written, 0.7 KB'),
       agent(
-        'Here are the numbers, and the chart is in `docs/signups.svg`.\n\n| week | sign-ups | change |\n| --- | ---: | ---: |\n| 31 | 40 | |\n| 32 | 58 | +45 % |\n| 33 | 52 | −10 % |\n| 34 | 86 | +65 % |\n| 35 | 114 | +33 % |\n\nThe jump in week 34 is the day the new landing page went live.\n\n![Sign-ups](docs/signups.png)\n![Visits](docs/visits.png)',
+        'Here are the numbers, and the chart is in `docs/signups.svg`.\n\n| week | sign-ups | change |\n| --- | ---: | ---: |\n| 31 | 40 | |\n| 32 | 58 | +45 % |\n| 33 | 52 | −10 % |\n| 34 | 86 | +65 % |\n| 35 | 114 | +33 % |\n\nThe jump in week 34 is the day the new landing page went live.\n\n![Sign-ups](docs/signups.png) ![Visits](docs/visits.png)',
       ),
     ],
   },
