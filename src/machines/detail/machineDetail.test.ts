@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import type { Machine } from '@/model/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -47,6 +47,21 @@ test.each([
   expect(detail.getState().pauseFailure).toEqual(pauseFailure);
   expect(held()).toEqual(studio);
 });
+
+test.each(['before', 'after'])(
+  'a pause that the service tells of %s its request has failed ends the question',
+  async (when) => {
+    const detail = detailOf();
+    detail.start();
+    onTestFinished(detail.stop);
+    detail.ask.mockRejectedValue(new Error('Request 1 timed out'));
+    const asked = detail.confirmPause();
+    if (when === 'after') await asked;
+    useMachinesStore.getState().setMachines([{ ...studio, remoteAccessDisabledAt: TIME }]);
+    await asked;
+    expect(detail.getState()).toMatchObject({ pause: 'idle', pauseFailure: null });
+  },
+);
 
 test.each([{ role: 'granted' }, { online: false }] as const)(
   'with %j nothing is asked',

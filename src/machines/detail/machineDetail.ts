@@ -56,6 +56,13 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
       ? useMachinesStore.getState().machines.find((machine) => machine.id === id)
       : undefined;
   const reload = () => calls.reloadMachines().catch(() => {});
+  const cancelPause = () => store.setState({ pause: 'idle', pauseFailure: null });
+  let stopListening: (() => void) | undefined;
+
+  /** The service may tell of a pause whose answer was lost; the question must not outlast it. */
+  function dropSettledQuestion(): void {
+    if (store.getState().pause === 'confirming' && held()?.remoteAccessDisabledAt) cancelPause();
+  }
 
   async function pauseMachine(): Promise<Failure | null> {
     try {
@@ -76,6 +83,12 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
 
   return {
     ...readable(store),
+
+    start() {
+      stopListening = useMachinesStore.subscribe(dropSettledQuestion);
+    },
+
+    stop: () => stopListening?.(),
 
     async refresh(): Promise<void> {
       store.setState({ refreshing: true });
@@ -100,7 +113,7 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
 
     askToPause: () => store.setState({ pause: 'confirming' }),
 
-    cancelPause: () => store.setState({ pause: 'idle', pauseFailure: null }),
+    cancelPause,
 
     async confirmPause(): Promise<void> {
       const machine = held();
@@ -109,6 +122,7 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
       store.setState({ pause: 'pausing', pauseFailure: null });
       const pauseFailure = await pauseMachine();
       store.setState({ pause: pauseFailure ? 'confirming' : 'idle', pauseFailure });
+      dropSettledQuestion();
     },
   };
 }
