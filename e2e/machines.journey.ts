@@ -46,6 +46,16 @@ test('a typed code is claimed once, and its machine is still there without the s
   await at(page, 'machine-identity').getByText('Studio').waitFor();
 });
 
+test('on a small screen a refusal below the edge is brought into sight', async () => {
+  const small = { width: 320, height: 480 };
+  const { page } = await openApp({ path: '/add-machine', signedIn: true, ...small });
+  await at(page, 'add-machine-pair-code').fill('vt-abcd');
+  await at(page, 'add-machine-pair-code').press('Enter');
+  const lowerEdge = () =>
+    page.getByRole('alert').evaluate((line) => line.getBoundingClientRect().bottom);
+  await expect.poll(lowerEdge, { timeout: 10_000 }).toBeLessThanOrEqual(small.height);
+});
+
 test('a machine that is added for a new project is offered there', async () => {
   const { page } = await open('/create-project', (control) =>
     control.addUnpairedMachine(CODE, STUDIO),

@@ -1,6 +1,7 @@
 import { router, useLocalSearchParams } from 'expo-router';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { type ScrollView, StyleSheet, View } from 'react-native';
 import { InstallPrompt } from '@/machines/add/InstallPrompt';
 import { PairingCodeRow } from '@/machines/add/PairingCodeRow';
 import { machineHref } from '@/machines/machineRoutes';
@@ -28,11 +29,13 @@ export function AddMachineScreen() {
       else router.replace(machineId ? machineHref(machineId) : '/(main)/machines');
     },
   });
+  const scroller = useRef<ScrollView>(null);
 
   return (
     <Screen
       grouped
       header={<AppPageHeader title={t('add_machine')} onBack={goBack} />}
+      scrollProps={{ ref: scroller }}
       testID="add-machine-screen"
     >
       <View style={styles.step}>
@@ -59,7 +62,12 @@ export function AddMachineScreen() {
             onSubmit={claim.submit}
           />
         </Section>
-        <ErrorLine text={error && t(error)} style={styles.error} />
+        {error && (
+          // It appears below the field, where the keyboard or a small screen's edge is.
+          <View onLayout={() => scroller.current?.scrollToEnd()}>
+            <ErrorLine text={t(error)} style={styles.error} />
+          </View>
+        )}
       </View>
     </Screen>
   );

@@ -35,7 +35,7 @@ export function MachineDetailScreen() {
   const goBack = useGoBack();
   const { machineId } = useLocalSearchParams<{ machineId: string }>();
   const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
-  const [{ refreshing, pause }, detail] = useModel(
+  const [{ refreshing }, detail] = useModel(
     () =>
       createMachineDetail(machineId, {
         ask: askMachine,
@@ -52,14 +52,17 @@ export function MachineDetailScreen() {
       header={<AppPageHeader title={t('machine_detail_title')} onBack={goBack} />}
       scrollProps={{
         ref: scroller,
-        // The question about pausing unfolds at the lower end, often out of sight.
-        onContentSizeChange: () => pause !== 'idle' && scroller.current?.scrollToEnd(),
         refreshControl: <PullToRefresh refreshing={refreshing} onRefresh={detail.refresh} />,
       }}
       testID="machine-detail-screen"
     >
       {machine ? (
-        <MachineSections key={machine.id} machine={machine} detail={detail} />
+        <MachineSections
+          key={machine.id}
+          machine={machine}
+          detail={detail}
+          showEnd={() => scroller.current?.scrollToEnd()}
+        />
       ) : (
         <LoadState state="empty" icon="desktop-outline" text={t('machine_not_found')} />
       )}
@@ -67,7 +70,14 @@ export function MachineDetailScreen() {
   );
 }
 
-function MachineSections({ machine, detail }: { machine: Machine; detail: MachineDetailModel }) {
+interface SectionsProps {
+  machine: Machine;
+  detail: MachineDetailModel;
+  /** For what unfolds at the lower end, often out of sight. */
+  showEnd: () => void;
+}
+
+function MachineSections({ machine, detail, showEnd }: SectionsProps) {
   const { t } = useTranslation();
   const actions = useMachineCardActions(machine);
   const openUpgrade = () => openUpgradeDialog(machine.id);
@@ -118,7 +128,7 @@ function MachineSections({ machine, detail }: { machine: Machine; detail: Machin
         )}
       </Section>
       <View style={styles.footer}>
-        <RemoteAccessBlock machine={machine} detail={detail} />
+        <RemoteAccessBlock machine={machine} detail={detail} onUnfold={showEnd} />
         {actions.isOwner && (
           <Button
             tone="destructive"
@@ -128,7 +138,11 @@ function MachineSections({ machine, detail }: { machine: Machine; detail: Machin
             testID="machine-remove"
           />
         )}
-        <ErrorLine centred text={actions.unbindError} />
+        {actions.unbindError ? (
+          <View onLayout={showEnd}>
+            <ErrorLine centred text={actions.unbindError} />
+          </View>
+        ) : null}
       </View>
     </>
   );

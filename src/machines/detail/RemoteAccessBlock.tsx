@@ -14,10 +14,12 @@ import { useModelState } from '@/ui/useModel';
 interface Props {
   machine: Machine;
   detail: MachineDetailModel;
+  /** The question has appeared, or grown by a failure. */
+  onUnfold: () => void;
 }
 
 /** The phone can pause a machine. Only the machine itself can end the pause. */
-export function RemoteAccessBlock({ machine, detail }: Props) {
+export function RemoteAccessBlock({ machine, detail, onUnfold }: Props) {
   const { t } = useTranslation();
   const { pause, pauseFailure } = useModelState(detail);
 
@@ -52,7 +54,7 @@ export function RemoteAccessBlock({ machine, detail }: Props) {
   // A machine that drops off while it is asked is not known to be paused: the card stays to say so.
   if (!canPause && pause === 'confirming' && !pauseFailure) return null;
   return (
-    <Card>
+    <Card onLayout={onUnfold}>
       <Text role="heading" step="sectionTitle">
         {t('machine_pause_confirm_title')}
       </Text>

@@ -52,9 +52,7 @@ export function MachineInstallScreen() {
   return (
     <Screen
       grouped
-      header={
-        <AppPageHeader title={t(TITLES[mode])} compact={mode === 'desktop'} onBack={goBack} />
-      }
+      header={<AppPageHeader title={t(TITLES[mode])} onBack={goBack} />}
       contentStyle={styles.column}
       testID="machine-install-screen"
     >

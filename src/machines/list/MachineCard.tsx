@@ -54,8 +54,8 @@ function MachineNameRow({ machine }: { machine: Machine }) {
   const count = filterAvailableAgentTypes(machine.agentList).length;
   const agents = t('machine_agents_count_short', { count });
   const fact = (words: string) => (
-    <View style={styles.passive}>
-      <Text step="metadata" tone="muted">
+    <View style={[styles.passive, styles.fact]}>
+      <Text step="metadata" tone="muted" numberOfLines={1}>
         {words}
       </Text>
     </View>
@@ -97,5 +97,6 @@ const useStyles = themedStyles((colors) => ({
   passive: { pointerEvents: 'none' },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, pointerEvents: 'box-none' },
   words: { flex: 1, gap: 4, pointerEvents: 'box-none' },
+  fact: { flexShrink: 1 },
   facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 4, pointerEvents: 'box-none' },
 }));
