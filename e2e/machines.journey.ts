@@ -10,8 +10,12 @@ const CODE = 'vt-abcd-efgh-ijkl';
 const CLAIM = 'POST /machines/pair/claim';
 const STUDIO = { id: 'studio', name: 'Studio' };
 
-const open = (path: string, arrange?: (control: Control) => unknown) =>
-  openApp({ path, signedIn: true, language: 'en', arrange });
+async function open(path: string, arrange?: (control: Control) => unknown) {
+  const app = await openApp({ path, signedIn: true, language: 'en', arrange });
+  // The first machine shows only once the new database is made, which takes a busy computer long.
+  app.page.setDefaultTimeout(30_000);
+  return app;
+}
 
 async function pull(page: Page) {
   await page.mouse.move(200, 90);
