@@ -1,11 +1,9 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { KeyboardAvoidingView, Modal, StyleSheet, type TextInput, View } from 'react-native';
+import { StyleSheet, type TextInput, View } from 'react-native';
 import { Button } from './Button';
+import { CentredDialog } from './CentredDialog';
 import { Field, type FieldProps } from './Field';
-import { Text } from './Text';
-import { themedStyles } from './themedStyles';
-import { useRequestClose } from './useModalFocus';
 
 export interface FieldDialogProps {
   visible: boolean;
@@ -36,7 +34,6 @@ export function FieldDialog(props: FieldDialogProps) {
 }
 
 function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDialogProps) {
-  const styles = useStyles();
   const { t } = useTranslation();
   const input = useRef<TextInput>(null);
   const isLocked = busy && dialog.locksWhileBusy;
@@ -46,91 +43,57 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
   const confirm = () => {
     if (!busy && !confirmDisabled) dialog.onConfirm();
   };
-  const requestClose = useRequestClose(true, cancel);
   const part = (name: string) => testID && `${testID}-${name}`;
 
   return (
-    <Modal
-      transparent
-      animationType="fade"
-      onRequestClose={requestClose}
+    <CentredDialog
+      title={title}
+      onRequestClose={cancel}
+      onPressBeside={cancel}
       // Android raises no keyboard for a field that takes the focus before its window has it.
       onShow={() => setTimeout(() => input.current?.focus(), 50)}
-      statusBarTranslucent
-      navigationBarTranslucent
-      aria-label={title}
+      testID={testID}
     >
-      <View
-        aria-hidden
-        style={styles.backdrop}
-        onStartShouldSetResponder={() => true}
-        onResponderRelease={cancel}
+      <Field
+        ref={input}
+        label={title}
+        hidesLabel
+        value={dialog.value}
+        onChangeText={dialog.onChangeText}
+        editable={!isLocked}
+        selectTextOnFocus
+        returnKeyType="done"
+        submitBehavior="submit"
+        onSubmitEditing={confirm}
+        style={styles.field}
+        testID={part('input')}
+        {...dialog.field}
       />
-      <KeyboardAvoidingView behavior="padding" style={styles.layer}>
-        <View accessibilityViewIsModal style={styles.card} testID={testID}>
-          <Text role="heading" step="navigationTitle" style={styles.title}>
-            {title}
-          </Text>
-          <Field
-            ref={input}
-            label={title}
-            hidesLabel
-            value={dialog.value}
-            onChangeText={dialog.onChangeText}
-            editable={!isLocked}
-            selectTextOnFocus
-            returnKeyType="done"
-            submitBehavior="submit"
-            onSubmitEditing={confirm}
-            style={styles.field}
-            testID={part('input')}
-            {...dialog.field}
-          />
-          <View style={styles.buttons}>
-            <Button
-              label={t('cancel')}
-              tone="plain"
-              disabled={isLocked}
-              onPress={cancel}
-              style={styles.button}
-              testID={part('cancel')}
-            />
-            <Button
-              label={dialog.confirmLabel}
-              busy={busy}
-              busyLabel={dialog.busyLabel}
-              disabled={busy || confirmDisabled}
-              onPress={confirm}
-              style={styles.button}
-              testID={part('confirm')}
-            />
-          </View>
-        </View>
-      </KeyboardAvoidingView>
-    </Modal>
+      <View style={styles.buttons}>
+        <Button
+          label={t('cancel')}
+          tone="plain"
+          disabled={isLocked}
+          onPress={cancel}
+          style={styles.button}
+          testID={part('cancel')}
+        />
+        <Button
+          label={dialog.confirmLabel}
+          busy={busy}
+          busyLabel={dialog.busyLabel}
+          disabled={busy || confirmDisabled}
+          onPress={confirm}
+          style={styles.button}
+          testID={part('confirm')}
+        />
+      </View>
+    </CentredDialog>
   );
 }
 
-const useStyles = themedStyles((colors) => ({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },
-  layer: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 20,
-    pointerEvents: 'box-none',
-  },
-  card: {
-    width: '100%',
-    maxWidth: 320,
-    padding: 20,
-    gap: 16,
-    borderRadius: 20,
-    backgroundColor: colors.groupedSurface,
-    boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
-  },
-  title: { fontWeight: '600' },
+const styles = StyleSheet.create({
   field: { minHeight: 48, borderRadius: 12 },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
   button: { minHeight: 48, minWidth: 88, borderRadius: 12 },
-}));
+});

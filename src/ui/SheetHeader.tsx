@@ -13,6 +13,8 @@ export interface SheetHeaderProps {
   /** Stands before the close button. */
   headerRight?: ReactNode;
   closeButtonStyle?: 'text' | 'icon';
+  /** In place of "Close". */
+  closeLabel?: string;
 }
 
 interface Props extends SheetHeaderProps {
@@ -26,6 +28,7 @@ export function SheetHeader({
   headerLeft,
   headerRight,
   closeButtonStyle = 'text',
+  closeLabel,
   onClose,
   closeButtonRef,
 }: Props) {
@@ -48,14 +51,14 @@ export function SheetHeader({
       <Pressable
         ref={closeButtonRef}
         role="button"
-        accessibilityLabel={t('close')}
+        accessibilityLabel={closeLabel ?? t('close')}
         onPress={onClose}
         style={({ pressed }) => [styles.close, pressed && styles.pressed]}
       >
         {closeButtonStyle === 'icon' ? (
           <Icon name="close" size={24} tone="secondary" />
         ) : (
-          <Text tone="brand">{t('close')}</Text>
+          <Text tone="brand">{closeLabel ?? t('close')}</Text>
         )}
       </Pressable>
     </View>

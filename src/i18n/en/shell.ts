@@ -31,7 +31,6 @@ export const shell = {
 
   // Places that have no screen of their own yet
   bare_rooms: 'This version cannot list your group chats yet.',
-  bare_agents: 'This version cannot list your Agents yet.',
   bare_room_join: 'This version cannot join a group chat yet.',
   bare_room_title: 'Group chat',
   bare_room: 'This version cannot show this group chat yet.',

@@ -39,7 +39,6 @@ export const shell = {
 
   // Places that have no screen of their own yet
   bare_rooms: '当前版本还不能显示群聊列表。',
-  bare_agents: '当前版本还不能显示智能体列表。',
   bare_room_join: '当前版本还不能加入群聊。',
   bare_room_title: '群聊',
   bare_room: '当前版本还不能显示这个群聊。',

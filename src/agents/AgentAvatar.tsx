@@ -1,0 +1,12 @@
+import { useAuthStore } from '@/service/authStore';
+import { RoomIdentityAvatar, type RoomIdentityAvatarProps } from '@/ui/Avatar';
+
+type Props = Pick<RoomIdentityAvatarProps, 'name' | 'avatar' | 'size' | 'source' | 'offline'>;
+
+/** Of one of the account's own agents: without a picture it wears that of whoever is signed in. */
+export function AgentAvatar(props: Props) {
+  const owner = useAuthStore((state) => state.user);
+  return (
+    <RoomIdentityAvatar agent ownerName={owner?.name} ownerAvatar={owner?.avatar} {...props} />
+  );
+}

@@ -1,0 +1,71 @@
+import { Pressable, View } from 'react-native';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  role: 'radio' | 'checkbox';
+  title: string;
+  hint?: string;
+  checked: boolean;
+  disabled?: boolean;
+  /** A bordered row whose ground shows the choice. */
+  desktop?: boolean;
+  onPress: () => void;
+  testID?: string;
+}
+
+const MARKS = {
+  radio: { on: 'radio-button-on', off: 'radio-button-off' },
+  checkbox: { on: 'checkbox', off: 'square-outline' },
+} as const;
+
+/** One option of an agent's settings. */
+export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
+  const styles = useStyles();
+  const endsInCheck = desktop && row.role === 'radio';
+  return (
+    <Pressable
+      {...row}
+      accessibilityLabel={hint ? `${title}\n${hint}` : title}
+      aria-checked={checked}
+      style={({ pressed }) => [
+        styles.row,
+        desktop && styles.bordered,
+        desktop && checked && styles.highlighted,
+        (pressed || row.disabled) && styles.dimmed,
+      ]}
+    >
+      {!endsInCheck && (
+        <Icon
+          name={MARKS[row.role][checked ? 'on' : 'off']}
+          size={22}
+          tone={!checked ? 'tertiary' : desktop ? 'primary' : 'brand'}
+        />
+      )}
+      <View style={styles.words}>
+        <Text step="secondary">{title}</Text>
+        {hint ? (
+          <Text step="metadata" tone="secondary">
+            {hint}
+          </Text>
+        ) : null}
+      </View>
+      {endsInCheck && checked && <Icon name="checkmark" size={18} />}
+    </Pressable>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 6 },
+  bordered: {
+    marginBottom: 6,
+    paddingHorizontal: 12,
+    borderWidth: 1,
+    borderRadius: 8,
+    borderColor: colors.border,
+  },
+  highlighted: { backgroundColor: colors.selectionBackground },
+  dimmed: { opacity: 0.55 },
+  words: { flex: 1, gap: 2 },
+}));

@@ -1,0 +1,47 @@
+import type { Agent } from '@/model/agent';
+import { publishAgentReplicaRevision, subscribeAgentRefresh } from '@/model/agentEvents';
+import { isRecord } from '@/model/isRecord';
+import { subscribeRoomEvents } from '@/model/roomEvents';
+import { endAll } from '@/model/whenever';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/agentListSnapshot';
+import type { AgentPorts } from './agentPorts';
+import { logLocalFailure } from './localThenService';
+
+/** Calls back whenever agents may have changed; with the machine's id when one has been removed. */
+export function watchAgentChanges(changed: (removedMachineId?: string) => void): () => void {
+  return endAll(
+    subscribeAgentRefresh(({ event, payload }) => {
+      const machineId = event === 'machine.removed' && isRecord(payload) && payload.machineId;
+      changed(typeof machineId === 'string' ? machineId : undefined);
+    }),
+    // Events that were sent while the app was away are never repeated.
+    subscribeRoomEvents((told) => {
+      if (told.event === 'room.sync.request' && told.reason !== 'tab-focused') changed();
+    }),
+  );
+}
+
+/** Every open screen asks anew at once, so that no older answer can undo the change. */
+function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void {
+  const listed = getAgentListSnapshot(accountId);
+  if (listed) setAgentListSnapshot(accountId, change(listed));
+  publishAgentReplicaRevision();
+}
+
+/** Takes in an agent that the service has made or changed. Never fails. */
+export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent): Promise<void> {
+  announce(accountId, (agents) => agents.map((held) => (held.id === agent.id ? agent : held)));
+  await local.upsertAgent(accountId, agent).catch(logLocalFailure);
+}
+
+/** Fails only when the service has not deleted the agent, and then nothing has changed. */
+export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Promise<void> {
+  const { accountId, client, local } = ports;
+  await client.deleteAgent(agent.id);
+  if (!ports.isSignedIn()) return;
+  announce(accountId, (agents) => agents.filter(({ id }) => id !== agent.id));
+  await Promise.all([
+    local.removeAgent(accountId, agent.id),
+    ...agent.sessions.map(({ id }) => local.deleteSession(id)),
+  ]).catch(logLocalFailure);
+}

@@ -1,0 +1,28 @@
+import type { Agent } from '@/model/agent';
+import { isAgentAccountNotFound } from '@/sync/account/agentAccountClient';
+import type { AgentPorts } from './agentPorts';
+import { localThenService, logLocalFailure } from './localThenService';
+
+interface Screen {
+  isCurrent(): boolean;
+  show(agent: Agent): void;
+  /** `isGone`: the service no longer knows the agent, and its local copy has been removed. */
+  fail(isGone: boolean): void;
+}
+
+/** Loads one agent for a screen. */
+export function agentLoader(ports: AgentPorts, agentId: string, screen: Screen) {
+  const { accountId, client, local } = ports;
+  return localThenService<Agent>({
+    isCurrent: screen.isCurrent,
+    show: screen.show,
+    readLocal: () => local.getAgent(accountId, agentId),
+    ask: () => client.getAgent(agentId),
+    keep: (agent) => local.upsertAgent(accountId, agent),
+    async fail(error) {
+      const isGone = isAgentAccountNotFound(error);
+      if (isGone) await local.removeAgent(accountId, agentId).catch(logLocalFailure);
+      if (screen.isCurrent()) screen.fail(isGone);
+    },
+  });
+}

@@ -1,0 +1,19 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { accountAgentPorts } from './agentPorts';
+import { toAgentWorkspaceDraft } from './form/agentDraft';
+import { anAgent } from './testing/agentFixtures';
+
+test('a test gives its machine 70 s, and a draft without one is sent nowhere', async () => {
+  const request = vi.spyOn(accountRuntime, 'requestMachine');
+  onTestFinished(() => request.mockRestore());
+  request.mockResolvedValue({ type: 'res', id: '1', ok: false });
+  const { validate } = accountAgentPorts('me');
+  const draft = toAgentWorkspaceDraft(anAgent('a'));
+  await expect(validate({ ...draft, machineId: '' })).rejects.toThrow('invalid_configuration');
+  await expect(validate(draft)).rejects.toThrow('agent_validation_failed');
+  expect(request).toHaveBeenCalledExactlyOnceWith('X', 'agent.workspace.validate', draft, {
+    connectTimeoutMs: 10_000,
+    responseTimeoutMs: 70_000,
+  });
+});

@@ -1,0 +1,44 @@
+import type { AgentWorkspaceDraft } from '@/model/agent';
+import { useAuthStore } from '@/service/authStore';
+import { db } from '@/storage/db';
+import { agentAccountClient } from '@/sync/account/agentAccountClient';
+import { askMachine } from '@/sync/account/askMachine';
+
+/** What the models of the agent screens reach outside themselves, for one account. */
+export interface AgentPorts {
+  accountId: string;
+  /** Whether that account is still the one signed in. */
+  isSignedIn(): boolean;
+  client: Omit<typeof agentAccountClient, 'createRoomSession' | 'configureAgentDraft'>;
+  local: Pick<
+    typeof db,
+    'getAgent' | 'getAgents' | 'upsertAgent' | 'replaceAgents' | 'removeAgent' | 'deleteSession'
+  >;
+  /** Has the draft's machine try it out. Fails with the machine's code, or the relay's failure. */
+  validate(draft: AgentWorkspaceDraft): Promise<unknown>;
+}
+
+async function validate(draft: AgentWorkspaceDraft): Promise<void> {
+  if (!draft.machineId) throw new Error('agent_validation_invalid_configuration');
+  await askMachine(
+    draft.machineId,
+    'agent.workspace.validate',
+    { ...draft },
+    {
+      connectTimeoutMs: 10_000,
+      responseTimeoutMs: 70_000,
+      refusalText: 'agent_validation_failed',
+    },
+  );
+}
+
+export const accountAgentPorts = (accountId: string): AgentPorts => ({
+  accountId,
+  isSignedIn: () => useAuthStore.getState().user?.id === accountId,
+  client: agentAccountClient,
+  local: db,
+  validate,
+});
+
+/** The empty text while nobody is signed in. */
+export const useAccountId = (): string => useAuthStore((state) => state.user?.id ?? '');

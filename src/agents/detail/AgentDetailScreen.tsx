@@ -1,0 +1,130 @@
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
+import { editAgentHref } from '@/agents/agentRoutes';
+import {
+  AgentParticipationMutationBoundary,
+  useParticipationActionGuard,
+} from '@/agents/participation/AgentParticipationMutationBoundary';
+import { i18n } from '@/i18n/setup';
+import type { Agent } from '@/model/agent';
+import { isAgentRuntimeOffline } from '@/model/roomAgents';
+import { alert } from '@/platform/dialogs';
+import { useListedRooms } from '@/rooms/useListedRooms';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Button } from '@/ui/Button';
+import { LoadState } from '@/ui/LoadState';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { AgentOverview } from './AgentOverview';
+import { AgentParticipationRoomRow } from './AgentParticipationRoomRow';
+import { createAgentDetail } from './agentDetail';
+
+type Params = {
+  agentId: string;
+  /** The room from which the agent is looked at; its other rooms are then left out. */
+  contextRoomId: string;
+};
+
+export function AgentDetailScreen() {
+  const { agentId = '', contextRoomId = '' } = useLocalSearchParams<Params>();
+  return (
+    <AgentParticipationMutationBoundary key={`${useAccountId()}:${agentId}:${contextRoomId}`}>
+      <AgentDetailContent agentId={agentId} contextRoomId={contextRoomId} />
+    </AgentParticipationMutationBoundary>
+  );
+}
+
+function AgentDetailContent({ agentId, contextRoomId }: Params) {
+  const { t } = useTranslation();
+  const accountId = useAccountId();
+  const goBack = useGoBack('/(main)/agents');
+  const { request } = useParticipationActionGuard();
+  const [{ agent, repairing }, detail] = useModel(
+    () =>
+      createAgentDetail(accountAgentPorts(accountId), agentId, {
+        onUnavailable: goBack,
+        onRepairFailed: () => alert(i18n.t('error'), i18n.t('spaces_manage_action_failed')),
+      }),
+    [accountId, agentId, goBack],
+  );
+  useFocusEffect(detail.focus);
+
+  if (!agent) {
+    return (
+      <Screen>
+        <LoadState state="loading" />
+      </Screen>
+    );
+  }
+  return (
+    <Screen
+      scrolls
+      header={<AppPageHeader title={t('agents_detail_title')} onBack={goBack} />}
+      testID="agent-detail-screen"
+    >
+      <AgentOverview
+        agent={agent}
+        onEdit={() => request(() => router.navigate(editAgentHref(agentId)))}
+      />
+      {isAgentRuntimeOffline(agent.availability) && agent.repairAction === 'retry' && (
+        <Button
+          tone="tinted"
+          icon="refresh"
+          label={t('spaces_agent_retry_recovery')}
+          busy={repairing}
+          onPress={detail.repair}
+          style={styles.repair}
+          testID="agent-repair"
+        />
+      )}
+      {contextRoomId ? null : <ParticipatingRooms agent={agent} />}
+    </Screen>
+  );
+}
+
+function ParticipatingRooms({ agent }: { agent: Agent }) {
+  const { t } = useTranslation();
+  const rooms = useListedRooms();
+  const sessions = agent.sessions.flatMap(({ room, ...link }) => (room ? { ...link, room } : []));
+  return (
+    <>
+      <Text role="heading" step="compactAction" tone="secondary" style={styles.heading}>
+        {`${t('agents_participating_rooms')}（${sessions.length}）`}
+      </Text>
+      {sessions.map((session) => (
+        <AgentParticipationRoomRow
+          key={session.id}
+          session={session}
+          room={rooms.find(({ id }) => id === session.room.roomId)}
+          onPress={() =>
+            router.navigate({
+              pathname: '/(main)/room-workspace',
+              params: {
+                roomId: session.room.roomId,
+                scopedAgentSessionId: session.id,
+                scopedAgentIdentityId: agent.id,
+              },
+            })
+          }
+        />
+      ))}
+      {sessions.length === 0 && (
+        <LoadState
+          state="empty"
+          icon="chatbubbles-outline"
+          title={t('agents_no_conversations')}
+          text={t('agents_no_conversations_hint')}
+        />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  repair: { marginHorizontal: 16, marginTop: 16 },
+  heading: { paddingHorizontal: 16, paddingTop: 20, paddingBottom: 8 },
+});

@@ -1,0 +1,72 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import type { AgentSessionLink } from '@/model/agent';
+import { formatSessionClockTime } from '@/model/clockLabel';
+import type { RoomSummary } from '@/model/room';
+import {
+  RoomAgentStatusLabel,
+  roomActivationModeToParticipation,
+} from '@/rooms/RoomAgentStatusLabel';
+import { RoomGroupAvatar } from '@/rooms/RoomGroupAvatar';
+import { formatRoomPreview } from '@/rooms/roomPreview';
+import { useRoomPreviewMessage } from '@/rooms/useRoomPreviewMessage';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  session: Required<AgentSessionLink>;
+  /** Missing while the account's list of rooms doesn't have it. */
+  room: RoomSummary | undefined;
+  onPress: () => void;
+}
+
+/** A group chat in which an agent takes part, and how. */
+export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { roomId, roomName, status, activationMode } = session.room;
+  const message = useRoomPreviewMessage(roomId, room?.latestMessage);
+  const mode = status === 'paused' ? 'paused' : activationMode;
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      testID={`agent-room-${roomId}`}
+    >
+      <RoomGroupAvatar members={room?.avatarMembers ?? []} />
+      <View style={styles.lines}>
+        <View style={styles.line}>
+          <Text numberOfLines={1} style={[styles.fill, styles.name]}>
+            {room?.name || roomName || session.title}
+          </Text>
+          <Text step="metadata" tone="muted">
+            {formatSessionClockTime(message?.createdAt)}
+          </Text>
+        </View>
+        <View style={styles.line}>
+          <Text step="secondary" tone="secondary" numberOfLines={1} style={styles.fill}>
+            {formatRoomPreview(message, t)}
+          </Text>
+          <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
+        </View>
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 16 },
+  pressed: { backgroundColor: colors.surfaceHover },
+  lines: {
+    flex: 1,
+    gap: 4,
+    paddingVertical: 12,
+    paddingRight: 16,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+  },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  fill: { flex: 1 },
+  name: { fontWeight: '500' },
+}));

@@ -1,0 +1,84 @@
+import { createStore } from 'zustand/vanilla';
+import { keepAgent, watchAgentChanges } from '@/agents/agentChanges';
+import { agentLoader } from '@/agents/agentLoader';
+import type { AgentPorts } from '@/agents/agentPorts';
+import type { Agent } from '@/model/agent';
+import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/roomAgents';
+import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { readable } from '@/model/screenModel';
+
+export interface AgentDetailState {
+  agent: Agent | null;
+  repairing: boolean;
+}
+
+interface Screen {
+  /** There is nothing to show: the screen leaves. */
+  onUnavailable(): void;
+  onRepairFailed(): void;
+}
+
+export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Screen) {
+  const store = createStore<AgentDetailState>()(() => ({ agent: null, repairing: false }));
+  const { getState, setState } = store;
+  let end: (() => void) | undefined;
+  let isInFront = false;
+  let isGone = false;
+  const isCurrent = () => !!end && ports.isSignedIn();
+
+  /** Going back from beneath another screen would close that one instead. */
+  function leave(): void {
+    if (!isInFront) return;
+    isInFront = false;
+    screen.onUnavailable();
+  }
+
+  const loader = agentLoader(ports, agentId, {
+    isCurrent,
+    show: (agent) => setState({ agent }),
+    fail(gone) {
+      isGone ||= gone;
+      if (isGone || !getState().agent) leave();
+    },
+  });
+
+  return {
+    ...readable(store),
+    refresh: loader.load,
+
+    focus(): () => void {
+      isInFront = true;
+      void loader.showLocal();
+      void loader.load();
+      publishRoomSyncRequest('tab-focused');
+      return () => {
+        isInFront = false;
+      };
+    },
+
+    async repair(): Promise<void> {
+      const { agent, repairing } = getState();
+      if (repairing || agent?.repairAction !== 'retry' || !isCurrent()) return;
+      setState({ repairing: true });
+      const repaired = await ports.client.recoverAgent(agentId).catch(() => null);
+      if (!isCurrent()) return;
+      setState({ repairing: false, ...(repaired && { agent: repaired }) });
+      if (repaired) await keepAgent(ports, repaired);
+      else screen.onRepairFailed();
+    },
+
+    start(): void {
+      end = watchAgentChanges((machineId) => {
+        const { agent } = getState();
+        if (agent && machineId) {
+          setState({ agent: projectAgentWorkspaceRuntimeUnavailable(agent, machineId) });
+        }
+        void loader.load();
+      });
+    },
+    stop(): void {
+      end?.();
+      end = undefined;
+    },
+  };
+}

@@ -1,0 +1,92 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Image, StyleSheet, View } from 'react-native';
+import { AgentAvatar } from '@/agents/AgentAvatar';
+import type { ProfileAvatar } from '@/model/authUser';
+import { bytesToBase64 } from '@/model/base64';
+import { confirm } from '@/platform/dialogs';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { avatarBorderRadius } from '@/ui/avatarRules';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { themedStyles } from '@/ui/themedStyles';
+import type { AgentAvatarDraft } from './avatarChange';
+
+interface Props {
+  name: string;
+  /** Stored with the agent. */
+  avatar?: ProfileAvatar | null;
+  /** Chosen for an agent that doesn't exist yet. */
+  picture?: AgentAvatarDraft | null;
+  busy: boolean;
+  disabled?: boolean;
+  editor: { chooseAvatar(): void; removeAvatar(): void };
+  testID: string;
+}
+
+const SIZE = 76;
+
+/** A press chooses the agent's picture; a long one gives it its owner's again. */
+export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const uri = useMemo(
+    () => picture && `data:image/jpeg;base64,${bytesToBase64(picture)}`,
+    [picture],
+  );
+  const hasOwn = !!(avatar || picture);
+
+  async function offerOwners(): Promise<void> {
+    const isConfirmed =
+      hasOwn &&
+      (await confirm({
+        title: t('agents_avatar_use_mine'),
+        message: t('agents_avatar_use_mine_confirm'),
+        confirmLabel: t('confirm'),
+        cancelLabel: t('cancel'),
+      }));
+    if (isConfirmed) editor.removeAvatar();
+  }
+
+  return (
+    <AccessibleButton
+      {...button}
+      accessibilityLabel={t('agents_avatar_change')}
+      accessibilityHint={hasOwn ? t('agents_avatar_use_mine_confirm') : undefined}
+      onPress={editor.chooseAvatar}
+      onLongPress={offerOwners}
+      style={styles.button}
+    >
+      <View style={button.busy && styles.dimmed}>
+        {uri ? (
+          <Image source={{ uri }} style={styles.picture} />
+        ) : (
+          <AgentAvatar name={name} avatar={avatar} source="mediumUrl" size={SIZE} />
+        )}
+      </View>
+      <View style={styles.badge}>
+        <Icon name="camera" size={14} tone="secondary" />
+      </View>
+      {button.busy && <Spinner aria-hidden tone="primary" style={StyleSheet.absoluteFill} />}
+    </AccessibleButton>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  button: { alignSelf: 'center', marginTop: 4 },
+  picture: { width: SIZE, height: SIZE, borderRadius: avatarBorderRadius(SIZE) },
+  dimmed: { opacity: 0.4 },
+  badge: {
+    position: 'absolute',
+    right: -6,
+    bottom: -6,
+    width: 28,
+    height: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 14,
+    borderWidth: 2,
+    borderColor: colors.groupedSurface,
+    backgroundColor: colors.surfaceHover,
+  },
+}));

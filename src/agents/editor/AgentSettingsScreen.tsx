@@ -1,0 +1,111 @@
+import { router, useLocalSearchParams, useNavigation } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
+import { hasUnsavedChanges } from '@/agents/form/agentForm';
+import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
+import { i18n } from '@/i18n/setup';
+import { alert, confirm } from '@/platform/dialogs';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Screen } from '@/ui/Screen';
+import { Toast, useToast } from '@/ui/Toast';
+import { useGoBack } from '@/ui/useGoBack';
+import { useLatest } from '@/ui/useLatest';
+import { useModel, useModelState } from '@/ui/useModel';
+import { AgentAvatarEditor } from './AgentAvatarEditor';
+import { createAgentEditorModel } from './agentEditor';
+import { EditorPage } from './EditorPage';
+import { editorQuestions } from './editorQuestions';
+
+type Params = { agentId: string; returnAfterSave?: string };
+
+export function AgentSettingsScreen() {
+  const { t } = useTranslation();
+  const { agentId = '', returnAfterSave } = useLocalSearchParams<Params>();
+  const accountId = useAccountId();
+  const navigation = useNavigation();
+  const goBack = useGoBack('/(main)/agents');
+  const { toast, showToast, hideToast } = useToast();
+  const afterSave = useLatest((message: string) => {
+    showToast(message, 'success');
+    if (returnAfterSave === '1' && navigation.isFocused()) goBack();
+  });
+  const [{ agent, loadFailed, deleting, avatarBusy }, editor] = useModel(
+    () =>
+      createAgentEditorModel(accountAgentPorts(accountId), agentId, {
+        ...editorQuestions,
+        onSaved: (message) => afterSave()(i18n.t(message)),
+        tellSaveFailed: () => alert(i18n.t('agents_save'), i18n.t('agents_save_failed')),
+        onDeleted: () => router.dismissTo('/(main)/agents'),
+        tellDeleteFailed: () => alert(i18n.t('agents_delete_failed')),
+      }),
+    [accountId, agentId, afterSave],
+  );
+  useFormSurroundings(editor.form);
+  const isChanged = useModelState(editor.form, (form) => !!agent && hasUnsavedChanges(form, agent));
+  const { busy } = useModelState(editor.submission);
+
+  if (!agent) {
+    return (
+      <Screen header={<AppPageHeader title={t('agents_edit')} onBack={goBack} />}>
+        {loadFailed ? (
+          <LoadState
+            state="failed"
+            text={t('spaces_agents_load_failed')}
+            onRetry={editor.retry}
+            retryTestID="agent-editor-retry"
+          />
+        ) : (
+          <LoadState state="loading" />
+        )}
+      </Screen>
+    );
+  }
+
+  const offerDeletion = async () => {
+    const isConfirmed = await confirm({
+      title: t('agents_delete_title', { name: agent.displayName }),
+      message: t('agents_delete_confirm'),
+      confirmLabel: t('agents_delete'),
+      cancelLabel: t('cancel'),
+      destructive: true,
+    });
+    if (isConfirmed) await editor.remove();
+  };
+  const avatar = (
+    <AgentAvatarEditor
+      name={agent.displayName}
+      avatar={agent.avatar}
+      busy={avatarBusy}
+      editor={editor}
+      testID="agent-avatar-library"
+    />
+  );
+
+  return (
+    <>
+      <EditorPage
+        action="save"
+        editor={editor}
+        offersSubmit={isChanged}
+        onBack={goBack}
+        avatar={avatar}
+      >
+        <Section>
+          <Row
+            destructive
+            icon="trash-outline"
+            title={t('agents_delete')}
+            busy={deleting}
+            disabled={busy || deleting}
+            onPress={offerDeletion}
+            testID="agent-delete-action"
+          />
+        </Section>
+      </EditorPage>
+      {toast && <Toast visible {...toast} onHide={hideToast} />}
+    </>
+  );
+}

@@ -1,0 +1,89 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/ui/Button';
+import { CentredDialog } from '@/ui/CentredDialog';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import type { AgentWorkspaceValidationState } from './submission';
+
+interface Props {
+  action: 'create' | 'save';
+  state: AgentWorkspaceValidationState;
+  onBack: () => void;
+  onRetry: () => void;
+}
+
+/** The two steps of a submission, or why it failed. Only then can it be left. */
+export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }: Props) {
+  const { t } = useTranslation();
+  if (state.phase === 'hidden') return null;
+  const isTesting = state.phase === 'validating';
+  return (
+    <CentredDialog
+      title={t(`agents_validation_${action}_title`)}
+      onRequestClose={() => state.phase === 'failed' && onBack()}
+      testID="agent-validation"
+    >
+      {state.phase === 'failed' ? (
+        <>
+          <View role="alert" style={styles.line}>
+            <Icon name="alert-circle" size={22} tone="error" />
+            <Text step="secondary" style={styles.words}>
+              {t(state.messageKey)}
+            </Text>
+          </View>
+          <View style={styles.buttons}>
+            <Button
+              label={t('agents_validation_retry')}
+              onPress={onRetry}
+              testID="agent-validation-retry"
+            />
+            <Button
+              tone="plain"
+              label={t('agents_validation_back')}
+              onPress={onBack}
+              testID="agent-validation-back"
+            />
+          </View>
+        </>
+      ) : (
+        <View aria-live="polite" style={styles.steps}>
+          <Step
+            state={isTesting ? 'running' : 'done'}
+            text={t(isTesting ? 'agents_validation_running' : 'agents_validation_reply_ready')}
+          />
+          <Step
+            state={isTesting ? 'waiting' : 'running'}
+            text={t(
+              action === 'create' ? 'agents_validation_creating' : 'agents_validation_saving',
+            )}
+          />
+        </View>
+      )}
+    </CentredDialog>
+  );
+}
+
+function Step({ state, text }: { state: 'waiting' | 'running' | 'done'; text: string }) {
+  return (
+    <View style={styles.line}>
+      <View style={styles.mark}>
+        {state === 'waiting' && <Icon name="ellipse-outline" size={20} tone="tertiary" />}
+        {state === 'running' && <Spinner aria-hidden />}
+        {state === 'done' && <Icon name="checkmark-circle" size={22} tone="success" />}
+      </View>
+      <Text step="secondary" tone={state === 'waiting' ? 'muted' : 'primary'} style={styles.words}>
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  steps: { gap: 14 },
+  line: { flexDirection: 'row', gap: 10 },
+  mark: { width: 22, height: 22, alignItems: 'center', justifyContent: 'center' },
+  words: { flex: 1, paddingTop: 1 },
+  buttons: { gap: 4 },
+});

@@ -1,0 +1,96 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, StyleSheet } from 'react-native';
+import { AgentWorkspaceForm } from '@/agents/form/AgentWorkspaceForm';
+import { isDraftComplete } from '@/agents/form/agentDraft';
+import type { AgentForm } from '@/agents/form/agentForm';
+import { FieldFocus } from '@/agents/form/FormField';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Screen } from '@/ui/Screen';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { useModelState } from '@/ui/useModel';
+import { AgentWorkspaceValidationModal } from './AgentWorkspaceValidationModal';
+import type { Submission } from './submission';
+import { useAgentWorkspaceKeyboardScroll } from './useAgentWorkspaceKeyboardScroll';
+
+interface Props {
+  action: keyof typeof ACTIONS;
+  editor: { form: AgentForm; submission: Submission };
+  offersSubmit: boolean;
+  onBack: () => void;
+  avatar: ReactNode;
+  /** Stands below the form. */
+  children?: ReactNode;
+}
+
+const ACTIONS = {
+  create: { title: 'agents_create', label: 'agents_create_action', scroll: 'agent-create-scroll' },
+  save: { title: 'agents_edit', label: 'agents_save', scroll: 'agent-edit-scroll' },
+} as const;
+
+/** What creating and editing share: the form, the header's button, and the test's modal. */
+export function EditorPage({ action, editor, offersSubmit, onBack, avatar, children }: Props) {
+  const { t } = useTranslation();
+  const { form, submission } = editor;
+  const { title, label, scroll } = ACTIONS[action];
+  const { busy, validation } = useModelState(submission);
+  const isComplete = useModelState(form, ({ values }) => isDraftComplete(values));
+  const { scrollProps, revealFocusedField } = useAgentWorkspaceKeyboardScroll();
+
+  const submitButton = offersSubmit && (
+    <AccessibleButton
+      accessibilityLabel={t(label)}
+      busy={busy}
+      disabled={!isComplete}
+      onPress={() => {
+        Keyboard.dismiss();
+        void submission.submit();
+      }}
+      style={({ pressed }) => [styles.submit, (pressed || busy || !isComplete) && styles.dimmed]}
+      testID={`agent-${action}-header`}
+    >
+      {busy ? (
+        <Spinner aria-hidden />
+      ) : (
+        <Text step="sectionTitle" tone="brand" numberOfLines={1} maxFontSizeMultiplier={1.3}>
+          {t(label)}
+        </Text>
+      )}
+    </AccessibleButton>
+  );
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={t(title)} onBack={onBack} trailing={submitButton} />}
+      scrollProps={{ ...scrollProps, testID: scroll }}
+    >
+      <FieldFocus value={revealFocusedField}>
+        <AgentWorkspaceForm form={form} busy={busy} profileAccessory={avatar} />
+      </FieldFocus>
+      {children}
+      <AgentWorkspaceValidationModal
+        action={action}
+        state={validation}
+        onBack={submission.back}
+        onRetry={submission.retry}
+      />
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  // A word is wider than the header's place for an icon, and grows towards the title.
+  submit: {
+    position: 'absolute',
+    right: 0,
+    width: 92,
+    height: 48,
+    alignItems: 'flex-end',
+    justifyContent: 'center',
+    paddingRight: 16,
+  },
+  dimmed: { opacity: 0.4 },
+});

@@ -1,0 +1,40 @@
+import { router } from 'expo-router';
+import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
+import { agentHref } from '@/agents/agentRoutes';
+import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel, useModelState } from '@/ui/useModel';
+import { AgentAvatarEditor } from './AgentAvatarEditor';
+import { createAgentCreation } from './agentCreation';
+import { EditorPage } from './EditorPage';
+import { editorQuestions } from './editorQuestions';
+
+export function NewAgentScreen() {
+  const accountId = useAccountId();
+  const goBack = useGoBack('/(main)/agents');
+  const [{ picture, avatarBusy }, creation] = useModel(
+    () =>
+      createAgentCreation(accountAgentPorts(accountId), {
+        ...editorQuestions,
+        onCreated: (agentId) => router.replace(agentHref(agentId)),
+      }),
+    [accountId],
+  );
+  useFormSurroundings(creation.form);
+  const name = useModelState(creation.form, ({ values }) => values.displayName);
+  const { busy } = useModelState(creation.submission);
+
+  const avatar = (
+    <AgentAvatarEditor
+      name={name}
+      picture={picture}
+      busy={avatarBusy}
+      disabled={busy}
+      editor={creation}
+      testID="agent-avatar-draft-library"
+    />
+  );
+  return (
+    <EditorPage action="create" editor={creation} offersSubmit onBack={goBack} avatar={avatar} />
+  );
+}

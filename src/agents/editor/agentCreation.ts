@@ -1,0 +1,67 @@
+import { createStore } from 'zustand/vanilla';
+import { keepAgent } from '@/agents/agentChanges';
+import type { AgentPorts } from '@/agents/agentPorts';
+import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
+import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
+import type { AgentWorkspaceDraft } from '@/model/agent';
+import { readable } from '@/model/screenModel';
+import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
+import { createSubmission } from './submission';
+
+interface Screen extends FormQuestions, AvatarQuestions {
+  onCreated(agentId: string): void;
+}
+
+/** Makes one agent. Its picture stays on the phone until the agent exists. */
+export function createAgentCreation(ports: AgentPorts, screen: Screen) {
+  const store = createStore(() => ({
+    picture: null as AgentAvatarDraft | null,
+    avatarBusy: false,
+  }));
+  const form = createAgentForm(screen);
+  let isOpen = false;
+  let isCreated = false;
+  const isCurrent = () => isOpen && ports.isSignedIn();
+
+  async function createAgentWithAvatar(draft: AgentWorkspaceDraft): Promise<void> {
+    const agent = await ports.client.createAgent(draft);
+    isCreated = true;
+    const { picture } = store.getState();
+    let { avatar } = agent;
+    if (picture && isCurrent()) {
+      try {
+        avatar = await ports.client.setAgentAvatar(agent.id, picture, 'image/jpeg');
+      } catch {
+        if (isCurrent()) screen.tellAvatarFailed();
+      }
+    }
+    if (isCurrent()) await keepAgent(ports, { ...agent, avatar });
+    if (isCurrent()) screen.onCreated(agent.id);
+  }
+
+  return {
+    ...readable(store),
+    form,
+    submission: createSubmission({
+      // The screen takes a moment to leave, and may be pressed in it.
+      isCurrent: () => isCurrent() && !isCreated,
+      prepare: form.prepareSubmit,
+      needsTest: () => true,
+      validate: ports.validate,
+      fallbackKey: 'agents_create_failed',
+      store: createAgentWithAvatar,
+      storeFailed: (error) => agentValidationMessageKey(error),
+    }),
+    ...avatarChange(screen, {
+      isCurrent,
+      setBusy: (avatarBusy) => store.setState({ avatarBusy }),
+      apply: (picture) => store.setState({ picture }),
+    }),
+    start(): void {
+      isOpen = true;
+    },
+    stop(): void {
+      isOpen = false;
+    },
+  };
+}

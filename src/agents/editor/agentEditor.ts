@@ -1,0 +1,131 @@
+import { createStore } from 'zustand/vanilla';
+import { deleteAgentWorkspace, keepAgent } from '@/agents/agentChanges';
+import { agentLoader } from '@/agents/agentLoader';
+import type { AgentPorts } from '@/agents/agentPorts';
+import {
+  agentWorkspaceRequiresConversationRestart,
+  agentWorkspaceRequiresValidation,
+} from '@/agents/form/agentDraft';
+import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
+import { readable } from '@/model/screenModel';
+import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
+import { createSubmission } from './submission';
+
+export interface AgentEditorState {
+  /** As last heard of; null while it is not known, or no longer exists. */
+  agent: Agent | null;
+  loadFailed: boolean;
+  deleting: boolean;
+  avatarBusy: boolean;
+}
+
+interface Screen extends FormQuestions, AvatarQuestions {
+  onSaved(message: 'agents_saved' | 'agents_saved_restarting_conversations'): void;
+  /** Of a save without a test, which has no modal to say so. */
+  tellSaveFailed(): void;
+  onDeleted(): void;
+  tellDeleteFailed(): void;
+}
+
+/** Loads, changes and deletes a stored agent. */
+export function createAgentEditorModel(ports: AgentPorts, agentId: string, screen: Screen) {
+  const { client } = ports;
+  const store = createStore<AgentEditorState>()(() => ({
+    agent: null,
+    loadFailed: false,
+    deleting: false,
+    avatarBusy: false,
+  }));
+  const { getState, setState } = store;
+  const form = createAgentForm(screen);
+  let isOpen = false;
+  const isCurrent = () => isOpen && ports.isSignedIn();
+
+  function show(agent: Agent, saved?: AgentWorkspaceDraft): void {
+    form.follow(agent, saved);
+    setState({ agent, loadFailed: false });
+  }
+
+  const loader = agentLoader(ports, agentId, {
+    isCurrent,
+    show,
+    fail: (isGone) => setState({ loadFailed: true, ...(isGone && { agent: null }) }),
+  });
+
+  /** A change that the service has accepted. The other screens hear of it even if this one has left. */
+  async function accept(agent: Agent, saved?: AgentWorkspaceDraft): Promise<void> {
+    if (!ports.isSignedIn()) return;
+    loader.outdate();
+    show(agent, saved);
+    await keepAgent(ports, agent);
+  }
+
+  async function save(draft: AgentWorkspaceDraft): Promise<void> {
+    const { agent } = getState();
+    const restarts = agent && agentWorkspaceRequiresConversationRestart(agent, draft);
+    await accept(await client.updateAgent(agentId, draft), draft);
+    if (!isCurrent()) return;
+    screen.onSaved(restarts ? 'agents_saved_restarting_conversations' : 'agents_saved');
+  }
+
+  async function storeAvatar(picture: AgentAvatarDraft | null): Promise<void> {
+    const avatar = picture && (await client.setAgentAvatar(agentId, picture, 'image/jpeg'));
+    if (!picture) await client.removeAgentAvatar(agentId);
+    const { agent } = getState();
+    if (agent) await accept({ ...agent, avatar });
+  }
+
+  const submission = createSubmission({
+    isCurrent: () => isCurrent() && !!getState().agent,
+    prepare: form.prepareSubmit,
+    needsTest(draft) {
+      const { agent } = getState();
+      return !agent || agentWorkspaceRequiresValidation(agent, draft);
+    },
+    validate: ports.validate,
+    fallbackKey: 'agents_save_failed',
+    store: save,
+    storeFailed(_error, wasTested) {
+      if (wasTested) return 'agents_save_failed';
+      screen.tellSaveFailed();
+      return null;
+    },
+  });
+
+  return {
+    ...readable(store),
+    form,
+    submission,
+    ...avatarChange(screen, {
+      isCurrent,
+      setBusy: (avatarBusy) => setState({ avatarBusy }),
+      apply: storeAvatar,
+    }),
+
+    async retry(): Promise<void> {
+      setState({ loadFailed: false });
+      await loader.load();
+    },
+
+    async remove(): Promise<void> {
+      const { agent, deleting } = getState();
+      if (!agent || deleting || submission.getState().busy || !isCurrent()) return;
+      setState({ deleting: true });
+      const tellEnd = await deleteAgentWorkspace(ports, agent).then(
+        () => screen.onDeleted,
+        () => screen.tellDeleteFailed,
+      );
+      setState({ deleting: false });
+      if (isCurrent()) tellEnd();
+    },
+
+    async start(): Promise<void> {
+      isOpen = true;
+      await Promise.all([loader.showLocal(), loader.load()]);
+    },
+    stop(): void {
+      isOpen = false;
+    },
+  };
+}

@@ -1,0 +1,29 @@
+import type { FormQuestions } from '@/agents/form/agentForm';
+import { askAiDataConsent } from '@/consent/askAiDataConsent';
+import { i18n } from '@/i18n/setup';
+import { alert } from '@/platform/dialogs';
+import { pickAvatar } from '@/ui/pickAvatar';
+import { tell } from '@/ui/tell';
+import type { AvatarQuestions } from './avatarChange';
+
+const UNSUPPORTED = {
+  'native-full': [
+    'agents_permission_update_required_title',
+    'agents_permission_update_required_message',
+  ],
+  restricted: [
+    'agents_run_access_restricted',
+    'agents_run_access_restricted_unavailable_description',
+  ],
+} as const;
+
+/** What both editors ask and tell the person, on the phone. */
+export const editorQuestions: FormQuestions & AvatarQuestions = {
+  askConsent: () => askAiDataConsent('personal'),
+  tellUnsupported(mode) {
+    const [title, message] = UNSUPPORTED[mode];
+    alert(i18n.t(title), i18n.t(message));
+  },
+  pickAvatar,
+  tellAvatarFailed: () => tell('agents_avatar_save_failed'),
+};

@@ -1,0 +1,188 @@
+import { describe, expect, test, vi } from 'vitest';
+import type { AgentFormValues } from '@/agents/form/agentDraft';
+import { type AgentForm, hasUnsavedChanges } from '@/agents/form/agentForm';
+import {
+  anAgent,
+  fakeAgentPorts,
+  holdNext,
+  machineWith,
+  settle,
+  started,
+} from '@/agents/testing/agentFixtures';
+import type { ProfileAvatar } from '@/model/authUser';
+import { createAgentCreation } from './agentCreation';
+import { createAgentEditorModel } from './agentEditor';
+
+const around = {
+  machines: [machineWith('X', { type: 'codex' })],
+  projects: [{ machineId: 'X', workDir: '/app', agentType: null, modelId: null }],
+};
+const aScreen = () => ({
+  askConsent: vi.fn(async () => true),
+  pickAvatar: vi.fn(async () => new Uint8Array([1])),
+  ...{ tellUnsupported: vi.fn(), tellAvatarFailed: vi.fn(), tellSaveFailed: vi.fn() },
+  ...{ tellDeleteFailed: vi.fn(), onCreated: vi.fn(), onSaved: vi.fn(), onDeleted: vi.fn() },
+});
+const edit = (form: AgentForm, fields: Partial<AgentFormValues>) =>
+  form.choose({ type: 'fields', fields });
+const failed = (messageKey: string) => ({
+  busy: false,
+  validation: { phase: 'failed', messageKey },
+});
+
+describe('creating', () => {
+  function openCreation() {
+    const all = { ...fakeAgentPorts(), ...aScreen() };
+    const creation = started(createAgentCreation(all, all));
+    creation.form.surround(around);
+    edit(creation.form, { displayName: ' 小林 ', description: 'Helps' });
+    return { ...all, ...creation };
+  }
+
+  test('what was tested is made, and once, though the phone cannot write it down', async () => {
+    const { submission, form, validate, client, local, onCreated } = openCreation();
+    const [pass, create] = [holdNext(validate), holdNext(client.createAgent)];
+    local.upsertAgent.mockRejectedValue(new Error('disk full'));
+    void submission.submit();
+    void submission.submit();
+    await settle();
+    expect(submission.getState().validation.phase).toBe('validating');
+    edit(form, { workDir: '/elsewhere' });
+    await pass(null);
+    expect(submission.getState().validation.phase).toBe('saving');
+    await create(anAgent('new'));
+    await submission.retry();
+    await submission.submit();
+    expect(validate.mock.calls).toMatchObject([[{ displayName: '小林', workDir: '/app' }]]);
+    expect(client.createAgent.mock.calls).toEqual(validate.mock.calls);
+    expect(onCreated.mock.calls).toEqual([['new']]);
+  });
+
+  test("the service's refusal is worded like the machine's", async () => {
+    const { submission, client } = openCreation();
+    client.createAgent.mockRejectedValueOnce(new Error('agent_validation_workdir_invalid'));
+    await submission.submit();
+    expect(submission.getState()).toEqual(failed('agents_validation_workdir_invalid'));
+  });
+
+  test('a failed upload is told once, and the agent stays', async () => {
+    const creation = openCreation();
+    creation.client.setAgentAvatar.mockRejectedValue(new Error('413'));
+    await Promise.all([creation.chooseAvatar(), creation.chooseAvatar()]);
+    await creation.submission.submit();
+    expect(creation.pickAvatar).toHaveBeenCalledOnce();
+    expect(creation.tellAvatarFailed).toHaveBeenCalledOnce();
+    expect(creation.onCreated).toHaveBeenCalledWith([...creation.stored.keys()][0]);
+  });
+});
+
+describe('editing', () => {
+  const agent = anAgent('a');
+  async function openEditor(ports = fakeAgentPorts(agent)) {
+    const all = { ...ports, ...aScreen() };
+    const editor = started(createAgentEditorModel(all, 'a', all));
+    editor.form.surround(around);
+    await settle();
+    const offersSave = () =>
+      hasUnsavedChanges(editor.form.getState(), editor.getState().agent ?? agent);
+    return { ...all, ...editor, offersSave, values: () => editor.form.getState().values };
+  }
+
+  test.each([
+    [{ displayName: 'New', description: 'Other', workDir: ' /app ' }, 0, 'agents_saved'],
+    [{ modelId: 'big' }, 1, 'agents_saved'],
+    [{ systemPrompt: 'Be brief' }, 1, 'agents_saved'],
+    [{ workDir: '/other' }, 1, 'agents_saved_restarting_conversations'],
+  ])('%j takes %i tests', async (fields, tests, message) => {
+    const editor = await openEditor();
+    const phases = new Set<string>();
+    editor.submission.subscribe(() => phases.add(editor.submission.getState().validation.phase));
+    editor.local.upsertAgent.mockRejectedValue(new Error('disk full'));
+    edit(editor.form, fields);
+    expect(editor.offersSave()).toBe(true);
+    await editor.submission.submit();
+    expect(editor.validate).toHaveBeenCalledTimes(tests);
+    expect([...phases]).toEqual(tests ? ['validating', 'saving', 'hidden'] : ['hidden']);
+    expect(editor.onSaved.mock.calls).toEqual([[message]]);
+    expect(editor.offersSave()).toBe(false);
+  });
+
+  test.each([
+    ['untouched', [], { displayName: 'a', systemPrompt: 'Newer' }, false],
+    ['put back', ['b', 'a'], { displayName: 'a', systemPrompt: 'Newer' }, false],
+    ['edited', ['b'], { displayName: 'b' }, true],
+  ])("the service's copy meets a form that is %s", async (_, names, values, offersSave) => {
+    const ports = fakeAgentPorts(agent);
+    const answer = holdNext(ports.client.getAgent);
+    const editor = await openEditor(ports);
+    for (const displayName of names) edit(editor.form, { displayName });
+    await answer({ ...agent, systemPrompt: 'Newer' });
+    expect(editor.values()).toMatchObject(values);
+    expect(editor.offersSave()).toBe(offersSave);
+  });
+
+  test('a save is undone by no older load, and loses nothing typed meanwhile', async () => {
+    const ports = fakeAgentPorts(agent);
+    const [load, save] = [holdNext(ports.client.getAgent), holdNext(ports.client.updateAgent)];
+    const editor = await openEditor(ports);
+    edit(editor.form, { displayName: 'b' });
+    void editor.submission.submit();
+    await settle();
+    edit(editor.form, { displayName: 'bc' });
+    await save(ports.change('a', { displayName: 'b' }));
+    await load(agent);
+    expect([ports.stored.get('a')?.displayName, editor.values().displayName]).toEqual(['b', 'bc']);
+    expect(editor.offersSave()).toBe(true);
+  });
+
+  test('a refused save keeps the edit: an alert says so, or after a test the modal', async () => {
+    const { form, submission, client, tellSaveFailed, offersSave } = await openEditor();
+    client.updateAgent.mockRejectedValue(new Error('timed out'));
+    edit(form, { displayName: 'b' });
+    await submission.submit();
+    expect(submission.getState().validation.phase).toBe('hidden');
+    edit(form, { modelId: 'big' });
+    await submission.submit();
+    expect(submission.getState()).toEqual(failed('agents_save_failed'));
+    expect(tellSaveFailed).toHaveBeenCalledOnce();
+    expect(offersSave()).toBe(true);
+  });
+
+  test('no deletion during a test, and no save after a sign-out during it', async () => {
+    const { form, submission, remove, validate, client, isSignedIn } = await openEditor();
+    const pass = holdNext(validate);
+    edit(form, { modelId: 'big' });
+    void submission.submit();
+    await settle();
+    await remove();
+    isSignedIn.mockReturnValue(false);
+    await pass(null);
+    expect(client.deleteAgent).not.toHaveBeenCalled();
+    expect(client.updateAgent).not.toHaveBeenCalled();
+  });
+
+  test('an agent that is gone offers to retry', async () => {
+    const ports = fakeAgentPorts(agent);
+    ports.service.clear();
+    const editor = await openEditor(ports);
+    expect(editor.getState()).toMatchObject({ agent: null, loadFailed: true });
+    expect(ports.stored.size).toBe(0);
+    ports.service.set('a', agent);
+    await editor.retry();
+    expect(editor.getState()).toMatchObject({ agent, loadFailed: false });
+  });
+
+  test('the picture changes beside an edit, and stays when its removal fails', async () => {
+    const editor = await openEditor();
+    const avatar = { smallUrl: '/small' } as ProfileAvatar;
+    editor.client.setAgentAvatar.mockResolvedValue(avatar);
+    editor.client.removeAgentAvatar.mockRejectedValueOnce(new Error('500'));
+    edit(editor.form, { displayName: 'b' });
+    await editor.chooseAvatar();
+    await editor.removeAvatar();
+    expect(editor.stored.get('a')).toEqual({ ...agent, avatar });
+    expect(editor.tellAvatarFailed).toHaveBeenCalledOnce();
+    await editor.removeAvatar();
+    expect([editor.stored.get('a'), editor.values().displayName]).toEqual([agent, 'b']);
+  });
+});

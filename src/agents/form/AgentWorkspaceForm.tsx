@@ -1,0 +1,170 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { runtimeChoices } from '@/agents/agentRuntimes';
+import { FormLabel } from '@/agents/FormLabel';
+import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
+import { agentInfoSupportsExecutionMode } from '@/model/agentAvailability';
+import { getAgentDisplayName } from '@/model/agentDisplay';
+import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
+import { ChoiceChip, ChoiceGroup } from '@/ui/ChoiceChip';
+import { Card } from '@/ui/list/Card';
+import { Text } from '@/ui/Text';
+import { useModelState } from '@/ui/useModel';
+import type { AgentFormValues } from './agentDraft';
+import { type AgentForm, chosenRuntimeInfo } from './agentForm';
+import { FormField } from './FormField';
+import { machineOf, projectsOn } from './formSurroundings';
+import { SessionModeSelector } from './SessionModeSelector';
+import { WorkDirField } from './WorkDirField';
+
+interface Props {
+  form: AgentForm;
+  /** A draft is being submitted. */
+  busy: boolean;
+  /** Stands first: the agent's picture. */
+  profileAccessory: ReactNode;
+}
+
+/** What the members of a room see of an agent, and then how it runs. */
+export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
+  const { t } = useTranslation();
+  const state = useModelState(form);
+  const { values, around, initial } = state;
+  const { machineId, runtimeAdapter } = values;
+  const runtimes = runtimeChoices(machineOf(around, machineId));
+  const runtime = chosenRuntimeInfo(state);
+  const set =
+    <Name extends keyof AgentFormValues>(name: Name) =>
+    (value: AgentFormValues[Name]) =>
+      form.choose({ type: 'fields', fields: { [name]: value } });
+
+  return (
+    <>
+      <Card style={styles.section} testID="agent-public-profile-section">
+        {profileAccessory}
+        <FormField
+          label={t('agents_name')}
+          value={values.displayName}
+          onChangeText={set('displayName')}
+          testID="agent-display-name-input"
+        />
+        <FormField
+          label={t('agents_public_description')}
+          multiline
+          value={values.description}
+          onChangeText={set('description')}
+          inputStyle={styles.lines}
+          testID="agent-description-input"
+        />
+      </Card>
+
+      <Card style={styles.section} testID="agent-internal-settings-section">
+        <Labelled label={t('agents_machine')}>
+          <ChoiceGroup label={t('agents_machine')}>
+            {around.machines.map(({ id, name }) => (
+              <ChoiceChip
+                key={id}
+                label={name}
+                selected={id === machineId}
+                onPress={() => form.choose({ type: 'machine', machineId: id })}
+                testID={`agent-machine-${id}`}
+              />
+            ))}
+          </ChoiceGroup>
+        </Labelled>
+        <WorkDirField
+          machineId={machineId}
+          workDir={values.workDir}
+          projects={projectsOn(around, machineId)}
+          onChange={set('workDir')}
+          onChooseProject={(project) => form.choose({ type: 'project', project })}
+        />
+        <Labelled label={t('agents_runtime')}>
+          {machineId ? (
+            <ChoiceGroup label={t('agents_runtime')}>
+              {runtimes.map((type) => (
+                <ChoiceChip
+                  key={type}
+                  label={getAgentDisplayName(type)}
+                  selected={type === runtimeAdapter}
+                  onPress={() => form.choose({ type: 'runtime', runtimeAdapter: type })}
+                  testID={`agent-runtime-${type}`}
+                />
+              ))}
+            </ChoiceGroup>
+          ) : (
+            <Remark text={t('agents_runtime_machine_unselected')} />
+          )}
+        </Labelled>
+        <Labelled label={t('agents_model')}>
+          {runtime?.models?.length ? (
+            <LaunchModelSelector
+              agentType={runtime.type}
+              models={runtime.models}
+              selectedModel={values.modelId}
+              onSelectModel={set('modelId')}
+              disabled={busy}
+              allowDefaultSelection
+              reportsOnlyChoice={!initial}
+            />
+          ) : (
+            <Remark text={values.modelId ?? t('agents_default_model')} />
+          )}
+        </Labelled>
+        <SessionModeSelector
+          value={values.sessionMode}
+          managerAvailable={initial?.sessionMode === 'manager'}
+          embedded
+          disabled={busy}
+          onChange={set('sessionMode')}
+        />
+        {initial?.permissionPolicy.executionMode === 'restricted' && (
+          <ManagedAgentPermissionSettings
+            value={values.permissionPolicy}
+            restrictedModeAvailable={
+              !!runtime && agentInfoSupportsExecutionMode(runtime, 'restricted')
+            }
+            disabled={busy}
+            onChange={set('permissionPolicy')}
+          />
+        )}
+        <FormField
+          label={t('agents_system_prompt')}
+          multiline
+          value={values.systemPrompt}
+          onChangeText={set('systemPrompt')}
+          inputStyle={styles.lines}
+          testID="agent-system-prompt-input"
+        />
+      </Card>
+
+      {around.projects.length === 0 && <Remark text={t('agents_project_required')} />}
+    </>
+  );
+}
+
+function Labelled({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <View style={styles.labelled}>
+      <FormLabel>{label}</FormLabel>
+      {children}
+    </View>
+  );
+}
+
+function Remark({ text }: { text: string }) {
+  return (
+    <Text step="secondary" tone="muted" style={styles.remark}>
+      {text}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  section: { gap: 20 },
+  labelled: { gap: 8 },
+  remark: { paddingHorizontal: 2 },
+  // A long text scrolls inside its field, whose end so stays above the keyboard.
+  lines: { maxHeight: 220 },
+});

@@ -1,0 +1,151 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
+import { FormLabel } from '@/agents/FormLabel';
+import { DirBrowser } from '@/machines/directory/DirBrowser';
+import { lastNameStart } from '@/machines/directory/directoryPaths';
+import { getProjectDirName } from '@/model/projectGroups';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Text } from '@/ui/Text';
+import { FormField } from './FormField';
+import type { AgentWorkspaceProject } from './formSurroundings';
+
+interface Props {
+  machineId: string;
+  workDir: string;
+  /** Those on the machine. */
+  projects: readonly AgentWorkspaceProject[];
+  onChange: (workDir: string) => void;
+  onChooseProject: (project: AgentWorkspaceProject) => void;
+}
+
+/** A path that is typed, taken from a project, or found on the machine. */
+export function WorkDirField({ machineId, workDir, projects, onChange, onChooseProject }: Props) {
+  const { t } = useTranslation();
+  const [isFocused, setFocused] = useState(false);
+  const [sheet, setSheet] = useState<'projects' | 'browser' | null>(null);
+  const open = (next: typeof sheet) => () => {
+    Keyboard.dismiss();
+    setSheet(next);
+  };
+  const isShortened = !isFocused && workDir !== '';
+
+  return (
+    <View style={styles.field}>
+      <View style={styles.heading}>
+        <FormLabel>{t('agents_work_directory')}</FormLabel>
+        {projects.length > 0 && (
+          <Pressable
+            role="button"
+            hitSlop={12}
+            onPress={open('projects')}
+            testID="agent-choose-project"
+          >
+            <Text step="metadata" tone="brand">
+              {t('agents_project_quick_select')}
+            </Text>
+          </Pressable>
+        )}
+      </View>
+      <View>
+        <FormField
+          label={t('agents_work_directory')}
+          hidesLabel
+          value={workDir}
+          onChangeText={onChange}
+          onFocus={() => setFocused(true)}
+          onBlur={() => setFocused(false)}
+          placeholder={t('agents_start_directory_placeholder')}
+          autoCapitalize="none"
+          autoCorrect={false}
+          inputStyle={isShortened && styles.covered}
+          action={
+            <View style={[styles.browse, !machineId && styles.dimmed]}>
+              <HeaderIconButton
+                icon="folder-open-outline"
+                iconSize={22}
+                label={t('agents_browse_work_directory')}
+                disabled={!machineId}
+                onPress={open('browser')}
+                testID="agent-browse-work-dir"
+              />
+            </View>
+          }
+          testID="agent-work-dir-input"
+        />
+        {isShortened && <ShortPath path={workDir} />}
+      </View>
+      <BottomSheet
+        isOpen={sheet === 'projects'}
+        onClose={() => setSheet(null)}
+        title={t('agents_choose_work_directory')}
+        closeLabel={t('done')}
+      >
+        <Section style={styles.projects}>
+          {projects.map((project) => (
+            <Row
+              key={project.workDir}
+              icon="folder-outline"
+              title={getProjectDirName(project.workDir)}
+              titleLines={1}
+              detail={project.workDir}
+              detailLines={2}
+              checked={project.workDir === workDir}
+              onPress={() => {
+                onChooseProject(project);
+                setSheet(null);
+              }}
+              testID="agent-project-option"
+            />
+          ))}
+        </Section>
+      </BottomSheet>
+      {sheet === 'browser' && (
+        <DirBrowser
+          machineId={machineId}
+          initialPath={workDir.trim() || '~'}
+          onSelect={onChange}
+          onClose={() => setSheet(null)}
+        />
+      )}
+    </View>
+  );
+}
+
+/** Lies over the input, which takes the press. The folder's own name is the last to be cut. */
+function ShortPath({ path }: { path: string }) {
+  const cut = lastNameStart(path);
+  return (
+    <View aria-hidden style={styles.path}>
+      <Text numberOfLines={1} style={styles.parents}>
+        {path.slice(0, cut)}
+      </Text>
+      <Text numberOfLines={1} style={styles.name}>
+        {path.slice(cut)}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  field: { gap: 8 },
+  heading: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
+  // Not by its opacity: iOS lets no press reach an unseen view.
+  covered: { color: '#ffffff00' },
+  browse: { marginRight: 4 },
+  dimmed: { opacity: 0.4 },
+  path: {
+    ...StyleSheet.absoluteFill,
+    left: 17,
+    right: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  parents: { flexShrink: 1 },
+  name: { maxWidth: '85%' },
+  projects: { marginTop: 16 },
+});

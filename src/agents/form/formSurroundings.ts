@@ -1,0 +1,36 @@
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import { groupSessionsIntoProjects, sortProjects } from '@/model/projectGroups';
+import type { Session } from '@/model/session';
+
+/** A project, as a place for an agent and a guess at its runtime. */
+export interface AgentWorkspaceProject {
+  machineId: string;
+  workDir: string;
+  agentType: string | null;
+  modelId: string | null;
+}
+
+/** What the form has to choose from. */
+export interface FormSurroundings {
+  machines: readonly Machine[];
+  /** The one used last comes first. */
+  projects: readonly AgentWorkspaceProject[];
+}
+
+export const machineOf = ({ machines }: FormSurroundings, machineId: string) =>
+  machines.find(({ id }) => id === machineId);
+
+export const projectsOn = ({ projects }: FormSurroundings, machineId: string) =>
+  projects.filter((project) => project.machineId === machineId);
+
+export const getAgentWorkspaceProjects = (
+  sessions: readonly Session[],
+  projectRecords: readonly Project[],
+): AgentWorkspaceProject[] =>
+  sortProjects(groupSessionsIntoProjects(sessions, projectRecords)).map((group) => ({
+    machineId: group.machineId,
+    workDir: group.workDir,
+    agentType: group.defaultAgentType ?? (group.sessionCount > 0 ? group.latestAgentType : null),
+    modelId: group.defaultAgentType ? group.defaultModelId : group.latestModelId,
+  }));

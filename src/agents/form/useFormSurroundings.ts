@@ -1,0 +1,16 @@
+import { useLayoutEffect } from 'react';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
+import type { AgentForm } from './agentForm';
+import { getAgentWorkspaceProjects } from './formSurroundings';
+
+/** Keeps a form told of the account's machines and projects. */
+export function useFormSurroundings(form: AgentForm): void {
+  const machines = useMachinesStore((state) => state.machines);
+  const sessions = useSessionsStore((state) => state.sessions);
+  const records = useVisibleProjectRecords();
+  useLayoutEffect(() => {
+    form.surround({ machines, projects: getAgentWorkspaceProjects(sessions, records) });
+  }, [form, machines, sessions, records]);
+}

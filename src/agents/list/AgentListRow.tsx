@@ -1,0 +1,127 @@
+import { router } from 'expo-router';
+import { memo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { AgentAvatar } from '@/agents/AgentAvatar';
+import { agentHref } from '@/agents/agentRoutes';
+import type { RelayPhase } from '@/machines/presence/machinePresentation';
+import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
+import type { Agent } from '@/model/agent';
+import { isAgentRuntimeOffline } from '@/model/roomAgents';
+import { hasSessionUnread } from '@/model/sessionList';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { ListItemActionsModal } from '@/ui/ListItemActions';
+import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/rowSurfaces';
+import { StatusDot } from '@/ui/StatusDot';
+import { SwipeRow } from '@/ui/SwipeRow';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import type { AgentList } from './agentList';
+import {
+  formatAgentRoomParticipationCompact,
+  getAgentRoomParticipationSummary,
+} from './agentListRules';
+
+interface Props {
+  agent: Agent;
+  list: Pick<AgentList, 'togglePin' | 'remove'>;
+  relayPhase: RelayPhase;
+}
+
+export const AgentListRow = memo(DrawnRow);
+
+function DrawnRow({ agent, list, relayPhase }: Props) {
+  const styles = useStyles();
+  const { colors, isDark } = useTheme();
+  const { t } = useTranslation();
+  const [menu, setMenu] = useState<'actions' | 'delete' | null>(null);
+  const { id, displayName: name, pinnedAt } = agent;
+  const isOffline = useIsOffline(agent, relayPhase);
+  const hasUnread = useSessionsStore(({ sessions }) =>
+    agent.sessions.some((link) =>
+      sessions.some((session) => session.id === link.id && hasSessionUnread(session)),
+    ),
+  );
+  const { active, total } = getAgentRoomParticipationSummary(agent.sessions);
+  const spoken = [
+    isOffline
+      ? t('spaces_agent_status_accessibility', { name, status: t('spaces_agent_status_offline') })
+      : name,
+    active === total
+      ? t('agents_room_count', { count: total })
+      : t('agents_active_room_count_accessibility', { active, total }),
+    ...(hasUnread ? [t('agents_unread')] : []),
+  ];
+
+  return (
+    <>
+      <SwipeRow
+        id={id}
+        accessibilityLabel={spoken.join(', ')}
+        onPress={() => router.navigate(agentHref(id))}
+        onLongPress={() => setMenu('actions')}
+        onDelete={() => setMenu('delete')}
+        deleteLabel={t('agents_delete')}
+        backgroundColor={pinnedAt ? getPinnedSurfaceColor(colors, isDark) : undefined}
+        pressedColor={getPressedSurfaceColor(colors, isDark)}
+        style={styles.row}
+        testID={`agent-list-item-${id}`}
+      >
+        <AgentAvatar name={name} avatar={agent.avatar} size={44} offline={isOffline} />
+        <Text tone={isOffline ? 'secondary' : 'primary'} numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+        <Text step="secondary" tone={total > 0 && active === 0 ? 'warning' : 'secondary'}>
+          {formatAgentRoomParticipationCompact({ active, total })}
+        </Text>
+        {hasUnread && (
+          <StatusDot label={t('agents_unread')} size={8} testID={`agent-list-${id}-unread`} />
+        )}
+        <View style={styles.separator} />
+      </SwipeRow>
+      <ListItemActionsModal
+        visible={menu !== null}
+        mode={menu ?? 'actions'}
+        title={name}
+        pinLabel={t(pinnedAt ? 'agents_unpin' : 'agents_pin')}
+        deleteLabel={t('agents_delete')}
+        deleteMessage={t('agents_delete_named_confirm', { name })}
+        cancelLabel={t('cancel')}
+        onClose={() => setMenu(null)}
+        onTogglePin={() => list.togglePin(agent)}
+        onDelete={() => list.remove(agent)}
+      />
+    </>
+  );
+}
+
+/** Without the relay nothing is known of any machine, so nothing is said. */
+function useIsOffline({ machineId, availability }: Agent, relayPhase: RelayPhase): boolean {
+  const online = useMachinesStore(
+    ({ machines }) => machines.find(({ id }) => id === machineId)?.online,
+  );
+  const machine = useMachinePresentationState(online, relayPhase, machineId);
+  if (relayPhase !== 'connected') return false;
+  return machine === 'reconnecting' || machine === 'offline' || isAgentRuntimeOffline(availability);
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: {
+    minHeight: 66,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+  },
+  name: { flex: 1, fontWeight: '500' },
+  separator: {
+    position: 'absolute',
+    left: 72,
+    right: 0,
+    bottom: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.border,
+  },
+}));

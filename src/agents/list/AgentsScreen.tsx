@@ -1,0 +1,87 @@
+import { router, useFocusEffect } from 'expo-router';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ScrollView } from 'react-native';
+import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
+import { i18n } from '@/i18n/setup';
+import { machineHref } from '@/machines/machineRoutes';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { alert } from '@/platform/dialogs';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { Button } from '@/ui/Button';
+import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { LoadState } from '@/ui/LoadState';
+import { Screen } from '@/ui/Screen';
+import { useModel } from '@/ui/useModel';
+import { AgentListRow } from './AgentListRow';
+import { createAgentList } from './agentList';
+import {
+  type AgentCreationAvailability,
+  resolveAgentCreationAvailability,
+  resolveAgentListUiState,
+} from './agentListRules';
+
+const CREATION_TEXTS = {
+  'no-machines': { action: 'add_machine', empty: 'agents_empty_no_machine' },
+  available: { action: 'agents_create', empty: 'agents_empty' },
+  unavailable: { action: 'agents_view_machine', empty: 'agents_empty_unavailable' },
+} as const;
+
+function beginCreation({ state, machineId }: AgentCreationAvailability): void {
+  if (state === 'no-machines') useSheetsStore.getState().openAddMachine();
+  else if (state === 'available') router.navigate('/(main)/agents/new');
+  else router.navigate(machineId ? machineHref(machineId) : '/(main)/machines');
+}
+
+/** The agents tab. */
+export function AgentsScreen() {
+  const { t } = useTranslation();
+  const accountId = useAccountId();
+  const [{ agents, ...flags }, list] = useModel(
+    () => createAgentList(accountAgentPorts(accountId), (failure) => alert(i18n.t(failure))),
+    [accountId],
+  );
+  useFocusEffect(list.focus);
+  const relayPhase = useRelayConnectivitySnapshot()?.phase ?? null;
+  const machines = useMachinesStore((state) => state.machines);
+  const creation = useMemo(() => resolveAgentCreationAvailability(machines), [machines]);
+  const texts = CREATION_TEXTS[creation.state];
+  const create = { label: t(texts.action), onPress: () => beginCreation(creation) };
+  const uiState = resolveAgentListUiState({ ...flags, count: agents.length });
+
+  return (
+    <Screen
+      header={
+        <ConnectivityHeader
+          title={t('agents_title')}
+          trailing={<HeaderIconButton icon="add" {...create} testID="agent-create" />}
+        />
+      }
+      avoidsKeyboard={false}
+      testID="agents-screen"
+    >
+      {agents.length > 0 ? (
+        <ScrollView>
+          {agents.map((agent) => (
+            <AgentListRow key={agent.id} agent={agent} list={list} relayPhase={relayPhase} />
+          ))}
+        </ScrollView>
+      ) : uiState === 'initial-loading' ? (
+        <LoadState state="loading" testID="agents-initial-loading" />
+      ) : uiState === 'recoverable-error' ? (
+        <LoadState
+          state="failed"
+          text={t('spaces_agents_load_failed')}
+          onRetry={list.load}
+          retryTestID="agents-retry"
+        />
+      ) : (
+        <LoadState state="empty" icon="cube-outline" text={t(texts.empty)}>
+          <Button pill {...create} testID="agents-empty-action" />
+        </LoadState>
+      )}
+    </Screen>
+  );
+}

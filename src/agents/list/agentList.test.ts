@@ -1,0 +1,177 @@
+import { expect, test, vi } from 'vitest';
+import { deleteAgentWorkspace } from '@/agents/agentChanges';
+import {
+  anAgent,
+  fakeAgentPorts,
+  holdNext,
+  machineWith,
+  settle,
+  started,
+} from '@/agents/testing/agentFixtures';
+import type { AgentSessionLink } from '@/model/agent';
+import { publishAgentRefreshEvent } from '@/model/agentEvents';
+import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { aMachine } from '@/projects/testing/heldAccount';
+import { getAgentListSnapshot } from '@/storage/agentListSnapshot';
+import { createAgentList } from './agentList';
+import {
+  formatAgentRoomParticipationCompact,
+  getAgentRoomParticipationSummary,
+  resolveAgentCreationAvailability,
+} from './agentListRules';
+
+const link = (id: string) => ({ id, machineId: 'X', lastActivityAt: '', title: '' });
+const a = anAgent('a', { updatedAt: '2026-02-01T00:00:00Z', sessions: [link('s1'), link('s2')] });
+const b = anAgent('b', { updatedAt: '2026-01-01T00:00:00Z', machineId: 'Y' });
+
+function openList(ports = fakeAgentPorts(a, b)) {
+  const tell = vi.fn();
+  const list = started(createAgentList(ports, tell));
+  const shown = () => list.getState().agents.map(({ id, pinnedAt }) => (pinnedAt ? `${id}*` : id));
+  return { ...ports, ports, list, tell, shown };
+}
+
+test('the stored agents show when the service fails first, and a reconnection asks again', async () => {
+  const ports = fakeAgentPorts(a, b);
+  const read = holdNext(ports.local.getAgents);
+  ports.client.listAgents.mockRejectedValueOnce(new Error('offline'));
+  const { list, shown } = openList(ports);
+  list.focus();
+  await settle();
+  expect(list.getState()).toMatchObject({ initialLoadPending: true, refreshFailed: false });
+  await read([a]);
+  expect(shown()).toEqual(['a']);
+  publishRoomSyncRequest('relay-reconnect');
+  await settle();
+  expect(shown()).toEqual(['a', 'b']);
+});
+
+test('neither an older list nor a late local read replaces the newest, whose order stays', async () => {
+  const ports = fakeAgentPorts(b, a);
+  const [read, older] = [holdNext(ports.local.getAgents), holdNext(ports.client.listAgents)];
+  const { list, shown, stored } = openList(ports);
+  list.focus();
+  await list.load();
+  await older([a]);
+  await read([]);
+  expect(shown()).toEqual(['b', 'a']);
+  expect(stored.size).toBe(2);
+});
+
+test('a list with an unreadable record takes no agent away', async () => {
+  const { list, client, shown } = openList();
+  await settle();
+  client.listAgents.mockResolvedValueOnce(Object.assign([b], { dropped: 1 }));
+  await list.load();
+  expect(shown()).toEqual(['b', 'a']);
+});
+
+test('no list asked for before a pin was confirmed undoes it', async () => {
+  const { list, client, shown, stored, change } = openList();
+  await settle();
+  const confirm = holdNext(client.updateAgent);
+  void list.togglePin(b);
+  expect(shown()).toEqual(['b*', 'a']);
+  await list.load();
+  expect(shown()).toEqual(['b*', 'a']);
+  const older = holdNext(client.listAgents);
+  void list.load();
+  await confirm(change('b', { pinnedAt: '2026-03-01T00:00:00Z' }));
+  await older([a, b]);
+  expect(shown()).toContain('b*');
+  expect(stored.get('b')?.pinnedAt).toBeTruthy();
+});
+
+test('a refused pin goes back and says so; one that only the phone fails to write stands', async () => {
+  const { list, client, local, shown, tell } = openList();
+  await settle();
+  client.updateAgent.mockRejectedValueOnce(new Error('500'));
+  await list.togglePin(b);
+  expect(shown()).toEqual(['a', 'b']);
+  local.upsertAgent.mockRejectedValueOnce(new Error('disk full'));
+  await list.togglePin(b);
+  expect(shown()).toEqual(['b*', 'a']);
+  expect(tell.mock.calls).toEqual([['agents_pin_failed']]);
+});
+
+test('a row goes once the service has confirmed, whatever the phone can write', async () => {
+  const { list, client, local, service, shown, tell } = openList();
+  await settle();
+  client.deleteAgent.mockRejectedValueOnce(new Error('500'));
+  await list.remove(a);
+  const confirm = holdNext(client.deleteAgent);
+  local.removeAgent.mockRejectedValueOnce(new Error('disk full'));
+  void list.remove(a);
+  await settle();
+  expect(shown()).toEqual(['a', 'b']);
+  service.delete('a');
+  await confirm();
+  expect(shown()).toEqual(['b']);
+  expect(local.deleteSession.mock.calls).toEqual([['s1'], ['s2']]);
+  expect(tell.mock.calls).toEqual([['agents_delete_failed']]);
+});
+
+test('an old list does not bring back an agent that another screen has deleted', async () => {
+  const { list, ports, client, shown, stored } = openList();
+  const older = holdNext(client.listAgents);
+  list.focus();
+  await settle();
+  client.listAgents.mockRejectedValue(new Error('offline'));
+  await deleteAgentWorkspace(ports, a);
+  await older([a, b]);
+  expect([shown(), [...stored.keys()]]).toEqual([['b'], ['b']]);
+});
+
+test('the agents of a removed machine are unavailable before the service answers', async () => {
+  const { list, client } = openList();
+  await settle();
+  holdNext(client.listAgents);
+  publishAgentRefreshEvent({
+    type: 'event',
+    event: 'machine.removed',
+    payload: { machineId: 'X' },
+  });
+  expect(list.getState().agents).toMatchObject([{ availability: 'unavailable', sessions: [] }, b]);
+  expect(client.listAgents).toHaveBeenCalledOnce();
+});
+
+test('answers that come after another account has signed in are neither shown nor stored', async () => {
+  const ports = fakeAgentPorts();
+  const [read, answer] = [holdNext(ports.local.getAgents), holdNext(ports.client.listAgents)];
+  const { list, shown, stored } = openList(ports);
+  list.focus();
+  ports.isSignedIn.mockReturnValue(false);
+  await read([a]);
+  await answer([a]);
+  expect([shown(), stored.size, getAgentListSnapshot('me')]).toEqual([[], 0, null]);
+});
+
+test.each([
+  [['active auto_follow', 'paused paused', 'detached paused'], '1/3'],
+  [['paused paused', 'active paused'], '0/2'],
+  [['active mention_only', 'active auto_follow', 'pending_approval auto_follow'], '2'],
+  [[], '0'],
+])('rooms %j count as %s', (rooms, count) => {
+  const sessions = rooms.map((room) => {
+    const [status, activationMode] = room.split(' ');
+    return { room: { status, activationMode } } as AgentSessionLink;
+  });
+  const summary = getAgentRoomParticipationSummary([...sessions, {}]);
+  expect(formatAgentRoomParticipationCompact(summary)).toBe(count);
+});
+
+const able = machineWith('X', { type: 'codex' });
+const offline = { ...able, online: false };
+test.each([
+  [[], { state: 'no-machines' }],
+  [[{ ...able, role: 'granted' as const }], { state: 'unavailable' }],
+  [[offline], { state: 'unavailable', machineId: 'X' }],
+  [[offline, { ...offline, id: 'Y' }], { state: 'unavailable' }],
+  [
+    [{ ...machineWith('X', { type: 'pi' }, { type: 'manager' }), agentList: ['codex'] }],
+    { state: 'unavailable', machineId: 'X' },
+  ],
+  [[offline, aMachine('Y', { agents: [], agentList: ['codex'] })], { state: 'available' }],
+])('whether an agent can be made, case %#', (machines, availability) => {
+  expect(resolveAgentCreationAvailability(machines)).toEqual(availability);
+});

@@ -1,0 +1,117 @@
+import { createStore } from 'zustand/vanilla';
+import { deleteAgentWorkspace, watchAgentChanges } from '@/agents/agentChanges';
+import type { AgentPorts } from '@/agents/agentPorts';
+import { localThenService, logLocalFailure } from '@/agents/localThenService';
+import type { Agent } from '@/model/agent';
+import type { ReadList } from '@/model/read/answers';
+import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/roomAgents';
+import { readable } from '@/model/screenModel';
+import { endAll } from '@/model/whenever';
+import {
+  getAgentListSnapshot,
+  setAgentListSnapshot,
+  subscribeAgentListSnapshots,
+} from '@/storage/agentListSnapshot';
+import { sortAgents } from './agentListRules';
+
+export interface AgentListState {
+  agents: Agent[];
+  initialLoadPending: boolean;
+  refreshFailed: boolean;
+}
+
+export type AgentList = ReturnType<typeof createAgentList>;
+
+/** The agents of one account. What it shows is the account's snapshot, which outlives the screen. */
+export function createAgentList(
+  ports: AgentPorts,
+  tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
+) {
+  const { accountId, client, local } = ports;
+  const snapshot = getAgentListSnapshot(accountId);
+  const store = createStore<AgentListState>()(() => ({
+    agents: snapshot ?? [],
+    initialLoadPending: !!accountId && !snapshot,
+    refreshFailed: false,
+  }));
+  const { setState } = store;
+  /** Pins that the service has yet to confirm. A list that arrives meanwhile does not undo them. */
+  const pendingPins = new Map<string, string | null>();
+  let end: (() => void) | undefined;
+  const isCurrent = () => !!end && ports.isSignedIn();
+
+  const shown = () => getAgentListSnapshot(accountId) ?? [];
+  const show = (agents: Agent[]) => setAgentListSnapshot(accountId, agents);
+
+  function showChanged(agentId: string, change: Partial<Agent>): void {
+    show(sortAgents(shown().map((held) => (held.id === agentId ? { ...held, ...change } : held))));
+  }
+
+  const loader = localThenService<ReadList<Agent>>({
+    isCurrent,
+    readLocal: () => local.getAgents(accountId),
+    ask: () => client.listAgents(),
+    keep: (agents) => local.replaceAgents(accountId, agents),
+    fail: () => setState({ refreshFailed: true, initialLoadPending: false }),
+    show(listed) {
+      const isListed = ({ id }: Agent) => listed.some((agent) => agent.id === id);
+      const unread = listed.dropped ? shown().filter((held) => !isListed(held)) : [];
+      show([...listed, ...unread]);
+      for (const [agentId, pinnedAt] of pendingPins) showChanged(agentId, { pinnedAt });
+    },
+  });
+
+  async function load(): Promise<void> {
+    setState({ refreshFailed: false });
+    await loader.load();
+  }
+
+  return {
+    ...readable(store),
+    load,
+    focus: (): void => void load(),
+
+    async togglePin({ id, pinnedAt: before }: Agent): Promise<void> {
+      if (!isCurrent() || pendingPins.has(id)) return;
+      const pinnedAt = before ? null : new Date().toISOString();
+      pendingPins.set(id, pinnedAt);
+      showChanged(id, { pinnedAt });
+      const confirmed = await client.updateAgent(id, { pinned: !before }).catch(() => null);
+      pendingPins.delete(id);
+      if (!ports.isSignedIn()) return;
+      showChanged(id, confirmed ?? { pinnedAt: before });
+      if (!confirmed) return tell('agents_pin_failed');
+      loader.outdate();
+      // It may have been deleted meanwhile.
+      if (!shown().some((agent) => agent.id === id)) return;
+      await local.upsertAgent(accountId, confirmed).catch(logLocalFailure);
+    },
+
+    async remove(agent: Agent): Promise<void> {
+      if (!isCurrent()) return;
+      await deleteAgentWorkspace(ports, agent).catch(() => {
+        if (ports.isSignedIn()) tell('agents_delete_failed');
+      });
+    },
+
+    start(): void {
+      end = endAll(
+        subscribeAgentListSnapshots(() => {
+          setState({ agents: shown(), initialLoadPending: false });
+        }),
+        watchAgentChanges((machineId) => {
+          if (!isCurrent()) return;
+          if (machineId) {
+            show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
+          }
+          void load();
+        }),
+      );
+      void loader.showLocal().then(() => setState({ initialLoadPending: false }));
+    },
+    stop(): void {
+      end?.();
+      end = undefined;
+    },
+  };
+}

@@ -1,0 +1,65 @@
+import { runtimeChoices } from '@/agents/agentRuntimes';
+import type { Agent, AgentSessionLink } from '@/model/agent';
+import type { Machine } from '@/model/machine';
+
+export type AgentListUiState =
+  'initial-loading' | 'offline' | 'recoverable-error' | 'ready' | 'empty';
+
+export function resolveAgentListUiState(list: {
+  initialLoadPending: boolean;
+  count: number;
+  offline?: boolean;
+  refreshFailed: boolean;
+}): AgentListUiState {
+  if (list.initialLoadPending && list.count === 0) return 'initial-loading';
+  if (list.offline) return 'offline';
+  if (list.refreshFailed) return 'recoverable-error';
+  return list.count > 0 ? 'ready' : 'empty';
+}
+
+export interface AgentRoomParticipationSummary {
+  /** The group chats in which it answers. */
+  active: number;
+  total: number;
+}
+
+export function getAgentRoomParticipationSummary(
+  sessions: readonly Pick<AgentSessionLink, 'room'>[],
+): AgentRoomParticipationSummary {
+  const modes = sessions.flatMap(({ room }) =>
+    room && ['active', 'paused', 'detached'].includes(room.status) ? [room.activationMode] : [],
+  );
+  const working = modes.filter((mode) => mode === 'auto_follow' || mode === 'mention_only');
+  return { active: working.length, total: modes.length };
+}
+
+export const formatAgentRoomParticipationCompact = ({
+  active,
+  total,
+}: AgentRoomParticipationSummary): string => (active === total ? `${total}` : `${active}/${total}`);
+
+export interface AgentCreationAvailability {
+  state: 'no-machines' | 'available' | 'unavailable';
+  /** The one own machine, when it is the only one that could be put right. */
+  machineId?: string;
+}
+
+export function resolveAgentCreationAvailability(
+  machines: readonly Machine[],
+): AgentCreationAvailability {
+  if (machines.length === 0) return { state: 'no-machines' };
+  const owned = machines.filter(({ role }) => role !== 'granted');
+  if (owned.some((machine) => machine.online && runtimeChoices(machine).length > 0)) {
+    return { state: 'available' };
+  }
+  return { state: 'unavailable', ...(owned.length === 1 && { machineId: owned[0]?.id }) };
+}
+
+/** Pinned first, then by the last change, whenever they were pinned. */
+export const sortAgents = (agents: readonly Agent[]): Agent[] =>
+  [...agents].sort(
+    (a, b) =>
+      Number(!a.pinnedAt) - Number(!b.pinnedAt) ||
+      Date.parse(b.updatedAt) - Date.parse(a.updatedAt) ||
+      0,
+  );

@@ -1,0 +1,67 @@
+import { currentOnly } from '@/model/async/currentOnly';
+
+interface Source<Value> {
+  /** The screen is open, and its account signed in. */
+  isCurrent(): boolean;
+  readLocal(): Promise<Value | null>;
+  ask(): Promise<Value>;
+  show(value: Value): void;
+  /** Makes the service's answer the local copy. */
+  keep(value: Value): Promise<void>;
+  /** The newest request has failed. The local copy, if there is one, has been shown by then. */
+  fail(error: unknown): unknown;
+}
+
+/** What the service has answered stands, whether or not the phone can write it down. */
+export const logLocalFailure = (error: unknown): void =>
+  console.warn('[agents] the local copy failed', error);
+
+/**
+ * The local copy at once, then the service's. Only the newest request counts, and once the service
+ * has spoken the local copy is not shown any more.
+ */
+export function localThenService<Value>(source: Source<Value>) {
+  const requests = currentOnly();
+  let isAsking = false;
+  let hasAnswer = false;
+  let localRead: Promise<void> | undefined;
+
+  async function load(): Promise<void> {
+    if (!source.isCurrent()) return;
+    const isNewest = requests.begin();
+    const isWanted = () => isNewest() && source.isCurrent();
+    isAsking = true;
+    let value: Value;
+    try {
+      value = await source.ask();
+    } catch (error) {
+      await localRead;
+      if (!isWanted()) return;
+      isAsking = false;
+      await source.fail(error);
+      return;
+    }
+    if (!isWanted()) return;
+    isAsking = false;
+    hasAnswer = true;
+    source.show(value);
+    await source.keep(value).catch(logLocalFailure);
+  }
+
+  return {
+    load,
+
+    showLocal(): Promise<void> {
+      localRead = source.readLocal().then((value) => {
+        if (value && !hasAnswer && source.isCurrent()) source.show(value);
+      }, logLocalFailure);
+      return localRead;
+    },
+
+    /** The service has accepted a change: what was read before is stale, and is asked for again. */
+    outdate(): void {
+      hasAnswer = true;
+      if (isAsking) void load();
+    },
+  };
+}

@@ -1,0 +1,38 @@
+import { usePreventRemove } from 'expo-router/react-navigation';
+import { createContext, type ReactNode, useContext, useMemo, useRef, useState } from 'react';
+import { i18n } from '@/i18n/setup';
+import { alert } from '@/platform/dialogs';
+
+export interface ParticipationActionGuard {
+  setBusy(busy: boolean): void;
+  /** Runs the action now, or says why not and drops it. */
+  request(action: () => void): void;
+}
+
+const Guard = createContext<ParticipationActionGuard>({
+  setBusy() {},
+  request: (action) => action(),
+});
+
+const askToWait = () => alert(i18n.t('agent_mode_applying'));
+
+/** While an agent's work mode is being applied, its screen can't be left and takes no other action. */
+export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
+  const [isBusy, setIsBusy] = useState(false);
+  // A press may come before the screen has been drawn again.
+  const isBusyNow = useRef(false);
+  usePreventRemove(isBusy, askToWait);
+  const guard = useMemo<ParticipationActionGuard>(
+    () => ({
+      setBusy(busy) {
+        isBusyNow.current = busy;
+        setIsBusy(busy);
+      },
+      request: (action) => (isBusyNow.current ? askToWait() : action()),
+    }),
+    [],
+  );
+  return <Guard value={guard}>{children}</Guard>;
+}
+
+export const useParticipationActionGuard = () => useContext(Guard);

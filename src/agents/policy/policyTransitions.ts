@@ -1,0 +1,37 @@
+import {
+  DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
+  DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY,
+  type ManagedAgentExecutionMode,
+  type ManagedAgentExternalCapability,
+  type ManagedAgentFileAccess,
+  type PermissionPolicy,
+} from '@/model/permissionPolicy';
+
+/** No two policies share their capabilities, least of all with a default. */
+const copy = (policy: PermissionPolicy, change: Partial<PermissionPolicy>): PermissionPolicy => ({
+  ...policy,
+  externalCapabilities: { ...policy.externalCapabilities },
+  ...change,
+});
+
+/** A policy that becomes restricted gets back the rights that it had when it last was. */
+export function withExecutionMode(
+  { version }: PermissionPolicy,
+  mode: ManagedAgentExecutionMode,
+  lastRestricted = DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY,
+): PermissionPolicy {
+  const rights =
+    mode === 'restricted' ? lastRestricted : DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY;
+  return copy(rights, { version });
+}
+
+export const withFileAccess = (policy: PermissionPolicy, fileAccess: ManagedAgentFileAccess) =>
+  copy(policy, { executionMode: 'restricted', fileAccess });
+
+export function withCapabilityToggled(
+  policy: PermissionPolicy,
+  capability: ManagedAgentExternalCapability,
+): PermissionPolicy {
+  const held = policy.externalCapabilities;
+  return { ...policy, externalCapabilities: { ...held, [capability]: !held[capability] } };
+}

@@ -1,0 +1,1 @@
+export { ParticipationWorkbench as default } from '@/workbench/ParticipationWorkbench';
