@@ -31,6 +31,7 @@ test('an agent is tested until its machine accepts it, and then made', async () 
     ]),
   );
   await at(page, 'agents-empty-action').getByText('Create Agent').click();
+  await page.getByRole('radio', { name: 'Codex', checked: true }).waitFor();
   await at(page, 'agent-display-name-input').fill(' 小助手 ');
   expect(await at(page, 'agent-create-header').isDisabled()).toBe(true);
   await at(page, 'agent-description-input').fill('Helps');
@@ -82,6 +83,7 @@ test('rights come back after full access; a save returns to the detail, a deleti
   );
   await at(page, 'agent-list-item-reader').click();
   await at(page, 'agent-edit').click();
+  await at(page, 'agent-runtime-claude').waitFor();
   await page.getByRole('radio', { name: 'Full access' }).click();
   await at(page, 'agent-save-header').waitFor();
   await page.getByRole('radio', { name: 'Restricted access' }).click();
@@ -157,7 +159,10 @@ test('the list counts rooms, dims what is out of reach, and is there without the
   control.clearFaults();
   control.deleteAgent(userId, 'busy');
   await shows(page, 'agents');
-  await reads(page, 'No Agents yet');
+  control.setMachineOnline(machineId, false);
+  await at(page, 'agents-empty-action').getByText('View machine').waitFor();
+  control.removeMachine(machineId);
+  await at(page, 'agents-empty-action').getByText('Add machine').waitFor();
 });
 
 test('while a work mode is applied, the screen stays and takes no action', async () => {

@@ -3,6 +3,7 @@ import { useAuthStore } from '@/service/authStore';
 import { db } from '@/storage/db';
 import { agentAccountClient } from '@/sync/account/agentAccountClient';
 import { askMachine } from '@/sync/account/askMachine';
+import { VALIDATION_TIMEOUTS } from './validationTimeouts';
 
 /** What the models of the agent screens reach outside themselves, for one account. */
 export interface AgentPorts {
@@ -20,16 +21,8 @@ export interface AgentPorts {
 
 async function validate(draft: AgentWorkspaceDraft): Promise<void> {
   if (!draft.machineId) throw new Error('agent_validation_invalid_configuration');
-  await askMachine(
-    draft.machineId,
-    'agent.workspace.validate',
-    { ...draft },
-    {
-      connectTimeoutMs: 10_000,
-      responseTimeoutMs: 70_000,
-      refusalText: 'agent_validation_failed',
-    },
-  );
+  const options = { ...VALIDATION_TIMEOUTS, refusalText: 'agent_validation_failed' };
+  await askMachine(draft.machineId, 'agent.workspace.validate', { ...draft }, options);
 }
 
 export const accountAgentPorts = (accountId: string): AgentPorts => ({

@@ -117,7 +117,7 @@ export function WorkDirField({ machineId, workDir, projects, onChange, onChooseP
 
 /** Lies over the input, which takes the press. The folder's own name is the last to be cut. */
 function ShortPath({ path }: { path: string }) {
-  const cut = lastNameStart(path);
+  const cut = Math.max(0, lastNameStart(path.slice(0, -1)) - 1);
   return (
     <View aria-hidden style={styles.path}>
       <Text numberOfLines={1} style={styles.parents}>
@@ -146,6 +146,6 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   parents: { flexShrink: 1 },
-  name: { maxWidth: '85%' },
+  name: { flexShrink: 0, maxWidth: '85%' },
   projects: { marginTop: 16 },
 });

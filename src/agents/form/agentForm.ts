@@ -67,7 +67,8 @@ export function createAgentForm(questions: FormQuestions) {
 
     surround(around: FormSurroundings): void {
       const { initial, isTouched, around: before } = getState();
-      const awaitsPreset = !initial && !isTouched && before.projects.length === 0;
+      // Right after the app's start, projects and then their sessions are still coming in.
+      const awaitsPreset = !initial && !isTouched && !before.projects[0]?.agentType;
       change({ around, ...(awaitsPreset && { values: startingValues(null, around.projects) }) });
     },
 

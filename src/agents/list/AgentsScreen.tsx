@@ -46,6 +46,8 @@ export function AgentsScreen() {
   useFocusEffect(list.focus);
   const relayPhase = useRelayConnectivitySnapshot()?.phase ?? null;
   const machines = useMachinesStore((state) => state.machines);
+  // What an empty list offers depends on the machines.
+  const awaitsMachines = useMachinesStore((state) => state.loading);
   const creation = useMemo(() => resolveAgentCreationAvailability(machines), [machines]);
   const texts = CREATION_TEXTS[creation.state];
   const create = { label: t(texts.action), onPress: () => beginCreation(creation) };
@@ -68,7 +70,7 @@ export function AgentsScreen() {
             <AgentListRow key={agent.id} agent={agent} list={list} relayPhase={relayPhase} />
           ))}
         </ScrollView>
-      ) : uiState === 'initial-loading' ? (
+      ) : uiState === 'initial-loading' || (uiState === 'empty' && awaitsMachines) ? (
         <LoadState state="loading" testID="agents-initial-loading" />
       ) : uiState === 'recoverable-error' ? (
         <LoadState

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
+import { VALIDATION_TIMEOUTS } from '@/agents/validationTimeouts';
 import type { Machine } from '@/model/machine';
 import { readable } from '@/model/screenModel';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
@@ -11,8 +12,6 @@ export type AskForReply = (
   params: Record<string, unknown>,
   timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
 ) => Promise<Record<string, unknown>>;
-
-const TIMEOUTS = { connectTimeoutMs: 10_000, responseTimeoutMs: 70_000 };
 
 /** Has the machine send one hello through the agent. Fails with an identifier of what went wrong. */
 export async function testAgentPreparationReply(
@@ -30,7 +29,7 @@ export async function testAgentPreparationReply(
   }
   if (!workDir) throw new Error('agent_validation_workdir_invalid');
   const params = { runtimeAdapter, workDir, modelId, sessionMode: 'standard' };
-  const { ready } = await ask(machine.id, 'agent.workspace.validate', params, TIMEOUTS);
+  const { ready } = await ask(machine.id, 'agent.workspace.validate', params, VALIDATION_TIMEOUTS);
   if (ready !== true) throw new Error('agent_validation_response_failed');
 }
 
