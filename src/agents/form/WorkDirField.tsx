@@ -82,6 +82,8 @@ export function WorkDirField({ machineId, workDir, projects, onChange, onChooseP
         isOpen={sheet === 'projects'}
         onClose={() => setSheet(null)}
         title={t('agents_choose_work_directory')}
+        // With something on its left, the title may take all the room between the two sides.
+        headerLeft={<View />}
         closeLabel={t('done')}
       >
         <Section style={styles.projects}>
