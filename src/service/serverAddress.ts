@@ -49,6 +49,9 @@ export function getServerUrl(): string {
   return current?.resolvedUrl ?? SERVERS.cn.url;
 }
 
+/** A public page or document of the service. Asked each time: the service is found after the start. */
+export const publicAddress = (path: string): string => getServerUrl().replace(/\/+$/, '') + path;
+
 export function getPublicSiteUrl(): string {
   return PUBLIC_SITE_URL;
 }
@@ -58,7 +61,7 @@ export function getWebAppUrl(): string {
 }
 
 export function getDocsUrl(): string {
-  return `${getServerUrl().replace(/\/+$/, '')}/docs`;
+  return publicAddress('/docs');
 }
 
 export function getDetectedRegion(): string {

@@ -17,7 +17,10 @@ import { createProfileEditor } from './profile/profileEditor';
 
 let service: LocalService;
 let control: LocalService['control'];
-vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => service.url }));
+vi.mock('@/service/serverAddress', () => ({
+  getServerUrl: () => service.url,
+  publicAddress: (path: string) => service.url + path,
+}));
 
 const { userId } = HOME;
 const OTHER_PHONE = '+8613900139000';

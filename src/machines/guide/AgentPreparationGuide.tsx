@@ -14,12 +14,12 @@ import {
 import { SetupCopy } from '@/machines/setup/SetupCopy';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
-import { publicAddress } from '@/machines/setup/setupAddresses';
 import type { Machine } from '@/model/machine';
 import { subscribeAppActivity } from '@/platform/appState';
 import { onHardwareBack } from '@/platform/backHandler';
 import { openUrl } from '@/platform/openUrl';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
+import { publicAddress } from '@/service/serverAddress';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Card } from '@/ui/list/Card';

@@ -1,6 +1,6 @@
-import { publicAddress } from '@/machines/setup/setupAddresses';
 import { isRecord } from '@/model/isRecord';
 import { matching, nonEmptyText, oneOf, text } from '@/model/read/fields';
+import { publicAddress } from '@/service/serverAddress';
 import { APP_STORE_URL } from '@/service/settings';
 
 const PLATFORMS = ['ios', 'android', 'macos', 'windows'] as const;

@@ -1,7 +1,4 @@
-import { getServerUrl } from '@/service/serverAddress';
-
-/** A public page or document of the service. Asked each time: the service is found after the start. */
-export const publicAddress = (path: string): string => getServerUrl().replace(/\/+$/, '') + path;
+import { publicAddress } from '@/service/serverAddress';
 
 export const setupAddresses = {
   /** What the AI on a computer is asked to read. */

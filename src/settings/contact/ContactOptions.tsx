@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Image, StyleSheet, View } from 'react-native';
-import { publicAddress } from '@/machines/setup/setupAddresses';
+import { publicAddress } from '@/service/serverAddress';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';

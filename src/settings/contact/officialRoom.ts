@@ -1,6 +1,6 @@
-import { publicAddress } from '@/machines/setup/setupAddresses';
 import * as read from '@/model/read/fields';
 import { withDeadline } from '@/service/requestDeadline';
+import { publicAddress } from '@/service/serverAddress';
 import { officialRoomConfig } from '@/service/settings';
 import type { RoomInvitationClient } from '@/sync/account/roomInvitationClient';
 

@@ -1,9 +1,9 @@
 import { create } from 'zustand';
-import { publicAddress } from '@/machines/setup/setupAddresses';
 import { singleFlight } from '@/model/async/singleFlight';
 import * as read from '@/model/read/fields';
 import type { Os } from '@/platform/os';
 import { withDeadline } from '@/service/requestDeadline';
+import { publicAddress } from '@/service/serverAddress';
 
 /** The installers that the service offers. */
 export interface NativeRelease {

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { declarePrivatePage } from '@/platform/pageHead';
-import { getServerUrl } from '@/service/serverAddress';
+import { publicAddress } from '@/service/serverAddress';
 import { APP_STORE_URL } from '@/service/settings';
 import { ApprovalMethods } from '@/sign-in/authorization/ApprovalMethods';
 import { createAuthorizationRequest } from '@/sign-in/authorization/authorizationRequest';
@@ -106,7 +106,7 @@ function Downloads() {
         {t('device_auth_download_app')}
       </Text>
       <TextLink
-        url={`${getServerUrl()}/download/android`}
+        url={publicAddress('/download/android')}
         aria-label={t('device_auth_download_android')}
         style={styles.store}
         label="Android"
