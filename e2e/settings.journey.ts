@@ -209,3 +209,17 @@ test('permissions are withdrawn, the contact code is saved and the support room 
   await page.waitForURL(/room-workspace\?roomId=room_official/);
   await at(page, 'contact-join').waitFor({ state: 'hidden' });
 });
+
+test('back from the invitation of a room with approval, the phone still hears the service', async () => {
+  const { page, control } = await openSettings();
+  const { inviteToken } = control.setOfficialRoomPolicy('approval');
+  await expect.poll(() => control.requests('relay.open'), { timeout: 20_000 }).toHaveLength(1);
+  await at(page, 'settings-contact').click();
+  await at(page, 'contact-join').click();
+  await shows(page, 'room-join');
+  expect(new URL(page.url()).searchParams.get('invite')).toBe(inviteToken);
+  await goBack(page);
+  await shows(page, 'settings');
+  control.closeSockets(4406, 'APP_BUILD_TOO_OLD');
+  await says(page, 'settings-version', 'Update Required');
+});
