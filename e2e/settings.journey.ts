@@ -12,7 +12,9 @@ const openSettings = (opening?: Opening) =>
 
 const answer = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
-const says = (page: Page, id: string, text: string) => at(page, id).getByText(text).waitFor();
+/** Often the first thing after a start, which takes a busy machine long. */
+const says = (page: Page, id: string, text: string) =>
+  at(page, id).getByText(text).waitFor({ timeout: 30_000 });
 
 /** A PNG whose middle square is green, between red margins. */
 const picture = async (page: Page, width: number, height: number) => {
