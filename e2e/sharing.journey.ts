@@ -66,6 +66,8 @@ test('the code of an invitation is scanned, and the guest manages no sharing', a
   await shows(ben, 'scan');
   await holdUp(ben, code);
   await ben.waitForURL(link);
+  await button(ben, 'Accept Share').waitFor();
+  control.next('GET /machines', { type: 'refuse' });
   await button(ben, 'Accept Share').click();
   await at(ben, 'machine-identity').waitFor();
   await goBack(ben);
@@ -111,6 +113,17 @@ test('a tool is signed in, and its own session goes on here after a failed impor
   const [discarded] = sent(control, IMPORT) as { sessionId: string }[];
   await page.goto(new URL(`/chat/${discarded?.sessionId}`, page.url()).href);
   await at(page, 'chat-not-found').waitFor();
+});
+
+test('a sign-in that fails after its screen was left is still told', async () => {
+  const { page, control } = await open(TOOLS);
+  control.next('agent.auth.start', { type: 'hang' });
+  await button(page, 'Scribe Sign in required').click();
+  await expect.poll(() => sent(control, 'agent.auth.start'), { timeout: 10_000 }).toHaveLength(1);
+  await goBack(page);
+  await page.getByTestId('machine-agents-screen').waitFor({ state: 'detached' });
+  control.closeSockets(1006);
+  await reads(page, 'Agent sign-in failed');
 });
 
 test('the guide checks again, and a passed test holds only for its directory', async () => {

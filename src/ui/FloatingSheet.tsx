@@ -16,6 +16,8 @@ interface Props {
   onClose(): void;
   /** It has left the screen. */
   onDismiss?(): void;
+  /** Stays in view below the children, however far they scroll. */
+  footer?: ReactNode;
   /** Lies over everything, as a toast. */
   overlay?: ReactNode;
   testID: string;
@@ -65,6 +67,7 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
           <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
             {sheet.children}
           </ScrollView>
+          {sheet.footer}
         </View>
       </View>
       {sheet.overlay}

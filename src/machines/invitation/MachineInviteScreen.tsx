@@ -10,6 +10,7 @@ import { apiPath } from '@/service/apiRequests';
 import { useAuthStore } from '@/service/authStore';
 import { machineAccountClient } from '@/sync/account/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
@@ -32,7 +33,8 @@ export function MachineInviteScreen() {
       createMachineInvitation(token, {
         ...machineAccountClient,
         isSignedIn: !!accountId,
-        reloadMachines,
+        // The engine asks until a list has come; left alone, it would first wait for its next look.
+        reloadMachines: () => reloadMachines().catch(() => getSyncEngine()?.look()),
         // The sign-in opens the invitation anew; this one must not stay beneath it.
         signIn: () =>
           router.replace({

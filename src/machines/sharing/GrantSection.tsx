@@ -97,7 +97,7 @@ function GrantRow(props: Revoking & { grant: MachineGrant; busy: boolean }) {
             onPress={askToRevoke}
             style={({ pressed }) => [styles.action, pressed && styles.pressed]}
           >
-            <Text step="compactAction" tone="error">
+            <Text step="compactAction" tone="error" style={styles.actionText}>
               {action}
             </Text>
           </AccessibleButton>
@@ -118,6 +118,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: PICTURE_SIZE / 2,
     backgroundColor: colors.surfaceHover,
   },
-  action: { minHeight: 36, justifyContent: 'center' },
+  action: { maxWidth: '30%', minHeight: 36, justifyContent: 'center' },
+  actionText: { textAlign: 'right' },
   pressed: { opacity: 0.5 },
 }));

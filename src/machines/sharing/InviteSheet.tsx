@@ -109,6 +109,6 @@ function InviteLink({ machine, url }: { machine: string; url: string }) {
 const styles = StyleSheet.create({
   body: { width: '100%', maxWidth: 608, alignSelf: 'center', gap: 20, paddingTop: 16 },
   choice: { gap: 10 },
-  buttons: { flexDirection: 'row', gap: 12 },
-  button: { flex: 1, paddingHorizontal: 12 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+  button: { flexGrow: 1, flexBasis: 150, paddingHorizontal: 12 },
 });

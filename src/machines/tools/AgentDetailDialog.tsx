@@ -22,12 +22,16 @@ export function AgentDetailDialog({ isOwner, state, tools }: Props) {
   const { detail, detailFailure: failure } = state;
   if (!detail) return null;
   const capabilities = capabilityKeys(detail).map((key) => t(key));
+  // That the list has failed is said in the list's place.
+  const reason =
+    failure?.text || (failure?.key === 'acp_external_import_failed' ? t(failure.key) : '');
 
   return (
     <FloatingSheet
       visible
       title={getAgentDisplayName(detail.type, detail.display?.name)}
       onClose={tools.closeDetail}
+      footer={<ErrorLine text={reason} style={styles.error} />}
       testID="machine-tool-detail"
     >
       <Text step="secondary" tone="secondary" style={styles.version}>
@@ -45,15 +49,15 @@ export function AgentDetailDialog({ isOwner, state, tools }: Props) {
           {t(isOwner ? 'acp_external_sessions_unsupported' : 'machine_detail_granted_access_hint')}
         </Text>
       )}
-      <ErrorLine text={failure && (failure.text || t(failure.key))} style={styles.note} />
     </FloatingSheet>
   );
 }
 
 function ExternalSessions({ state, tools }: Omit<Props, 'isOwner'>) {
   const { t } = useTranslation();
-  const { detail, sessions, loadingSessions, importingId } = state;
+  const { detail, sessions, loadingSessions, importingId, detailFailure } = state;
   const canImport = !!detail?.acpCapabilities?.loadSession;
+  const isUnknown = detailFailure?.key === 'acp_external_sessions_failed';
   return (
     <Section
       title={t('acp_external_sessions_title')}
@@ -62,7 +66,7 @@ function ExternalSessions({ state, tools }: Omit<Props, 'isOwner'>) {
       {loadingSessions && <LoadState compact state="loading" />}
       {!loadingSessions && sessions.length === 0 && (
         <Text step="secondary" tone="muted" style={styles.words}>
-          {t('acp_external_sessions_empty')}
+          {t(isUnknown ? 'acp_external_sessions_failed' : 'acp_external_sessions_empty')}
         </Text>
       )}
       {sessions.map((session) => {
@@ -89,5 +93,6 @@ function ExternalSessions({ state, tools }: Omit<Props, 'isOwner'>) {
 const styles = StyleSheet.create({
   version: { paddingHorizontal: 8 },
   words: { padding: 16 },
+  error: { paddingHorizontal: 28, paddingTop: 8, paddingBottom: 16 },
   note: { paddingHorizontal: 16, paddingBottom: 4 },
 });

@@ -119,7 +119,7 @@ test('an import is asked about and sent once, and its session is no draft any mo
   expect(tools.getState()).toMatchObject({ detail: null, importingId: null });
 });
 
-test('a failed import is taken back, and told also when its details are closed', async () => {
+test('a failed import is taken back, and told also when its screen is gone', async () => {
   const tools = toolsOf([lister('acp:one')]);
   const failure = { key: 'acp_external_import_failed', text: 'Locked' };
   await tools.press();
@@ -129,7 +129,7 @@ test('a failed import is taken back, and told also when its details are closed',
   expect(tools.discardSession.mock.calls).toEqual([['sess_1']]);
 
   const again = tools.importSession(external);
-  tools.closeDetail();
+  tools.stop();
   await again;
   expect(tools.getState()).toMatchObject({ notice: failure, importingId: null });
   expect(tools.openSession).not.toHaveBeenCalled();

@@ -153,8 +153,11 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     }
   }
 
+  const closeDetail = () => setState({ detail: null });
+
   return {
     ...readable(store),
+    stop: closeDetail,
     refresh,
 
     async open({ type, name, info, isAcp }: ToolRow): Promise<void> {
@@ -165,7 +168,7 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     },
 
     closeGuide: () => setState({ guide: null }),
-    closeDetail: () => setState({ detail: null }),
+    closeDetail,
     dismissNotice: () => setState({ notice: null }),
 
     async importSession(external: ExternalAgentSession): Promise<void> {
@@ -180,7 +183,7 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
       setState({ importingId: external.agentSessionId, detailFailure: null });
       try {
         const sessionId = await takeOver(detail.type, external);
-        setState({ detail: null });
+        closeDetail();
         calls.openSession(sessionId);
       } catch (error) {
         const failure = {

@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-import { useEffect } from 'react';
 import { i18n } from '@/i18n/setup';
 import { createMachineTools, type ToolNotice } from '@/machines/tools/machineTools';
 import { toolCalls } from '@/machines/tools/toolCalls';
@@ -24,17 +23,19 @@ const confirmImport = () =>
 
 const openSession = (id: string) => router.navigate(`/(main)/chat/${encodeURIComponent(id)}`);
 
-/** The tools of a machine with this phone's dialogs and router. */
-export function useMachineTools(machineId: string) {
-  const [state, tools] = useModel(
-    () => createMachineTools(machineId, { ...toolCalls(machineId), confirmImport, openSession }),
-    [machineId],
-  );
-  const { notice } = state;
-  useEffect(() => {
+function createPhoneTools(machineId: string) {
+  const calls = { ...toolCalls(machineId), confirmImport, openSession };
+  const tools = createMachineTools(machineId, calls);
+  // Not an effect of the screen: a sign-in takes minutes, and may fail after the person has left.
+  tools.subscribe(() => {
+    const { notice } = tools.getState();
     if (!notice) return;
-    say(notice);
     tools.dismissNotice();
-  }, [notice, tools]);
-  return [state, tools] as const;
+    if (calls.isCurrent()) say(notice);
+  });
+  return tools;
 }
+
+/** The tools of a machine with this phone's dialogs and router. */
+export const useMachineTools = (machineId: string) =>
+  useModel(() => createPhoneTools(machineId), [machineId]);
