@@ -1,6 +1,7 @@
 import { Redirect } from 'expo-router';
 import { useAuthStore } from '@/service/authStore';
 import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
+import { RedirectToMain } from '@/ui/RedirectToMain';
 
 /**
  * The place that every start begins with. The projects tab has the address "/" too, and from
@@ -9,5 +10,9 @@ import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
 export function IndexRedirect() {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const preferredTab = usePreferredTabHref();
-  return <Redirect href={isAuthenticated ? preferredTab : '/(auth)/login'} />;
+  return isAuthenticated ? (
+    <RedirectToMain href={preferredTab} />
+  ) : (
+    <Redirect href="/(auth)/login" />
+  );
 }

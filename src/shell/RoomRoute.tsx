@@ -1,8 +1,8 @@
-import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
+import { RedirectToMain } from '@/ui/RedirectToMain';
 
 /** A room's public address. With an invitation it asks before it enters. */
 export function RoomRoute() {
-  const router = useRouter();
   const { roomId, invite, agentSessionId, scopedAgentSessionId } = useLocalSearchParams();
   const href = invite
     ? { pathname: '/(main)/room-join', params: { roomId, invite } }
@@ -10,7 +10,5 @@ export function RoomRoute() {
         pathname: '/(main)/room-workspace',
         params: { roomId, agentSessionId, scopedAgentSessionId },
       };
-  // A redirect would lay a second main frame, with all its sheets, over one that is open.
-  useFocusEffect(() => router.dismissTo(href));
-  return null;
+  return <RedirectToMain href={href} />;
 }

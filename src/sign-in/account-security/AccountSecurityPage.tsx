@@ -13,6 +13,7 @@ import {
 import { SignInPage } from '@/sign-in/SignInPage';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';
+import { RedirectToMain } from '@/ui/RedirectToMain';
 import { Spinner } from '@/ui/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
@@ -26,7 +27,7 @@ interface Props {
 /** The account's signed-in devices. A phone has them in its settings. */
 export function AccountSecurityPage({ accountClient }: Props) {
   const user = useAuthStore((state) => state.user);
-  if (surface === 'phone') return <Redirect href="/(main)/profile" />;
+  if (surface === 'phone') return <RedirectToMain href="/(main)/profile" />;
   if (!user) return <Redirect href="/(auth)/login?redirect=/account-security" />;
   return <Devices key={user.id} accountClient={accountClient} accountName={user.name} />;
 }
