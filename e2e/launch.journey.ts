@@ -56,12 +56,16 @@ test('eleven models fold into a sheet; the recent ones and the defaults outlast 
   await page.getByText('Cursor · Model 10').waitFor();
   await at(page, 'agent-chip-claude').click();
 
+  // Defaults come only with the service's list, and the panel is opened ahead of it.
+  let answer = () => {};
+  const mayAnswer = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/projects', (route) => mayAnswer.then(() => route.continue()));
   await page.reload();
   await openLaunchPanel(page);
-  // Defaults come only with the service's list, which a panel opened at once may be ahead of.
-  await page.getByText('Cursor · Model 10').waitFor();
-  await at(page, 'project-launch-close').click();
-  await openLaunchPanel(page);
+  await page.getByText('Not set').waitFor();
+  answer();
   await page.getByRole('button', { name: 'Project default', exact: true }).waitFor();
   await page.getByText('Launch Cursor').waitFor();
   await at(page, 'model-selector-row').click();

@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { Machine } from '@/model/machine';
@@ -33,6 +34,11 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
     () => createLaunchPanel(launch, launchPanelCalls),
     [launch],
   );
+  // Defaults are not stored: right after a start the panel may open before the service has told them.
+  const { defaultAgentType: initialAgentType, defaultModelId: initialModelId } = project;
+  useLayoutEffect(() => {
+    if (initialAgentType) launch.preselect({ initialAgentType, initialModelId });
+  }, [launch, initialAgentType, initialModelId]);
 
   return (
     <View style={styles.panel} testID="project-inline-launch-panel">

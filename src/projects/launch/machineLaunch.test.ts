@@ -71,6 +71,15 @@ test('the first model stands until the machine changes, and a correction is not 
   expect(getLastLaunch(machine.id)).toMatchObject(lastCodex);
 });
 
+test('a late preselection is taken and not remembered, and gives way to a choice', () => {
+  const { launch, machine, chosen } = open();
+  launch.preselect({ initialAgentType: 'codex', initialModelId: 'x2' });
+  expect([chosen(), getLastLaunch(machine.id)]).toEqual(['codex x2', null]);
+  launch.handleModelSelect('x1');
+  launch.preselect({ initialAgentType: 'claude', initialModelId: 'c3' });
+  expect(chosen()).toBe('codex x1');
+});
+
 test('manager mode holds only where it is allowed and the agent can', () => {
   const last = { agentType: 'claude', sessionMode: 'manager' } as const;
   expect(open({}, last).launch.getState().sessionMode).toBe('standard');

@@ -20,14 +20,17 @@ import {
 } from './launchMemory';
 import { buildSessionLaunchPayload, type SessionMode } from './launchPayload';
 
+interface Preselection {
+  initialAgentType?: string | null;
+  initialModelId?: string | null;
+}
+
 /** Read once, when the launch is made. */
-export interface MachineLaunchOptions {
+export interface MachineLaunchOptions extends Preselection {
   machine: Machine;
   includeModelSelection?: boolean;
   allowManagerMode?: boolean;
   initialWorkDir?: string;
-  initialAgentType?: string | null;
-  initialModelId?: string | null;
 }
 
 export interface LaunchSteps {
@@ -89,13 +92,16 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
   });
 
   let last = getLastLaunch(machineId);
-  const firstAgent = resolveInitialLaunchAgent({
-    agentList: getLaunchAgents(options.machine),
-    initialAgentType: options.initialAgentType,
-    lastAgentType: last?.agentType,
-  });
+
+  function firstChoice(machine: Machine, { initialAgentType, initialModelId }: Preselection) {
+    const agentList = getLaunchAgents(machine);
+    const lastAgentType = last?.agentType;
+    const agent = resolveInitialLaunchAgent({ agentList, initialAgentType, lastAgentType });
+    return fitted(machine, agent, last?.sessionMode, initialModelId);
+  }
+
   const store = createStore<MachineLaunchState>()(() => ({
-    ...fitted(options.machine, firstAgent, last?.sessionMode, options.initialModelId),
+    ...firstChoice(options.machine, options),
     workDir: options.initialWorkDir || last?.workDir || '~',
     browseOpen: false,
     launching: false,
@@ -103,6 +109,7 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
   }));
   /** A sheet that fades away still takes presses. */
   let hasLaunched = false;
+  let hasChosen = false;
   let stopFollowingMemory: (() => void) | undefined;
 
   function refit(machine: Machine): void {
@@ -129,6 +136,7 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
   }
 
   function choose(change: Partial<MachineLaunchState>, more?: LastLaunch): void {
+    hasChosen = true;
     store.setState(change);
     remember(store.getState(), more);
   }
@@ -165,6 +173,12 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
     /** Takes a newer record of the machine. */
     setMachine(machine: Machine): void {
       if (machine !== store.getState().machine) refit(machine);
+    },
+
+    /** Takes what the launch would have opened with, unless the person was faster. */
+    preselect(preselection: Preselection): void {
+      const { machine, launching } = store.getState();
+      if (!hasChosen && !launching) store.setState(firstChoice(machine, preselection));
     },
 
     handleAgentSelect(agentType: string): void {

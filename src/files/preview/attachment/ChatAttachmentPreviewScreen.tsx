@@ -1,10 +1,11 @@
-import { useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useFocusEffect } from 'expo-router';
 import { useCallback, useMemo } from 'react';
 import { parseImageGallery } from '@/files/gallery/imageGalleryPaths';
 import { resolvePreviewAttachmentCandidate } from '@/model/attachment';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
+import { useRouteParams } from '@/ui/useRouteParams';
 import { ChatImageGalleryScreen } from './ChatImageGalleryScreen';
 import { readPreviewRoute } from './previewRoute';
 import { SingleAttachmentPreviewScreen } from './SingleAttachmentPreviewScreen';
@@ -12,7 +13,7 @@ import { createSessionMachine } from './sessionMachine';
 
 /** What a message points to, read from its session's machine: a file, a folder, or its pictures. */
 export function ChatAttachmentPreviewScreen() {
-  const route = readPreviewRoute(useLocalSearchParams());
+  const route = readPreviewRoute(useRouteParams());
   const { sessionId, path, name, mimeType, kind, imagePaths } = route;
   const goBack = useGoBack();
   const [machineId] = useModel(() => createSessionMachine(sessionId), [sessionId]);
