@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { basename } from 'node:path';
+import { win32 } from 'node:path';
 import type { Project, ProjectDefaults } from '@/model/project';
 import type { Session } from '@/model/session';
 import type { Clock } from '../clock';
@@ -98,7 +98,7 @@ export class Projects {
       machineName: name,
       machineOnline: online,
       workDir,
-      displayName: basename(workDir),
+      displayName: win32.basename(workDir),
       fileBrowserRef: `files_${id}`,
       lastActivityAt,
       createdAt,

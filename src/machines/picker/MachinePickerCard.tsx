@@ -44,7 +44,9 @@ export function MachinePickerCard({ machine, onCreated }: Props) {
     [machine.id],
     { inputs: onCreated },
   );
-  const row = [styles.row, useWindowDimensions().fontScale > 1.4 && styles.wraps];
+  const { width, fontScale } = useWindowDimensions();
+  const row = [styles.row, fontScale > 1.4 && styles.wraps];
+  const isNarrow = fontScale > 1.4 || width / fontScale < 360;
 
   return (
     <Card style={styles.card} testID={`machine-picker-${machine.id}`}>
@@ -58,17 +60,21 @@ export function MachinePickerCard({ machine, onCreated }: Props) {
         </Text>
         <VersionBadge machine={machine} />
       </View>
-      <View style={row}>
+      <View style={isNarrow ? styles.stack : styles.row}>
         <AccessibleButton
           accessibilityLabel={directory}
           disabled={creating}
           onPress={creation.browse}
           onLongPress={() => alert(machine.name, directory)}
-          style={({ pressed }) => [styles.directory, pressed && styles.dimmed]}
+          style={({ pressed }) => [
+            styles.directory,
+            !isNarrow && styles.fills,
+            pressed && styles.dimmed,
+          ]}
           testID="machine-picker-directory"
         >
           <Icon name="folder-outline" size={18} tone="secondary" />
-          <Text step="secondary" numberOfLines={1} style={styles.directoryLabel}>
+          <Text step="secondary" numberOfLines={1} style={styles.fills}>
             {getDirLabel(directory, t('home_dir'))}
           </Text>
           <Icon name="chevron-down" size={15} tone="tertiary" />
@@ -103,10 +109,10 @@ const useStyles = themedStyles((colors) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   wraps: { flexWrap: 'wrap' },
   facts: { flexWrap: 'wrap', rowGap: 4, marginTop: -8, paddingLeft: 17 },
+  stack: { gap: 8 },
+  fills: { flex: 1 },
   shrinks: { flexShrink: 1 },
   directory: {
-    flex: 1,
-    minWidth: 130,
     minHeight: 48,
     flexDirection: 'row',
     alignItems: 'center',
@@ -115,7 +121,12 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 12,
     backgroundColor: colors.surfaceHover,
   },
-  directoryLabel: { flex: 1 },
-  create: { minWidth: 112, minHeight: 48, paddingHorizontal: 16, borderRadius: 12 },
+  create: {
+    alignSelf: 'stretch',
+    minWidth: 112,
+    minHeight: 48,
+    paddingHorizontal: 16,
+    borderRadius: 12,
+  },
   dimmed: { opacity: 0.6 },
 }));
