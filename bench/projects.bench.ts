@@ -46,7 +46,9 @@ async function threadClock(page: Page) {
   await tools.send('Performance.enable', { timeDomain: 'threadTicks' });
   return async () => {
     const { metrics } = await tools.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0);
+    const used = (metric: string) => metrics.find(({ name }) => name === metric)?.value ?? 0;
+    // Reading this clock is a task of that thread too.
+    return 1000 * (used('TaskDuration') - used('DevToolsCommandDuration'));
   };
 }
 

@@ -107,14 +107,34 @@ function getSessionActivityAt(session: Session): string {
   );
 }
 
-function later(held: string, incoming: string): string {
-  return toMs(incoming) > toMs(held) ? incoming : held;
+type Times = Record<'sortActivityAt' | 'lastActivityAt' | 'updatedAt' | 'createdAt', number>;
+
+const readTimes = (of: Record<keyof Times, string>): Times => ({
+  sortActivityAt: toMs(of.sortActivityAt),
+  lastActivityAt: toMs(of.lastActivityAt),
+  updatedAt: toMs(of.updatedAt),
+  createdAt: toMs(of.createdAt),
+});
+
+/** One event sums up a project of thousands again; the times of each record are read once. */
+const sessionTimes = new WeakMap<Session, Times>();
+
+function timesOf(session: Session): Times {
+  let times = sessionTimes.get(session);
+  if (!times) {
+    times = readTimes({ ...session, sortActivityAt: getSessionActivityAt(session) });
+    sessionTimes.set(session, times);
+  }
+  return times;
 }
 
-function earlier(held: string, incoming: string): string {
-  if (!held) return incoming;
-  return toMs(incoming) > 0 && toMs(incoming) < toMs(held) ? incoming : held;
+/** A group while its sessions are added, with its times in epoch milliseconds. */
+interface Sum {
+  group: ProjectGroup;
+  times: Times;
 }
+
+const startSum = (group: ProjectGroup): Sum => ({ group, times: readTimes(group) });
 
 function groupFromProject(project: Project, key: string): ProjectGroup {
   return {
@@ -173,17 +193,22 @@ function groupFromSession(session: Session, key: string): ProjectGroup {
 }
 
 /** In place: a project may have thousands of sessions. */
-function addSession(group: ProjectGroup, session: Session): void {
-  const activityAt = getSessionActivityAt(session);
+function addSession({ group, times }: Sum, session: Session): void {
+  const own = timesOf(session);
+  const take = (name: keyof Times, time: string) => {
+    group[name] = time;
+    times[name] = own[name];
+  };
+  const isLatest = own.sortActivityAt > times.sortActivityAt;
+  if (isLatest) take('sortActivityAt', getSessionActivityAt(session));
   // A project's own activity time may be newer than all its sessions: the first one counts anyway.
-  if (group.sessionCount === 0 || toMs(activityAt) > toMs(group.sortActivityAt)) {
-    group.sortActivityAt = later(group.sortActivityAt, activityAt);
-    Object.assign(group, latestSessionFields(session));
+  if (isLatest || group.sessionCount === 0) Object.assign(group, latestSessionFields(session));
+  if (own.lastActivityAt > times.lastActivityAt) take('lastActivityAt', session.lastActivityAt);
+  if (own.updatedAt > times.updatedAt) take('updatedAt', session.updatedAt);
+  if (!group.createdAt || (own.createdAt > 0 && own.createdAt < times.createdAt)) {
+    take('createdAt', session.createdAt);
   }
   group.machineName ||= session.machineName?.trim() ?? '';
-  group.lastActivityAt = later(group.lastActivityAt, session.lastActivityAt);
-  group.updatedAt = later(group.updatedAt, session.updatedAt);
-  group.createdAt = earlier(group.createdAt, session.createdAt);
   group.sessionCount += 1;
   group.isWorking ||= isSessionWorking(session);
   group.hasUnread ||= hasSessionUnread(session);
@@ -201,26 +226,31 @@ export function groupSessionsIntoProjects(
   sessions: readonly Session[],
   projects: readonly Project[] = [],
 ): ProjectGroup[] {
-  const groups = new Map<string, ProjectGroup>();
+  const sums = new Map<string, Sum>();
   for (const project of projects) {
     const key = buildProjectKey(project.machineId, project.workDir);
-    const held = groups.get(key);
-    if (!held || isBetterProject(project, held)) groups.set(key, groupFromProject(project, key));
+    const held = sums.get(key);
+    if (held && !isBetterProject(project, held.group)) continue;
+    sums.set(key, startSum(groupFromProject(project, key)));
   }
   for (const session of filterProjectSessions(sessions)) {
     if (session.deletedAt) continue;
     const key = buildProjectKey(session.machineId, session.workDir);
-    const held = groups.get(key);
+    const held = sums.get(key);
     if (held) addSession(held, session);
-    else groups.set(key, groupFromSession(session, key));
+    else sums.set(key, startSum(groupFromSession(session, key)));
   }
-  return [...groups.values()];
+  return [...sums.values()].map(({ group }) => group);
 }
 
 function getSortTime(group: ProjectGroup): number {
   if (group.sessionCount > 0 && group.sortActivityAt) return toMs(group.sortActivityAt);
   return Math.max(toMs(group.sortActivityAt), toMs(group.lastActivityAt), toMs(group.updatedAt));
 }
+
+/** Left to a tie: on a phone each of these calls goes to the system. */
+const compareNames = (a: string, b: string) =>
+  a.toLocaleLowerCase().localeCompare(b.toLocaleLowerCase());
 
 export function sortProjects(
   groups: readonly ProjectGroup[],
@@ -232,8 +262,7 @@ export function sortProjects(
       pinned: Number(isPinned(group)),
       time: getSortTime(group),
       createdAt: toMs(group.createdAt),
-      machine: (group.machineName || group.machineId).toLocaleLowerCase(),
-      workDir: group.workDir.toLocaleLowerCase(),
+      machine: group.machineName || group.machineId,
     }))
     .sort(
       (a, b) =>
@@ -242,8 +271,8 @@ export function sortProjects(
         b.createdAt - a.createdAt ||
         Number(b.group.isWorking) - Number(a.group.isWorking) ||
         Number(b.group.hasUnread) - Number(a.group.hasUnread) ||
-        a.machine.localeCompare(b.machine) ||
-        a.workDir.localeCompare(b.workDir) ||
+        compareNames(a.machine, b.machine) ||
+        compareNames(a.group.workDir, b.group.workDir) ||
         a.group.key.localeCompare(b.group.key),
     )
     .map(({ group }) => group);

@@ -1,4 +1,14 @@
-import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  createContext,
+  memo,
+  type ReactNode,
+  use,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import {
   type AccessibilityProps,
   Pressable,
@@ -47,6 +57,12 @@ export interface SwipeRowProps extends AccessibilityProps {
   testID?: string;
   children: ReactNode;
 }
+
+// Drawing the swipeable sets up its gestures anew, so what the row shows passes it by.
+const Swipeable = memo(ReanimatedSwipeable);
+const Face = createContext<ReactNode>(null);
+const FaceSlot = () => use(Face);
+const FACE_SLOT = <FaceSlot />;
 
 /** One row is open at a time. */
 let closeOpenRow: (() => void) | null = null;
@@ -130,36 +146,42 @@ export function SwipeRow(props: SwipeRowProps) {
     if (!isOpen) act?.();
   };
 
+  const face = (
+    <Pressable
+      role="button"
+      accessibilityActions={[
+        { name: 'activate' },
+        ...(onLongPress ? [{ name: 'longpress' }] : []),
+        ...(onDelete ? [{ name: 'delete', label: deleteLabel }] : []),
+        ...(actions?.map(({ name, label }) => ({ name, label })) ?? []),
+      ]}
+      onAccessibilityAction={({ nativeEvent }) => spokenActions[nativeEvent.actionName]?.()}
+      {...row}
+      onPress={unlessSwiped(onPress)}
+      onLongPress={onLongPress && unlessSwiped(onLongPress)}
+      style={({ pressed }) => [
+        styles.row,
+        style,
+        { backgroundColor: pressed && onPress ? pressedColor : backgroundColor },
+      ]}
+    />
+  );
+
   return (
-    <ReanimatedSwipeable
-      ref={swipeable}
-      enabled={!row.disabled && !!(onDelete || actions)}
-      friction={2}
-      rightThreshold={28}
-      overshootRight={false}
-      dragOffsetFromLeftEdge={getSessionSwipeableLeftDragOffset(isOpen)}
-      renderRightActions={actions ? renderWords : onDelete && renderAction}
-      {...events}
-    >
-      <Pressable
-        role="button"
-        accessibilityActions={[
-          { name: 'activate' },
-          ...(onLongPress ? [{ name: 'longpress' }] : []),
-          ...(onDelete ? [{ name: 'delete', label: deleteLabel }] : []),
-          ...(actions?.map(({ name, label }) => ({ name, label })) ?? []),
-        ]}
-        onAccessibilityAction={({ nativeEvent }) => spokenActions[nativeEvent.actionName]?.()}
-        {...row}
-        onPress={unlessSwiped(onPress)}
-        onLongPress={onLongPress && unlessSwiped(onLongPress)}
-        style={({ pressed }) => [
-          styles.row,
-          style,
-          { backgroundColor: pressed && onPress ? pressedColor : backgroundColor },
-        ]}
-      />
-    </ReanimatedSwipeable>
+    <Face value={face}>
+      <Swipeable
+        ref={swipeable}
+        enabled={!row.disabled && !!(onDelete || actions)}
+        friction={2}
+        rightThreshold={28}
+        overshootRight={false}
+        dragOffsetFromLeftEdge={getSessionSwipeableLeftDragOffset(isOpen)}
+        renderRightActions={actions ? renderWords : onDelete && renderAction}
+        {...events}
+      >
+        {FACE_SLOT}
+      </Swipeable>
+    </Face>
   );
 }
 
