@@ -30,8 +30,8 @@ test('code opens at its lines, shows as it is written, and is saved', async () =
   const line = `  if (a < 1) return '&lt;' + "<b>";`;
   const code = Array.from({ length: 2000 }, (_, n) => `${line} // ${n + 1}`).join('\n');
   const { page } = await openPreview(
-    { path: '~/a.ts', name: '../a.ts', line: '1200', endLine: '1202' },
-    { 'a.ts': code },
+    { path: '~/a%20b.ts', name: '../a.ts', line: '1200', endLine: '1202' },
+    { 'a%20b.ts': code },
   );
   const marked = at(page, 'code-line-marked');
   await expect.poll(async () => (await marked.first().boundingBox())?.y, soon).toBeLessThan(200);
@@ -39,7 +39,7 @@ test('code opens at its lines, shows as it is written, and is saved', async () =
   expect(await marked.allTextContents()).toEqual(
     [1200, 1201, 1202].map((n) => `${n}${line} // ${n}`),
   );
-  expect(await at(page, 'preview-path').textContent()).toBe('~/a.ts · lines 1200-1202');
+  expect(await at(page, 'preview-path').textContent()).toBe('~/a%20b.ts · lines 1200-1202');
   expect(await at(page, 'code-line').count()).toBeLessThan(200);
 
   const { name, bytes } = await download(page);
