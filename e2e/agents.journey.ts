@@ -49,7 +49,7 @@ test('an agent is tested until its machine accepts it, and then made', async () 
   await press(page, 'Allow and connect');
   await reads(page, 'The working directory does not exist.');
   await press(page, 'Test again');
-  await expect.poll(() => bodies(control, VALIDATE).length, { timeout: 10_000 }).toBe(2);
+  await expect.poll(() => bodies(control, VALIDATE).length).toBe(2);
   await press(page, 'Back to edit');
   expect(bodies(control, VALIDATE)[1]).toEqual(bodies(control, VALIDATE)[0]);
   expect(await at(page, 'agent-display-name-input').inputValue()).toBe(' 小助手 ');

@@ -6,10 +6,9 @@ import { barChartPng } from '../local-service/barChartPng';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
 import { openChatWithFiles, pressFileBrowser } from './chatWithFiles';
+import { button } from './shell';
 
 const openApp = phoneApp();
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function downloadAfter(page: Page, press: () => Promise<void>) {
   const [download] = await Promise.all([page.waitForEvent('download'), press()]);
@@ -136,11 +135,11 @@ test('an install link sends its prompt to a new conversation once, and never to 
   const { page, control, url, transcript } = await openChatWithFiles(openApp, { query });
   await button(page, 'Allow and connect').click();
   await page.waitForURL(/sess_files$/);
-  await expect.poll(() => control.received('sess_files'), { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(() => control.received('sess_files')).toHaveLength(1);
   expect(JSON.stringify(control.received('sess_files'))).toContain('`codex`');
 
   await page.goto(`${url}/chat/sess_files${query}`);
-  await page.waitForURL(/sess_files$/, { timeout: 30_000 });
+  await page.waitForURL(/sess_files$/);
   await transcript.getByText('codex').first().waitFor();
   expect(control.requests('chat.enqueue')).toHaveLength(1);
 });

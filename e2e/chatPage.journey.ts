@@ -7,8 +7,7 @@ import { phoneApp } from './app';
 import { callsOf, chatFrame, chatGalleryPath, show } from './chatGallery';
 
 const openApp = phoneApp();
-const soon = <Value>(read: () => Promise<Value>) =>
-  expect.poll(read, { timeout: 10_000, interval: 25 });
+const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { interval: 25 });
 
 async function openChat(switches = 'recording=empty') {
   const { page } = await openApp({ path: chatGalleryPath(switches), language: 'en' });

@@ -41,10 +41,9 @@ export async function openChatWithFiles(
       }
     },
   });
-  // The first sync takes a busy computer longer than any later step. The model comes with the machine.
-  const firstSync = { timeout: 30_000 };
-  await at(app.page, 'composer-model').waitFor(firstSync);
-  if (reply) await transcript(app.page).getByText('Show me.').waitFor(firstSync);
+  // The model comes with the machine.
+  await at(app.page, 'composer-model').waitFor();
+  if (reply) await transcript(app.page).getByText('Show me.').waitFor();
   return { ...app, transcript: transcript(app.page), workDir: join(app.service.folder, 'project') };
 }
 

@@ -6,7 +6,6 @@ import { at, phoneApp } from './app';
 import { CONSENTED } from './conversation';
 
 const openApp = phoneApp();
-const patiently = { timeout: 10_000 };
 
 /** A conversation of the demo, for an account that has given its consent. */
 async function openChat(sessionId: string, { online = true } = {}) {
@@ -18,7 +17,7 @@ async function openChat(sessionId: string, { online = true } = {}) {
     path: `/chat/${sessionId}`,
     stored: CONSENTED,
   });
-  await at(app.page, 'composer-model').waitFor({ timeout: 40_000 });
+  await at(app.page, 'composer-model').waitFor();
   return app;
 }
 
@@ -41,7 +40,7 @@ test('attachments hold a message back until they are on the machine, and keep th
   await at(page, 'chat-input').fill('Which one?');
   control.next('fs.transfer.finish', { type: 'hang' });
   await attach(page, 'file', 'stuck.png');
-  await expect.poll(bodies(control, 'fs.transfer.finish'), patiently).toHaveLength(1);
+  await expect.poll(bodies(control, 'fs.transfer.finish')).toHaveLength(1);
   expect(await at(page, 'chat-send').isDisabled()).toBe(true);
   await at(page, 'upload-cancel').click();
 
@@ -57,16 +56,14 @@ test('attachments hold a message back until they are on the machine, and keep th
   await at(page, 'upload-card').nth(1).waitFor();
   await at(page, 'chat-send').click();
   const sent = { name: 'image.png', kind: 'image' };
-  await expect
-    .poll(bodies(control, 'chat.enqueue'), patiently)
-    .toMatchObject([{ attachments: [sent, sent] }]);
+  await expect.poll(bodies(control, 'chat.enqueue')).toMatchObject([{ attachments: [sent, sent] }]);
 
   const thumbnails = page.frameLocator('iframe').locator('img.attachment-thumb');
   const shapes = () =>
     thumbnails.evaluateAll((images: HTMLImageElement[]) =>
       images.map((one) => one.naturalWidth / one.naturalHeight),
     );
-  await expect.poll(shapes, patiently).toEqual([2, 3]);
+  await expect.poll(shapes).toEqual([2, 3]);
   expect(control.requests('fs.transfer.abort')).toHaveLength(1);
 });
 
@@ -76,7 +73,7 @@ test('the chosen effort outlasts a reload, and goes with a message that calls a 
   await effort.getByText('Medium').click();
   await effort.getByText('High', { exact: true }).waitFor();
   await page.reload();
-  await effort.getByText('High', { exact: true }).waitFor({ timeout: 40_000 });
+  await effort.getByText('High', { exact: true }).waitFor();
 
   await at(page, 'chat-input').fill('Please');
   await at(page, 'composer-plus').click();
@@ -86,14 +83,14 @@ test('the chosen effort outlasts a reload, and goes with a message that calls a 
     .poll(async () => {
       await at(page, 'capabilities-refresh').click();
       return control.requests('agent.capabilities.list').length;
-    }, patiently)
+    })
     .toBeGreaterThan(0);
   await at(page, 'capability-review').click();
   await at(page, 'chat-input').and(page.locator(':focus')).waitFor();
   expect(await at(page, 'chat-input').inputValue()).toBe('Please $review ');
   await at(page, 'chat-send').click();
   await expect
-    .poll(bodies(control, 'chat.enqueue'), patiently)
+    .poll(bodies(control, 'chat.enqueue'))
     .toMatchObject([{ text: 'Please $review', reasoningEffort: 'high' }]);
 });
 
@@ -147,7 +144,7 @@ test('the tasks of an agent in a room are changed, paused and deleted', async ()
   for (const left of [1, 0]) {
     await rows.last().click();
     await at(page, 'schedule-delete').click();
-    await expect.poll(() => rows.count(), patiently).toBe(left);
+    await expect.poll(() => rows.count()).toBe(left);
     await at(page, 'schedule-delete').waitFor({ state: 'hidden' });
   }
   await page.getByRole('heading', { name: 'Scheduled tasks' }).waitFor({ state: 'hidden' });

@@ -5,7 +5,7 @@ import { at, phoneApp } from './app';
 import { addTalk, CONSENTED, openLaunchPanel, say, transcript } from './conversation';
 
 const openApp = phoneApp();
-const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
+const soon = <Value>(read: () => Value) => expect.poll(read);
 const ASKS = [{ do: 'ask' as const, title: 'Run a command?', content: 'npm test' }];
 
 async function openTalk(turns: number, fields: SessionPatch = {}) {

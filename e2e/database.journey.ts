@@ -23,5 +23,5 @@ test('a write survives a reload, and a second tab waits and goes on once the fir
   await second.goto(first.url());
   await second.getByRole('heading', { name: 'Vantorel已在另一个标签页中打开' }).waitFor();
   await first.close();
-  await expect.poll(() => runDatabaseTask(second, 'count-up'), { timeout: 20_000 }).toBe(4);
+  await expect.poll(() => runDatabaseTask(second, 'count-up')).toBe(4);
 });

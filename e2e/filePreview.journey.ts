@@ -6,14 +6,10 @@ import { at, phoneApp } from './app';
 import { previewPath, serviceWithFiles } from './attachmentPreview';
 
 const openApp = phoneApp();
-const soon = { timeout: 30_000 };
 
 async function openPreview(params: Record<string, string>, files?: Record<string, string>) {
   const service = await serviceWithFiles(files);
-  const app = await openApp({ path: previewPath(params), service, signedIn: true, language: 'en' });
-  // The first step waits for the first sync as well.
-  app.page.setDefaultTimeout(soon.timeout);
-  return app;
+  return openApp({ path: previewPath(params), service, signedIn: true, language: 'en' });
 }
 
 async function download(page: Page) {
@@ -34,7 +30,7 @@ test('code opens at its lines, shows as it is written, and is saved', async () =
     { 'a%20b.ts': code },
   );
   const marked = at(page, 'code-line-marked');
-  await expect.poll(async () => (await marked.first().boundingBox())?.y, soon).toBeLessThan(200);
+  await expect.poll(async () => (await marked.first().boundingBox())?.y).toBeLessThan(200);
   await marked.first().getByText('return', { exact: true }).waitFor();
   expect(await marked.allTextContents()).toEqual(
     [1200, 1201, 1202].map((n) => `${n}${line} // ${n}`),
@@ -112,7 +108,7 @@ test('a hostile page runs, but gets nowhere and does not loop', async () => {
   });
   const caged = cagedPage(page, 'html-preview');
   const report = 'kept null refused refused undefined null refused refused';
-  await caged.getByText(report).waitFor(soon);
+  await caged.getByText(report).waitFor();
   await caged.getByText('Link').click();
   expect(await caged.locator('output').textContent()).toBe(report);
 
@@ -136,7 +132,7 @@ test('pictures open at the pressed one, zoom, are saved, and close by a tap besi
   const logged: string[] = [];
   page.on('console', (message) => logged.push(message.text()));
   const picture = page.getByRole('img', { name: 'visits.png' }).first();
-  await expect.poll(async () => (await picture.boundingBox())?.x, soon).toBe(0);
+  await expect.poll(async () => (await picture.boundingBox())?.x).toBe(0);
   expect(await at(page, 'gallery-position').textContent()).toBe('3 / 3');
 
   const { name, bytes } = await download(page);
@@ -152,17 +148,15 @@ test('pictures open at the pressed one, zoom, are saved, and close by a tap besi
     await page.evaluate(() => new Promise(requestAnimationFrame));
   }
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  await expect.poll(async () => (await picture.boundingBox())?.width, soon).toBeCloseTo(5 * 390, 0);
+  await expect.poll(async () => (await picture.boundingBox())?.width).toBeCloseTo(5 * 390, 0);
 
   await at(page, 'gallery-previous').click();
   await expect
-    .poll(async () => (await at(page, 'preview-image').last().boundingBox())?.width, soon)
+    .poll(async () => (await at(page, 'preview-image').last().boundingBox())?.width)
     .toBe(390);
   await at(page, 'gallery-previous').click();
   const drawn = at(page, 'svg-preview').frameLocator('iframe').locator('img');
-  await expect
-    .poll(() => drawn.evaluate((img: HTMLImageElement) => img.naturalWidth), soon)
-    .toBe(40);
+  await expect.poll(() => drawn.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(40);
   expect(logged).not.toContain('ran');
 
   await at(page, 'gallery-next').click();
@@ -170,5 +164,5 @@ test('pictures open at the pressed one, zoom, are saved, and close by a tap besi
   expect(await at(page, 'preview-name').textContent()).toBe('signups.png');
   // A busy machine makes a press of a tap.
   const tapBeside = () => page.mouse.click(195, 150).then(() => at(page, 'image-gallery').count());
-  await expect.poll(tapBeside, { ...soon, interval: 1000 }).toBe(0);
+  await expect.poll(tapBeside, { interval: 1000 }).toBe(0);
 });

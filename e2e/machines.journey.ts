@@ -11,10 +11,7 @@ const CLAIM = 'POST /machines/pair/claim';
 const STUDIO = { id: 'studio', name: 'Studio' };
 
 async function open(path: string, arrange?: (control: Control) => unknown) {
-  const app = await openApp({ path, signedIn: true, language: 'en', arrange });
-  // The first machine shows only once the new database is made, which takes a busy computer long.
-  app.page.setDefaultTimeout(30_000);
-  return app;
+  return openApp({ path, signedIn: true, language: 'en', arrange });
 }
 
 async function pull(page: Page) {
@@ -57,7 +54,7 @@ test('on a small screen a refusal below the edge is brought into sight', async (
   await at(page, 'add-machine-pair-code').press('Enter');
   const lowerEdge = () =>
     page.getByRole('alert').evaluate((line) => line.getBoundingClientRect().bottom);
-  await expect.poll(lowerEdge, { timeout: 10_000 }).toBeLessThanOrEqual(small.height);
+  await expect.poll(lowerEdge).toBeLessThanOrEqual(small.height);
 });
 
 test('a machine that is added for a new project is offered there', async () => {
@@ -147,7 +144,7 @@ test('an upgrade goes on behind its closed dialog', async () => {
   });
   await page.getByText('v0.3.70 · Update available').click();
   await button(page, 'Upgrade now to 0.3.71').click();
-  await expect.poll(() => sent(control, 'upgrade.start'), { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(() => sent(control, 'upgrade.start')).toHaveLength(1);
   await at(page, 'upgrade-close').click();
 
   await page.getByText('v0.3.71', { exact: true }).click();

@@ -36,7 +36,7 @@ test('when the network is back the relay is rebuilt once', async () => {
   await page.getByRole('heading', { name: 'Chat (Disconnected)' }).waitFor();
   await page.context().setOffline(false);
   await page.getByRole('heading', { name: 'Chat', exact: true }).waitFor();
-  await expect.poll(openings, { timeout: 10_000 }).toBe(2);
+  await expect.poll(openings).toBe(2);
 
   // What the service says now arrives through the new socket, which is still the only new one.
   const roomId = control.addRoom(control.signIn().user.id, { name: 'Hike' });
@@ -66,7 +66,7 @@ test('signing out takes the drafts of the account, and only those', async () => 
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
   const accounts = () =>
     page.evaluate((key) => Object.keys(JSON.parse(localStorage.getItem(key) ?? '')), DRAFTS);
-  await expect.poll(accounts, { timeout: 10_000 }).toEqual(['other']);
+  await expect.poll(accounts).toEqual(['other']);
 });
 
 test('the quick switcher searches, forgets its text and opens a session', async () => {

@@ -27,7 +27,7 @@ test.each([
     path: `/notification-open?${query}`,
     arrange: (control) => addSession(control),
   });
-  await expect.poll(() => storedTabs(page), { timeout: 10_000 }).toEqual([tab]);
+  await expect.poll(() => storedTabs(page)).toEqual([tab]);
   await walksBackThrough(page, screens);
 });
 
@@ -123,7 +123,7 @@ test('the running app is registered, counts anew for a notification, and opens i
   });
   await page.getByRole('tab', { name: '项目 5 条未读' }).waitFor();
   const badge = () => page.evaluate(() => pushStandIn.badges.at(-1));
-  await expect.poll(badge, { timeout: 10_000 }).toBe(5);
+  await expect.poll(badge).toBe(5);
   expect(control.requests('POST /devices/push-token').map(({ body }) => body)).toEqual([
     { provider: 'expo', platform: 'android', pushToken: 'stand-in-push-token' },
     { provider: 'jpush', platform: 'android', pushToken: null },
@@ -133,7 +133,7 @@ test('the running app is registered, counts anew for a notification, and opens i
     pushStandIn.badges = [];
     pushStandIn.deliver();
   });
-  await expect.poll(badge, { timeout: 10_000 }).toBe(5);
+  await expect.poll(badge).toBe(5);
 
   await page.evaluate(() => pushStandIn.open({ id: 'n1', data: { sessionId: 's1' } }));
   await shows(page, 'chat');

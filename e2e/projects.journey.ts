@@ -4,7 +4,7 @@ import type { SessionPatch } from '@/model/session';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
-import { shows } from './shell';
+import { button, shows } from './shell';
 
 const openApp = phoneApp();
 
@@ -21,7 +21,6 @@ const addTalk = (control: Control, id: string, fields: SessionPatch = {}, ts = D
   ]);
 
 const project = (page: Page, name: string) => at(page, 'project-row').filter({ hasText: name });
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function choose(row: Locator, action: string) {
   const page = row.page();
@@ -127,11 +126,11 @@ test('a pin outlasts a reload, and the page of "~/…" gives way to that of its 
     );
     return (older?.y ?? 0) < (newer?.y ?? 0);
   };
-  await expect.poll(isOlderFirst, { timeout: 10_000 }).toBe(false);
+  await expect.poll(isOlderFirst).toBe(false);
   await choose(project(page, 'older'), 'Pin project');
-  await expect.poll(isOlderFirst, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isOlderFirst).toBe(true);
   await page.reload();
-  await expect.poll(isOlderFirst, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isOlderFirst).toBe(true);
 
   await page.goto(`${url}/project?machineId=${HOME.machineId}&workDir=~`);
   await page.waitForURL(/workDir=%2F/);
@@ -147,7 +146,7 @@ test('older sessions are asked for by scrolling, and a project that is gone show
   await at(page, 'session-row-s0').hover();
   expect(pages()).toEqual([expect.stringMatching(/\?limit=100$/)]);
   await expect
-    .poll(() => page.mouse.wheel(0, 20_000).then(pages), { interval: 700, timeout: 20_000 })
+    .poll(() => page.mouse.wheel(0, 20_000).then(pages), { interval: 700 })
     .toEqual([expect.anything(), expect.stringMatching(/\?limit=100&before=\d+$/)]);
 
   await at(page, 'project-back').click();

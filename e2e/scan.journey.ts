@@ -1,13 +1,12 @@
-import type { Page } from 'playwright-core';
 import { toBuffer } from 'qrcode';
 import { expect, test } from 'vitest';
 import { WEB_APP_URL } from '@/service/settings';
 import { at, phoneApp } from './app';
 import { holdUp, installCamera } from './camera';
+import { button } from './shell';
 
 const openApp = phoneApp();
 const CLAIM = 'POST /machines/pair/claim';
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 const openScanner = (path = '/scan') =>
   openApp({ path, signedIn: true, language: 'en', arrange: (_, page) => installCamera(page) });

@@ -13,8 +13,7 @@ const openSettings = (opening?: Opening) =>
 const answer = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
 /** Often the first thing after a start, which takes a busy machine long. */
-const says = (page: Page, id: string, text: string) =>
-  at(page, id).getByText(text).waitFor({ timeout: 30_000 });
+const says = (page: Page, id: string, text: string) => at(page, id).getByText(text).waitFor();
 
 /** A PNG whose middle square is green, between red margins. */
 const picture = async (page: Page, width: number, height: number) => {
@@ -74,9 +73,7 @@ test('a person changes nickname and picture', async () => {
     [800, 600, 600],
   ] as const) {
     await choose(await picture(page, width, height));
-    await expect
-      .poll(shown, { timeout: 20_000 })
-      .toEqual({ isJpeg: true, hasRed: false, size: [side, side] });
+    await expect.poll(shown).toEqual({ isJpeg: true, hasRed: false, size: [side, side] });
   }
   await choose(Buffer.from('no picture'));
   await page.getByText('Could not upload this photo.').waitFor();
@@ -100,7 +97,7 @@ test('devices show without the service, and another one is signed out', async ()
     'GET /auth/devices',
     'GET /auth/me',
   ]);
-  await expect.poll(() => asked, { timeout: 10_000 }).toContain('GET /machines');
+  await expect.poll(() => asked).toContain('GET /machines');
 
   control.next('GET *', { type: 'refuse', status: 503 }, Infinity);
   await page.reload();
@@ -186,7 +183,7 @@ test('theme, language and text size change at once and stay', async () => {
   await page.goto(`${url}/chat/s1`);
   const reply = page.frameLocator('iframe').getByText('Done.');
   const font = () => reply.evaluate((text) => getComputedStyle(text).font);
-  await expect.poll(font, { timeout: 20_000 }).toContain('19px / 28px');
+  await expect.poll(font).toContain('19px / 28px');
 });
 
 test('permissions are withdrawn, the contact code is saved and the support room is joined', async () => {
@@ -215,7 +212,7 @@ test('permissions are withdrawn, the contact code is saved and the support room 
 test('back from the invitation of a room with approval, the phone still hears the service', async () => {
   const { page, control } = await openSettings();
   const { inviteToken } = control.setOfficialRoomPolicy('approval');
-  await expect.poll(() => control.requests('relay.open'), { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => control.requests('relay.open')).toHaveLength(1);
   await at(page, 'settings-contact').click();
   await at(page, 'contact-join').click();
   await shows(page, 'room-join');

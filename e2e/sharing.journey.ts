@@ -107,7 +107,7 @@ test('a tool is signed in, and its own session goes on here after a failed impor
   await transcript(page).getByText('Three groups so far.').waitFor();
   await say(page, 'Go on');
   await expect
-    .poll(() => sent(control, 'chat.enqueue'), { timeout: 10_000 })
+    .poll(() => sent(control, 'chat.enqueue'))
     .toMatchObject([{ agentSessionId: 'own_1' }]);
 
   const [discarded] = sent(control, IMPORT) as { sessionId: string }[];
@@ -119,7 +119,7 @@ test('a sign-in that fails after its screen was left is still told', async () =>
   const { page, control } = await open(TOOLS);
   control.next('agent.auth.start', { type: 'hang' });
   await button(page, 'Scribe Sign in required').click();
-  await expect.poll(() => sent(control, 'agent.auth.start'), { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(() => sent(control, 'agent.auth.start')).toHaveLength(1);
   await goBack(page);
   await page.getByTestId('machine-agents-screen').waitFor({ state: 'detached' });
   control.closeSockets(1006);

@@ -78,7 +78,7 @@ export async function openStage(surface: Surface, executablePath: string) {
     }, stored);
 
     const page = await context.newPage();
-    page.setDefaultTimeout(10_000);
+    page.setDefaultTimeout(30_000);
     // Reading the whole app takes a busy machine longer than any step inside it.
     page.setDefaultNavigationTimeout(40_000);
     await opening.arrange?.(service.control, page);

@@ -10,7 +10,7 @@ describe.each([
   it(`opens ${width} points wide and calls itself "${platform}" at the relay`, async () => {
     const { page, control } = await openApp({ signedIn: true });
     const opening = () => control.requests('relay.open')[0]?.url;
-    await expect.poll(opening, { timeout: 30_000 }).toContain(`platform=${platform}`);
+    await expect.poll(opening).toContain(`platform=${platform}`);
     expect(await page.evaluate(() => innerWidth)).toBe(width);
   });
 });

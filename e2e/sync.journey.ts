@@ -42,7 +42,7 @@ test('an app that lost the network before its database had loaded syncs once tha
       });
     },
   });
-  await expect.poll(() => isLost, { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => isLost).toBe(false);
   await page.context().setOffline(false);
   await projectsTab(page, 3).waitFor();
 });
@@ -63,7 +63,7 @@ test("SQLite's worker lost on a working network is asked for again", async () =>
       });
     },
   });
-  await expect.poll(() => isLost, { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => isLost).toBe(false);
   await page.clock.fastForward(30_000);
   await projectsTab(page, 3).waitFor();
 });

@@ -125,17 +125,17 @@ test('tabs and icon say what is unread or waiting, until the person signs out', 
   await tab(page, 'Projects 120 unread').getByText('99+').waitFor();
   await tab(page, 'Chat 2 unread').getByText('2').waitFor();
   await tab(page, 'Settings Update Available').waitFor();
-  await expect.poll(badge, { timeout: 10_000 }).toBe(122);
+  await expect.poll(badge).toBe(122);
 
   control.addRoomMessage('read', 'Maya', 'Anybody here?');
   control.requestToJoinRoom('calm', control.addAccount('+8613900139000').id);
   await tab(page, 'Chat 3 unread Pending requests').waitFor();
-  await expect.poll(badge, { timeout: 10_000 }).toBe(123);
+  await expect.poll(badge).toBe(123);
 
   await tab(page, 'Settings').click();
   await at(page, 'settings-account').click();
   await at(page, 'logout').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
   await at(page, 'native-login-title').waitFor();
-  await expect.poll(badge, { timeout: 10_000 }).toBe(0);
+  await expect.poll(badge).toBe(0);
 });

@@ -11,7 +11,9 @@ export default defineConfig({
   test: {
     root: fileURLToPath(new URL('.', import.meta.url)),
     include: ['**/*.journey.ts'],
-    testTimeout: 60_000,
+    testTimeout: 120_000,
+    // Limits only end a journey that has failed: on a busy machine everything takes its time.
+    expect: { poll: { timeout: 30_000 } },
     hookTimeout: 60_000,
     // A journey keeps about two cores busy: the page, its database and the service.
     maxWorkers: '50%',
