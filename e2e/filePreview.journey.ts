@@ -35,7 +35,7 @@ test('code opens at its lines, shows as it is written, and is saved', async () =
   expect(await marked.allTextContents()).toEqual(
     [1200, 1201, 1202].map((n) => `${n}${line} // ${n}`),
   );
-  expect(await at(page, 'preview-path').textContent()).toBe('~/a%20b.ts · lines 1200-1202');
+  expect(await at(page, 'preview-path').textContent()).toMatch(/a%20b\.ts\W? · lines 1200-1202$/);
   expect(await at(page, 'code-line').count()).toBeLessThan(200);
 
   const { name, bytes } = await download(page);
@@ -114,11 +114,23 @@ test('a hostile page runs, but gets nowhere and does not loop', async () => {
 
   await caged.getByText('Leave').click();
   await caged.locator('output:empty').waitFor({ state: 'attached' });
+  // Without scripts nothing holds a link back, and the page is put back once more.
+  const putBack = page.waitForEvent('frameattached');
+  await caged.getByText('Link').click();
+  await putBack;
+  await caged.getByText('Still here').waitFor();
   expect(await caged.locator('h1').allTextContents()).toEqual(['Still here']);
   expect([reached, page.context().pages().length]).toEqual([[], 1]);
 
   await at(page, 'preview-mode-toggle').click();
   await at(page, 'source-preview').getByText('<h1>Still here</h1>').waitFor();
+});
+
+test('a page that keeps reloading itself comes to rest without its scripts', async () => {
+  const html = `<meta http-equiv="refresh" content="0"><script>location.reload()</script>
+    <noscript><h1>At rest</h1></noscript>`;
+  const { page } = await openPreview({ path: '~/a.html' }, { 'a.html': html });
+  await cagedPage(page, 'html-preview').getByRole('heading', { name: 'At rest' }).waitFor();
 });
 
 test('pictures open at the pressed one, zoom, are saved, and close by a tap beside them', async () => {

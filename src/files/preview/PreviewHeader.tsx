@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { AccessibleButton } from '@/ui/AccessibleButton';
+import { HeadEllipsisText } from '@/ui/HeadEllipsisText';
 import { HeaderBackButton } from '@/ui/HeaderBackButton';
 import { HeaderIconButton } from '@/ui/HeaderIconButton';
 import { Icon } from '@/ui/Icon';
@@ -44,15 +45,9 @@ export function PreviewHeader(props: Props) {
         </Text>
         {detail ? (
           <View style={styles.line} testID="preview-path">
-            <Text
-              step="metadata"
-              tone="muted"
-              numberOfLines={1}
-              ellipsizeMode="head"
-              style={styles.detail}
-            >
+            <HeadEllipsisText step="metadata" tone="muted" style={styles.detail}>
               {detail}
-            </Text>
+            </HeadEllipsisText>
             {suffix ? (
               <Text step="metadata" tone="muted" style={styles.suffix}>
                 {` · ${suffix}`}

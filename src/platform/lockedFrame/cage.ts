@@ -1,8 +1,12 @@
+/** What a page tells its cage at each start. */
+const STARTED = 'cage:started';
+
 /**
  * Runs in the page before its own scripts. Links stay where they are, but for anchors. Storage,
  * which a sandbox denies with an error that would end most scripts, lasts as long as the page.
  */
 const prelude = `<base href="about:srcdoc"><script>(() => {
+  parent.postMessage('${STARTED}', '*');
   addEventListener('click', (event) => {
     const link = event.composedPath().find((node) => node.matches?.('a[href], area[href]'));
     if (link && !link.getAttribute('href').startsWith('#')) event.preventDefault();
@@ -27,6 +31,7 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
  * lets a page go when the app takes a quarter of a second to answer.
  *
  * A refused navigation still ends the page. It is put back without its scripts, so it cannot loop.
+ * So is one that keeps reloading itself, which no policy refuses.
  *
  * The page arrives as messages (`cageMessages`), because Android loads no document over some 15 MB.
  */
@@ -45,10 +50,18 @@ export const CAGE = `<!doctype html>
     if (source && source !== parent) return;
     page += data;
     if (data) return;
-    onmessage = null;
-    document.addEventListener('securitypolicyviolation', () => show(''), { once: true });
+    onmessage = countStarts;
+    document.addEventListener('securitypolicyviolation', () => show(''));
     show('allow-scripts allow-forms');
   };
+  let recentStarts = 0;
+  function countStarts({ data }) {
+    if (data !== '${STARTED}') return;
+    setTimeout(() => recentStarts--, 10000);
+    if (++recentStarts < 6) return;
+    onmessage = null;
+    show('');
+  }
 </script>`;
 
 const PIECE = 512 * 1024;
@@ -61,6 +74,9 @@ export function cageMessages(html: string): string[] {
   return [...messages, ''];
 }
 
-/** For a web view: the only addresses that its own document and the caged one have. */
+/**
+ * For a web view: the only addresses that its own document and the caged one have. iOS may write
+ * the "#" of such an address as "%23".
+ */
 export const safeWebViewNavigation = (url: string): boolean =>
-  /^(about:(blank|srcdoc)(#.*)?)?$/.test(url);
+  /^(about:(blank|srcdoc)((#|%23).*)?)?$/.test(url);
