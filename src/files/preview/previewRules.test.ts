@@ -94,3 +94,14 @@ test('a long list goes on counting in its next block, and a costly document stay
   expect(markdownBlocks('word '.repeat(200_000))).toBeUndefined();
   expect(markdownBlocks(`${'>'.repeat(20_000)} deep`)).toBeUndefined();
 });
+
+test.each([
+  ['paragraph', 'word 中文\n'.repeat(10_000)],
+  ['quote', '> a\n>\n'.repeat(10_000)],
+  ['list in a list', `- top\n${'  - a\n'.repeat(10_000)}`],
+  ['table', ['|a', '|-', '|b', '|c'].map((cell) => cell.repeat(2000)).join('\n')],
+])('one huge %s is drawn piece by piece, as it is written', (_, text) => {
+  const pieces = markdownBlocks(text)?.map((block) => (block.type === 'html' ? block.text : ''));
+  expect(pieces?.length).toBeGreaterThan(3);
+  expect(pieces?.join('').replaceAll('\n', '')).toBe(text.replaceAll('\n', ''));
+});

@@ -6,6 +6,10 @@ import { textPieces } from '@/files/preview/textPieces';
 const LONGEST_DOCUMENT = 512 * 1024;
 const MOST_ITEMS = 20;
 const MOST_ROWS = 50;
+/** In characters, of which a table's cell counts as this many more. */
+const CELL = 24;
+const HEAVIEST_TEXT = 8000;
+const HEAVIEST_PART = 50_000;
 
 export const drawnTokens = (tokens: readonly Token[]) =>
   (tokens as MarkedToken[]).filter(({ type }) => !['space', 'def', 'checkbox'].includes(type));
@@ -34,12 +38,36 @@ function inParts(block: MarkedToken): MarkedToken[] {
   }
 }
 
+function isTooHeavy(part: MarkedToken): boolean {
+  const sum = (weights: number[]) => weights.reduce((all, weight) => all + weight, 0);
+  switch (part.type) {
+    case 'code':
+    case 'html':
+      return false;
+    case 'list':
+      return sum(part.items.map(({ raw }) => raw.length)) > HEAVIEST_PART;
+    case 'table': {
+      const cells = [part.header, ...part.rows].flat();
+      return sum(cells.map(({ text }) => CELL + text.length)) > HEAVIEST_PART;
+    }
+    default:
+      return part.raw.length > (part.type === 'blockquote' ? HEAVIEST_PART : HEAVIEST_TEXT);
+  }
+}
+
+/** What cannot be cut into parts that a phone lays out at once is cut as it is written. */
+function drawable(block: MarkedToken): MarkedToken[] {
+  const parts = inParts(block);
+  if (!parts.some(isTooHeavy)) return parts;
+  return inParts({ type: 'html', block: true, pre: false, raw: block.raw, text: block.raw });
+}
+
 /** None for a document that is too costly to read: it is shown as it is written. */
 export function markdownBlocks(content: string): MarkedToken[] | undefined {
   if (content.length > LONGEST_DOCUMENT) return undefined;
   try {
     const tokens = new BoundedLexer(false).lex(content.replace(/^\ufeff/, ''));
-    return drawnTokens(tokens).flatMap(inParts);
+    return drawnTokens(tokens).flatMap(drawable);
   } catch {
     // Quotes within quotes, deeper than the stack.
     return undefined;
