@@ -1,8 +1,10 @@
+import { fileNameOf, getExt } from '@/model/fileName';
 import {
-  getPathBasename,
-  getPathExt,
+  isRemoteResourceHref,
+  normalizeLocalResourceHref,
   normalizeWindowsDrivePath,
   parseLocalResourceLocation,
+  resolveFilePath,
   resolveResourcePath,
   withoutTrailingSeparators,
 } from '@/model/localResource';
@@ -39,7 +41,7 @@ interface FileDescription {
   mimeType: string;
 }
 
-interface MessageWithAttachments {
+export interface MessageWithAttachments {
   attachments?: readonly Attachment[];
 }
 
@@ -90,7 +92,7 @@ const IMAGE_EXTENSIONS = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'i
 const HEIC_MIME_TYPE = /^image\/hei[cf](?:-sequence)?$/;
 
 export function inferMimeTypeFromName(name: string): string {
-  const extension = getPathExt(name);
+  const extension = getExt(name);
   return (
     (Object.hasOwn(MIME_TYPES, extension) && MIME_TYPES[extension]) || 'application/octet-stream'
   );
@@ -100,7 +102,7 @@ export function inferAttachmentKind(name: string, mimeType: string): AttachmentK
   const type = bareMimeType(mimeType);
   if (FOLDER_MIME_TYPES.has(type)) return 'folder';
   if (isHeicFile({ name, mimeType })) return 'file';
-  return type.startsWith('image/') || IMAGE_EXTENSIONS.has(getPathExt(name)) ? 'image' : 'file';
+  return type.startsWith('image/') || IMAGE_EXTENSIONS.has(getExt(name)) ? 'image' : 'file';
 }
 
 /** Describes a file of which little more than the path is known. */
@@ -110,7 +112,7 @@ export function buildAttachmentMeta(file: {
   mimeType?: string;
   kind?: AttachmentKind;
 }): Attachment {
-  const name = file.name?.trim() || getPathBasename(file.path);
+  const name = file.name?.trim() || fileNameOf(file.path);
   const mimeType = file.mimeType?.trim() || inferMimeTypeFromName(name);
   return {
     path: file.path,
@@ -166,6 +168,19 @@ export function stripInlinePreviewAttachmentRefs(
   return stripAttachmentRefs(content, getInlinePreviewAttachments(attachments));
 }
 
+/**
+ * The path under which the machine finds what a conversation shows. An attachment's path is no link:
+ * nothing in it is a fragment.
+ */
+export const resolveShownPath = (
+  rawPath: string,
+  workDir: string,
+  messages: readonly MessageWithAttachments[],
+): string =>
+  !isRemoteResourceHref(rawPath) && findAttachment(messages, rawPath)
+    ? resolveFilePath(normalizeLocalResourceHref(rawPath), workDir)
+    : resolveResourcePath(rawPath, workDir);
+
 /** The preview screen's route for a link or path that was tapped in a conversation. */
 export function buildAttachmentPreviewRouteTarget(tapped: {
   rawPath: string;
@@ -174,7 +189,7 @@ export function buildAttachmentPreviewRouteTarget(tapped: {
   hydratedMessages: readonly MessageWithAttachments[];
 }): AttachmentPreviewRouteTarget {
   const { line, endLine, column } = parseLocalResourceLocation(tapped.rawPath);
-  const path = resolveResourcePath(tapped.rawPath, tapped.workDir);
+  const path = resolveShownPath(tapped.rawPath, tapped.workDir, tapped.hydratedMessages);
   const attachment = findAttachment(tapped.hydratedMessages, path) ?? buildAttachmentMeta({ path });
   return {
     pathname: '/(main)/chat/[sessionId]/preview',

@@ -1,3 +1,5 @@
+import { fileNameOf, getExt } from '@/model/fileName';
+
 /** A link target split into the file's path and the place in it. */
 export interface LocalResourceLocation {
   /** The whole normalised link target. */
@@ -14,17 +16,10 @@ const WEB_URL = /^https?:\/\//i;
 const FOREIGN_SCHEME = /^(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):/i;
 const LOCAL_START = /^(?:\/|\.\.?\/|\.uploads\/|~)/;
 
-/** The last segment of a path, without query and fragment. */
-export function getPathBasename(path: string): string {
-  const plain = cutAt(path, /[#?]/);
-  return withoutTrailingSeparators(plain).split(/[/\\]/).pop() || plain;
-}
+/** The last segment of a link's path, without query and fragment. */
+export const getPathBasename = (path: string): string => fileNameOf(cutAt(path, /[#?]/));
 
-export function getPathExt(path: string): string {
-  const name = getPathBasename(path);
-  const dot = name.lastIndexOf('.');
-  return dot < 0 ? '' : name.slice(dot + 1).toLowerCase();
-}
+export const getPathExt = (path: string): string => getExt(getPathBasename(path));
 
 /** "/C:/x" and "\C:\x" are how URLs write a Windows path; machines want it without the first character. */
 export function normalizeWindowsDrivePath(path: string): string {
@@ -83,7 +78,12 @@ export function stripResourceFragment(href: string | null | undefined): string {
 export function resolveResourcePath(href: string | null | undefined, workDir: string): string {
   const target = normalizeLocalResourceHref(href).trim();
   if (WEB_URL.test(target)) return target;
-  const path = normalizeWindowsDrivePath(stripResourceFragment(target));
+  return resolveFilePath(stripResourceFragment(target), workDir);
+}
+
+/** The same for what is a file's path already, in which "#" and "?" are just letters. */
+export function resolveFilePath(filePath: string, workDir: string): string {
+  const path = normalizeWindowsDrivePath(filePath);
   if (!path || !workDir || /^[/~]/.test(path) || WINDOWS_DRIVE.test(path)) return path;
   return `${withoutTrailingSeparators(workDir)}/${path.replace(/^\.\//, '')}`;
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { i18n } from '@/i18n/setup';
+import { buildAttachmentMeta } from '@/model/attachment';
 import {
   type ChatPreviewDevice,
   type ChatPreviewInputs,
@@ -31,6 +32,26 @@ test.each([
   chat.openAttachmentPreview('a.png', imagePaths);
   expect(chat.navigate.mock.lastCall?.[0].params.imagePaths).toBe(gallery);
   expect(onOpenSidePreview).toHaveBeenCalledTimes(gallery ? 0 : 1);
+});
+
+test('a "#" in the path of a project or of an attachment is part of the name', () => {
+  const attachments = ['/C#/.uploads/图 #1.png', 'b?.png'].map((path) =>
+    buildAttachmentMeta({ path }),
+  );
+  const chat = chatWith({ workDir: '/C#', hydratedMessages: [{ content: '', attachments }] });
+  chat.openAttachmentPreview('src/a.cs#L3');
+  chat.openAttachmentPreview(
+    '/C#/.uploads/图 #1.png',
+    attachments.map(({ path }) => path),
+  );
+  expect(chat.navigate.mock.calls.map(([{ params }]) => params)).toMatchObject([
+    { path: '/C#/src/a.cs', name: 'a.cs', line: '3' },
+    {
+      name: '图 #1.png',
+      mimeType: 'image/png',
+      imagePaths: '["/C#/.uploads/图 #1.png","/C#/b?.png"]',
+    },
+  ]);
 });
 
 test('saving a picture says how it went', async () => {

@@ -10,6 +10,7 @@ import {
   buildAttachmentMeta,
   buildAttachmentPreviewRouteTarget,
   findAttachment,
+  resolveShownPath,
 } from '@/model/attachment';
 import type { ChatMessage } from '@/model/chatMessage';
 import { isRemoteResourceHref, resolveResourcePath } from '@/model/localResource';
@@ -52,7 +53,7 @@ export function findChatImageAttachment(image: {
   workDir: string;
   messages: ShownMessages;
 }): Attachment {
-  const path = resolveResourcePath(image.rawPath, image.workDir);
+  const path = resolveShownPath(image.rawPath, image.workDir, image.messages);
   return findAttachment(image.messages, path) ?? buildAttachmentMeta({ path });
 }
 
@@ -84,7 +85,7 @@ export function createChatPreviewActions(
       }
       const pressed = { rawPath, workDir, sessionId, hydratedMessages };
       const { params } = buildAttachmentPreviewRouteTarget(pressed);
-      const gallery = buildImageGalleryPaths(imagePaths, workDir);
+      const gallery = buildImageGalleryPaths(imagePaths, workDir, hydratedMessages);
       if (gallery.length > 1 && gallery.includes(params.path)) {
         openRoute({ ...params, imagePaths: JSON.stringify(gallery) });
       } else {

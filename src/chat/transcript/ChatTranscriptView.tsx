@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { ChatWebView } from '@/chat-page/ChatWebView';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
+import { resolveShownPath } from '@/model/attachment';
 import { alert } from '@/platform/dialogs';
 import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { LoadState } from '@/ui/LoadState';
@@ -72,10 +73,12 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
         onResourcePress={onOpenAttachmentPreview}
         onImageLongPress={offerImageOptions}
         onAttachmentPreviewRequest={async ({ path, mimeType }) => {
-          const image = { path, mimeType: mimeType || 'image/png' };
-          return path
-            ? ensureImageAttachmentPreview(chat.session.getState().machineId, image)
-            : null;
+          if (!path) return null;
+          const { machineId, workDir } = chat.getState();
+          return ensureImageAttachmentPreview(machineId, {
+            path: resolveShownPath(path, workDir, messages),
+            mimeType: mimeType || 'image/png',
+          });
         }}
       />
     </>

@@ -1,13 +1,23 @@
-import { type Attachment, buildAttachmentMeta } from '@/model/attachment';
-import { isLocalResourceHref, resolveResourcePath } from '@/model/localResource';
+import {
+  type Attachment,
+  buildAttachmentMeta,
+  type MessageWithAttachments,
+  resolveShownPath,
+} from '@/model/attachment';
+import { isLocalResourceHref } from '@/model/localResource';
 
 const isLocalPath = (entry: unknown): entry is string =>
   typeof entry === 'string' && isLocalResourceHref(entry);
 
 /** The pictures of one message, each once, under the paths by which the machine finds them. */
-export function buildImageGalleryPaths(list: unknown, workDir: string): string[] {
+export function buildImageGalleryPaths(
+  list: unknown,
+  workDir: string,
+  messages: readonly MessageWithAttachments[] = [],
+): string[] {
   if (!Array.isArray(list)) return [];
-  return [...new Set(list.filter(isLocalPath).map((path) => resolveResourcePath(path, workDir)))];
+  const paths = list.filter(isLocalPath).map((path) => resolveShownPath(path, workDir, messages));
+  return [...new Set(paths)];
 }
 
 /** Reads a route's `imagePaths`. Empty unless it names several pictures, `path` among them. */

@@ -223,6 +223,16 @@ describe('the preview', () => {
   });
 
   test.each([
+    ['%E8%AE%A1%E5%88%92%20%232.md#top', '计划 #2.md'],
+    ['100%.md', '100%.md'],
+  ])('the link %s opens %s', async (href, name) => {
+    const { panel, press, shown } = await panelWith({ 'n.md': '', [name]: 'found' });
+    await press('n.md');
+    await panel.openLinkedResource(href);
+    expect(shown()).toMatchObject({ content: 'found', file: { name } });
+  });
+
+  test.each([
     ['old', 'edited', 'Saved a.md', null],
     ["the agent's", "the agent's", 'Failed to save file', 'edited'],
   ])('saves an edit over %s text as %s', async (meanwhile, afterwards, message, draft) => {

@@ -1,12 +1,13 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
-import { isPreviewable, lastSegment } from '@/files/transfer/fileNames';
+import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
+import { lastSegment } from '@/model/fileName';
 import type { FsEntry } from '@/model/fsListing';
-import { parseLocalResourceLocation, resolveResourcePath } from '@/model/localResource';
+import { parseLocalResourceLocation, resolveFilePath } from '@/model/localResource';
 import { readable } from '@/model/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { createFilePreviewController, type PreviewFile } from './filePreviewController';
@@ -54,6 +55,15 @@ interface FilePanelState {
 }
 
 const REFERENCE_FEEDBACK_MS = 900;
+
+/** "my%20plan.md" is how markdown writes a blank; "100%.md" is meant as it stands. */
+function percentDecoded(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}
 
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
@@ -140,7 +150,9 @@ export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save 
       const { file } = preview.getState();
       const { path: target, line, endLine } = parseLocalResourceLocation(href);
       if (!file || !target || /^(?:https?|mailto|tel):/i.test(target)) return;
-      const path = resolveResourcePath(href, getParentDirectoryPath(file.path));
+      // The path of a "file:" address comes decoded.
+      const written = /^file:/i.test(href) ? target : percentDecoded(target);
+      const path = resolveFilePath(written, getParentDirectoryPath(file.path));
       const name = lastSegment(path);
       if (isPreviewable(name)) await open({ path, name, line, endLine });
     },

@@ -1,5 +1,6 @@
-import { byExtension, getExt } from '@/files/transfer/fileNames';
+import { byExtension } from '@/files/transfer/fileNames';
 import { bytesToBase64 } from '@/model/base64';
+import { getExt } from '@/model/fileName';
 import { readFileBytes } from '@/platform/files';
 
 const MIME_TYPES = byExtension<string>({

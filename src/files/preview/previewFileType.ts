@@ -1,4 +1,5 @@
-import { byExtension, getExt, isImageFile, lastSegment } from '@/files/transfer/fileNames';
+import { byExtension, isImageFile } from '@/files/transfer/fileNames';
+import { getExt, lastSegment } from '@/model/fileName';
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';

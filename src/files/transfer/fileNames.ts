@@ -1,12 +1,4 @@
-/** What stands after the last dot, in lower case. Unlike in a link, "#" and "?" are just letters. */
-export function getExt(name: string): string {
-  const dot = name.lastIndexOf('.');
-  return dot < 0 ? '' : name.slice(dot + 1).toLowerCase();
-}
-
-/** What stands after the last separator of either kind. */
-export const lastSegment = (path: string): string =>
-  path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+import { getExt } from '@/model/fileName';
 
 /** Turns `{ value: 'key key' }` round. A map, as a file may be named "x.constructor". */
 export const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =>

@@ -25,6 +25,7 @@ test.each([
   ['..', 'download'],
   ['a/.', 'download'],
   ['a/', 'download'],
+  [`${'报'.repeat(82)}😀😀告.docx`, `${'报'.repeat(82)}😀.docx`],
 ])('%s is saved as %s, inside the downloads', async (given, name) => {
   await saveByMediaType(given, bytes, 'text/plain');
   expect(await scratch.list()).toMatchObject([{ name, size: 3 }]);

@@ -1,9 +1,9 @@
+import { lastSegment } from '@/model/fileName';
 import { saveToDownloads } from '@/platform/downloads';
 import { cacheFolder } from '@/platform/files';
 import { addToPhotoLibrary, requestPhotoLibraryWrite } from '@/platform/photoLibrary';
 import type { MediaType } from '@/platform/photoLibrary/types';
 import { shareFile } from '@/platform/shareFile';
-import { lastSegment } from './fileNames';
 
 export type DocumentSaveResult = 'downloads' | 'share';
 export type MediaSaveResult = 'library' | 'permission-denied';
@@ -14,7 +14,18 @@ type Bytes = Uint8Array<ArrayBuffer>;
 /** Names come from other people's machines, and must not lead to another folder of the app. */
 function safeName(given: string): string {
   const name = lastSegment(given);
-  return ['', '.', '..'].includes(name) ? 'download' : name;
+  return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
+}
+
+/** In bytes, as Android counts. A Mac and Windows count characters, and a Chinese one takes three. */
+const LONGEST_NAME = 255;
+
+/** Keeps the ending, by which the phone knows what the file is. */
+function shortened(name: string): string {
+  const ending = /\.\w{1,16}$/.exec(name)?.[0] ?? '';
+  const stem = [...name.slice(0, name.length - ending.length)].slice(0, LONGEST_NAME);
+  while (new TextEncoder().encode(stem.join('') + ending).length > LONGEST_NAME) stem.pop();
+  return stem.join('') + ending;
 }
 
 /** Every file leaves the app from this folder of the cache. Replaces one of the same name. */

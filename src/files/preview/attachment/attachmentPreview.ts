@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { lastSegment } from '@/files/transfer/fileNames';
 import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { currentOnly } from '@/model/async/currentOnly';
 import { type Attachment, buildAttachmentMeta } from '@/model/attachment';
+import { lastSegment } from '@/model/fileName';
 import type { FsEntry } from '@/model/fsListing';
 import { readable } from '@/model/screenModel';
 import { getCachedFilePreview, loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';

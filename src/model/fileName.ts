@@ -1,0 +1,15 @@
+// For the paths of files. Unlike in a link, "#" and "?" are just letters: "C#/draft #2.png".
+
+/** What stands after the last dot, in lower case. */
+export function getExt(name: string): string {
+  const dot = name.lastIndexOf('.');
+  return dot < 0 ? '' : name.slice(dot + 1).toLowerCase();
+}
+
+/** What stands after the last separator of either kind. */
+export const lastSegment = (path: string): string =>
+  path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+
+/** Also of a folder that is written with a separator at its end. A root is its own name. */
+export const fileNameOf = (path: string): string =>
+  path.split(/[/\\]/).findLast((segment) => segment) ?? path;
