@@ -35,7 +35,11 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   await button(page, 'Retry').click();
   await at(page, 'file-browser-error').waitFor({ state: 'detached' });
 
-  await button(page, 'Reference docs').dblclick();
+  // In one go: a busy machine could put more than the 900 ms between two real presses.
+  await button(page, 'Reference docs').evaluate((reference: HTMLElement) => {
+    reference.click();
+    reference.click();
+  });
   await at(page, 'file-entry-notes').click();
   await at(page, 'file-entry-n-md').click();
   await page.getByText('The plan').click();
@@ -92,7 +96,7 @@ test('a reply leads to lines of code and to its pictures, and is there on coming
   expect(await marked.first().innerText()).toContain('line12');
 
   await page.goBack();
-  await transcript.getByText('Second').click();
+  await transcript.locator('img[alt=Second]').click();
   await page.getByLabel('Image 2 of 2').first().waitFor();
   await page.goBack();
   await at(page, 'chat-input').pressSequentially('at once');
