@@ -17,8 +17,12 @@ const ICON = '<span class="placeholder-icon" aria-hidden="true">🖼</span>';
 export function attachmentsHtml(message: ChatWebViewMessage): string {
   const images = new Map<string, Attachment>();
   const attached = getInlinePreviewAttachments(message.attachments);
-  for (const image of [...attached, ...referencedImages(message.content)]) {
-    if (image.path && !images.has(image.path)) images.set(image.path, image);
+  const referenced = referencedImages(message.content);
+  // An image of the text joins the attachments when its thumbnail arrives, and must keep its place.
+  const others = attached.filter(({ path }) => !referenced.some((image) => image.path === path));
+  for (const image of [...others, ...referenced]) {
+    if (!image.path || images.has(image.path)) continue;
+    images.set(image.path, attached.find(({ path }) => path === image.path) ?? image);
   }
   if (!images.size) return '';
   return `<div class="user-attachments">${[...images.values()].map(previewHtml).join('')}</div>`;

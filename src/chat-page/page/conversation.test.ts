@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { attachmentsHtml } from '@/chat-page/page/attachments';
 import { changeMessage, type MessageChange } from '@/chat-page/page/changeMessage';
 import { Conversation } from '@/chat-page/page/conversation';
 
@@ -40,4 +41,10 @@ it.each<[string, MessageChange, object | null]>([
   const before = structuredClone(held);
   expect(changeMessage(held, change)).toBe(!!changed);
   expect(held).toMatchObject(changed ?? before);
+});
+
+it("keeps the text's images in their order, whichever thumbnail arrives first", () => {
+  const held = { ...message('a', 10), content: '![](1.png) ![](2.png)' };
+  changeMessage(held, { ...preview, path: '2.png', previewUrl: 'blob:2' });
+  expect(attachmentsHtml(held)).toMatch(/path="1\.png".*path="2\.png".*src="blob:2"/);
 });
