@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Image, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { AccessibleButton } from '@/ui/AccessibleButton';
@@ -45,7 +45,8 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
       <Pressable
         role="button"
         accessibilityLabel={task.name}
-        disabled={!onPreviewUpload}
+        // Until it is finished its path is a guess, at which the machine holds nothing, or an older file.
+        disabled={!onPreviewUpload || isUnfinished(task)}
         onPress={() => onPreviewUpload?.(task)}
         style={styles.body}
       >
@@ -79,7 +80,9 @@ const Visual = memo(DrawnVisual);
 function DrawnVisual({ task }: { task: ChatUploadTask }) {
   const styles = useStyles();
   const uri = thumbnailOf(task);
-  if (!uri) {
+  // A phone draws no SVG here, and no damaged picture.
+  const [undrawable, setUndrawable] = useState(false);
+  if (!uri || undrawable) {
     const icon = ICONS[task.kind === 'file' && isVideoTask(task) ? 'video' : task.kind];
     return (
       <View style={[styles.visual, icon.tone === 'brand' && styles.tinted]}>
@@ -89,7 +92,7 @@ function DrawnVisual({ task }: { task: ChatUploadTask }) {
   }
   return (
     <View style={styles.visual}>
-      <Image source={{ uri }} style={StyleSheet.absoluteFill} />
+      <Image source={{ uri }} onError={() => setUndrawable(true)} style={StyleSheet.absoluteFill} />
       {isUnfinished(task) && (
         <View style={styles.shade}>
           <CircularProgress progress={task.progress} size={24} color={fixedColors.onColor} />
