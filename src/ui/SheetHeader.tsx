@@ -40,6 +40,7 @@ export function SheetHeader({
   const widenSides = ({ nativeEvent }: LayoutChangeEvent) =>
     setSideWidth((width) => Math.max(width, nativeEvent.layout.width));
 
+  const hasOnlyCross = closeButtonStyle === 'icon' && !headerRight;
   const titleView = headerTitle ?? (
     <Text role="heading" numberOfLines={1} step="navigationTitle" centred>
       {title}
@@ -76,7 +77,7 @@ export function SheetHeader({
         </>
       ) : (
         <>
-          <View style={styles.centredTitle}>{titleView}</View>
+          <View style={[styles.centredTitle, hasOnlyCross && styles.wideTitle]}>{titleView}</View>
           {controls}
         </>
       )}
@@ -104,6 +105,7 @@ const useStyles = themedStyles((colors) => ({
     justifyContent: 'center',
     pointerEvents: 'box-none',
   },
+  wideTitle: { left: 60, right: 60 },
   balancedTitle: { flexShrink: 1, alignItems: 'center' },
   side: { flexGrow: 1, flexBasis: 0, flexDirection: 'row' },
   rightSide: { justifyContent: 'flex-end' },

@@ -41,16 +41,17 @@ export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem
 const useStyles = themedStyles((colors) => ({
   panel: {
     flexDirection: 'row',
-    gap: 4,
-    padding: 4,
+    gap: 2,
+    padding: 2,
     borderWidth: StyleSheet.hairlineWidth,
-    borderRadius: 16,
+    borderRadius: 14,
     borderColor: colors.border,
     backgroundColor: colors.surface,
   },
   tile: {
-    flex: 1,
-    minWidth: 68,
+    flexBasis: 68,
+    flexGrow: 1,
+    flexShrink: 1,
     alignItems: 'center',
     gap: 6,
     paddingVertical: 10,

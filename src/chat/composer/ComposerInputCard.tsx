@@ -20,7 +20,10 @@ export interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   inputRef?: RefObject<TextInput | null>;
   /** For an owner that knows better than the input's own events. */
   inputFocused?: boolean;
-  /** Lies above the toolbar, over the text. */
+  /**
+   * Between text and toolbar. The card grows to hold it: where it stood out, Android would hand its
+   * touches to the conversation's page beneath it too.
+   */
   menu?: ReactNode;
   leftActions?: ReactNode;
   rightActions?: ReactNode;
@@ -61,28 +64,26 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
         desktop && [styles.desktop, focused && styles.desktopFocused],
       ]}
     >
-      <View style={styles.layers}>
-        <TextInput
-          placeholderTextColor={desktop ? colors.textSecondary : colors.textTertiary}
-          {...input}
-          {...growing}
-          ref={field}
-          multiline
-          disableFullscreenUI
-          // Android would cut a longer text that was put there by the app, as a refused message is.
-          maxLength={input.maxLength && Math.max(input.maxLength, input.value.length)}
-          onFocus={(event) => {
-            setHasFocus(true);
-            input.onFocus?.(event);
-          }}
-          onBlur={(event) => {
-            setHasFocus(false);
-            input.onBlur?.(event);
-          }}
-          style={[styles.input, growsWithItsText, inputStyle, size]}
-        />
-        {menu ? <View style={styles.menu}>{menu}</View> : null}
-      </View>
+      <TextInput
+        placeholderTextColor={desktop ? colors.textSecondary : colors.textTertiary}
+        {...input}
+        {...growing}
+        ref={field}
+        multiline
+        disableFullscreenUI
+        // Android would cut a longer text that was put there by the app, as a refused message is.
+        maxLength={input.maxLength && Math.max(input.maxLength, input.value.length)}
+        onFocus={(event) => {
+          setHasFocus(true);
+          input.onFocus?.(event);
+        }}
+        onBlur={(event) => {
+          setHasFocus(false);
+          input.onBlur?.(event);
+        }}
+        style={[styles.input, growsWithItsText, inputStyle, size]}
+      />
+      {menu ? <View style={styles.menu}>{menu}</View> : null}
       <View style={[styles.toolbar, desktop && styles.desktopToolbar]}>
         <View style={[styles.actions, styles.left]}>{leftActions}</View>
         <View style={styles.actions}>{rightActions}</View>
@@ -138,18 +139,8 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderRadius: desktopComposerMetrics.radius,
   },
   desktopFocused: { borderColor: colors.brand },
-  // The card grows to hold the menu: where that stood out, Android would hand its touches to the
-  // conversation's page beneath it too.
-  layers: { flexDirection: 'row', alignItems: 'flex-start' },
-  menu: {
-    width: '100%',
-    alignSelf: 'flex-end',
-    marginLeft: '-100%',
-    marginTop: -4,
-    marginBottom: 2,
-  },
+  menu: { marginVertical: 2 },
   input: {
-    width: '100%',
     color: colors.text,
     paddingHorizontal: 10,
     // Each on its own: iOS gives a text of several lines a top padding unless it names one.

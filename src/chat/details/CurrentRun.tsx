@@ -59,6 +59,6 @@ const useStyles = themedStyles((colors) => ({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,
   },
-  label: { minWidth: 74 },
+  label: { minWidth: 74, maxWidth: '38%' },
   value: { flex: 1, textAlign: 'right' },
 }));
