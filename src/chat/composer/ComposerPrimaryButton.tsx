@@ -6,6 +6,7 @@ import { fixedColors } from '@/ui/fixedColors';
 import { Icon } from '@/ui/Icon';
 import { Spinner } from '@/ui/Spinner';
 import { themedStyles } from '@/ui/themedStyles';
+import { useSettled } from '@/ui/useSettled';
 
 export interface ComposerPrimaryButtonProps {
   /** The agent is working. */
@@ -30,14 +31,18 @@ export function ComposerPrimaryButton(props: ComposerPrimaryButtonProps) {
     pressed ? styles.pressed : styles.filled,
   ];
   const spinner = <Spinner aria-hidden tone="onColor" />;
+  const stops = shouldShowChatStopButton(props);
+  // A double tap on send must not end the run that it began, nor one on stop the next of the queue.
+  const isSettled = useSettled(stops && !isStopping);
 
   // The keys keep a press that began on one of the two from ending on the other.
-  if (shouldShowChatStopButton(props)) {
+  if (stops) {
     return (
       <AccessibleButton
         key="stop"
         accessibilityLabel={t('stop')}
         busy={isStopping}
+        disabled={!isSettled}
         onPress={() => props.onAbort()}
         style={filled}
         testID="chat-stop"

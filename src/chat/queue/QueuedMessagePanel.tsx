@@ -9,6 +9,7 @@ import { Icon } from '@/ui/Icon';
 import { Spinner } from '@/ui/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
+import { useSettled } from '@/ui/useSettled';
 
 interface Card {
   id: string;
@@ -40,6 +41,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   const chosen = messages.find(({ id }) => id === chosenId);
   // A card that has left may come back, and must not open the sheet by itself.
   if (chosenId && !chosen) setChosenId(null);
+  const isSettled = useSettled(messages.length);
 
   const open = (id: string, row: View | null) => {
     chosenRow.current = row;
@@ -58,7 +60,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
             contentContainerStyle={styles.rows}
           >
             {messages.map((card) => (
-              <QueuedRow key={card.id} {...props} card={card} onOpen={open} />
+              <QueuedRow key={card.id} {...props} {...{ card, isSettled }} onOpen={open} />
             ))}
           </ScrollView>
         </View>
@@ -81,10 +83,12 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
 
 interface RowProps extends QueuedMessagePanelProps {
   card: Card;
+  /** False while the row may just have slid into the place of one that was deleted. */
+  isSettled: boolean;
   onOpen(id: string, row: View | null): void;
 }
 
-function QueuedRow({ card, action, ...panel }: RowProps) {
+function QueuedRow({ card, action, isSettled, ...panel }: RowProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { typography } = useChatFontSize();
@@ -100,7 +104,8 @@ function QueuedRow({ card, action, ...panel }: RowProps) {
           kind="delete"
           accessibilityLabel={t('queue_delete_with_summary', { summary })}
           busy={running === 'delete'}
-          disabled={!!action}
+          waits={!!action}
+          disabled={!isSettled}
           onPress={() => panel.onDelete(card.id)}
         />
       ) : (
@@ -123,7 +128,7 @@ function QueuedRow({ card, action, ...panel }: RowProps) {
           kind="promote"
           accessibilityLabel={t('send')}
           busy={running === 'promote'}
-          disabled={!!action}
+          waits={!!action}
           onPress={() => panel.onPromote(card.id)}
         />
       ) : (
@@ -146,13 +151,20 @@ const MARKS = {
   promote: { name: 'arrow-up', tone: 'brand' },
 } as const;
 
-function QueueButton({ kind, ...button }: AccessibleButtonProps & { kind: keyof typeof MARKS }) {
+interface QueueButtonProps extends AccessibleButtonProps {
+  kind: keyof typeof MARKS;
+  /** For an action that is under way. */
+  waits: boolean;
+}
+
+function QueueButton({ kind, waits, ...button }: QueueButtonProps) {
   const styles = useStyles();
   const mark = MARKS[kind];
   return (
     <AccessibleButton
       {...button}
-      style={({ pressed }) => [styles.square, (pressed || button.disabled) && styles.dimmed]}
+      disabled={waits || button.disabled}
+      style={({ pressed }) => [styles.square, (pressed || waits) && styles.dimmed]}
       testID={`queue-${kind}`}
     >
       {button.busy ? <Spinner aria-hidden tone={mark.tone} /> : <Icon {...mark} size={18} />}
@@ -162,6 +174,8 @@ function QueueButton({ kind, ...button }: AccessibleButtonProps & { kind: keyof 
 
 const useStyles = themedStyles((colors) => ({
   panel: {
+    // Above a keyboard it gives way, or the composer would be pushed out of sight.
+    flexShrink: 1,
     width: '100%',
     maxWidth: 860,
     alignSelf: 'center',
