@@ -6,6 +6,7 @@ import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
 import type { AgentWorkspaceDraft } from '@/model/agent';
 import { readable } from '@/model/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
+import { createAgentOnce } from './createAgentOnce';
 import { createSubmission } from './submission';
 
 interface Screen extends FormQuestions, AvatarQuestions {
@@ -22,9 +23,10 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
   let isOpen = false;
   let isCreated = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
+  const createAgent = createAgentOnce(ports, isCurrent);
 
   async function createAgentWithAvatar(draft: AgentWorkspaceDraft): Promise<void> {
-    const agent = await ports.client.createAgent(draft);
+    const agent = await createAgent(draft);
     isCreated = true;
     const { picture } = store.getState();
     let { avatar } = agent;

@@ -31,8 +31,8 @@ const failed = (messageKey: string) => ({
 });
 
 describe('creating', () => {
-  function openCreation() {
-    const all = { ...fakeAgentPorts(), ...aScreen() };
+  function openCreation(ports = fakeAgentPorts()) {
+    const all = { ...ports, ...aScreen() };
     const creation = started(createAgentCreation(all, all));
     creation.form.surround(around);
     edit(creation.form, { displayName: ' 小林 ', description: 'Helps' });
@@ -63,6 +63,39 @@ describe('creating', () => {
     client.createAgent.mockRejectedValueOnce(new Error('agent_validation_workdir_invalid'));
     await submission.submit();
     expect(submission.getState()).toEqual(failed('agents_validation_workdir_invalid'));
+  });
+
+  test.each([
+    ['carried out', true, '小林', ['小林', '小林']],
+    ['carried out, and then edited', true, '小王', ['小林', '小王']],
+    ['lost on its way', false, '小林', ['小林', '小林']],
+  ])('an unanswered creation that was %s makes one agent', async (_, arrived, name, names) => {
+    const creation = openCreation(fakeAgentPorts(anAgent('twin', { displayName: '小林' })));
+    const { submission, client, service, change, onCreated } = creation;
+    client.createAgent.mockImplementationOnce(async (draft) => {
+      if (arrived) change('new1', draft);
+      throw new Error('Network request failed');
+    });
+    await submission.submit();
+    client.listAgents.mockRejectedValueOnce(new Error('Network request failed'));
+    await submission.retry();
+    expect(submission.getState()).toEqual(failed('agents_create_failed'));
+    edit(creation.form, { displayName: name });
+    await submission.submit();
+    expect([...service.values()].map(({ displayName }) => displayName)).toEqual(names);
+    expect(onCreated.mock.calls).toEqual([['new1']]);
+  });
+
+  test('a repeated creation is not sent for whoever signs in meanwhile', async () => {
+    const { submission, client, isSignedIn } = openCreation();
+    client.createAgent.mockRejectedValueOnce(new Error('Network request failed'));
+    await submission.submit();
+    const list = holdNext(client.listAgents);
+    void submission.retry();
+    await settle();
+    isSignedIn.mockReturnValue(false);
+    await list([]);
+    expect(client.createAgent).toHaveBeenCalledOnce();
   });
 
   test('a failed upload is told once, and the agent stays', async () => {
