@@ -5,6 +5,7 @@ import {
   fakeAgentPorts,
   holdNext,
   machineWith,
+  NOT_FOUND,
   settle,
   started,
 } from '@/agents/testing/agentFixtures';
@@ -109,6 +110,15 @@ test('a row goes once the service has confirmed, whatever the phone can write', 
   expect(shown()).toEqual(['b']);
   expect(local.deleteSession.mock.calls).toEqual([['s1'], ['s2']]);
   expect(tell.mock.calls).toEqual([['agents_delete_failed']]);
+});
+
+test('deleting an agent that the service no longer knows is no failure', async () => {
+  const { list, client, service, stored, shown, tell } = openList();
+  await settle();
+  service.delete('a');
+  client.deleteAgent.mockRejectedValue(NOT_FOUND);
+  await list.remove(a);
+  expect([shown(), [...stored.keys()], tell.mock.calls]).toEqual([['b'], ['b'], []]);
 });
 
 test('an old list does not bring back an agent that another screen has deleted', async () => {
