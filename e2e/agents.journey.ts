@@ -6,7 +6,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import type { AgentSeed } from '../local-service/state/agents';
 import { at, phoneApp } from './app';
-import { goBack, shows } from './shell';
+import { button, goBack, sent, shows } from './shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -20,11 +20,10 @@ const addAgent = (control: Control, id: string, seed: Partial<AgentSeed> = {}) =
     { displayName: id, machineId, runtimeAdapter: 'claude', workDir: '~', ...seed },
     id,
   );
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const press = (page: Page, name: string) => button(page, name).click();
 const reads = (page: Page, text: string) => page.getByText(text, { exact: true }).first().waitFor();
-const bodies = (control: Control, name: string) => control.requests(name).map(({ body }) => body);
 
-test('an agent is tested until its machine accepts it, and then made', async () => {
+test('an agent is tested until its machine accepts it, and then made once', async () => {
   const { page, control } = await open('/agents', (control) =>
     control.addSession({ ...HOME, workDir: '.', agentType: 'codex' }, [
       { role: 'user', payload: 'Hi' },
@@ -49,18 +48,21 @@ test('an agent is tested until its machine accepts it, and then made', async () 
   await press(page, 'Allow and connect');
   await reads(page, 'The working directory does not exist.');
   await press(page, 'Test again');
-  await expect.poll(() => bodies(control, VALIDATE).length).toBe(2);
+  await expect.poll(() => sent(control, VALIDATE).length).toBe(2);
   await press(page, 'Back to edit');
-  expect(bodies(control, VALIDATE)[1]).toEqual(bodies(control, VALIDATE)[0]);
+  expect(sent(control, VALIDATE)[1]).toEqual(sent(control, VALIDATE)[0]);
   expect(await at(page, 'agent-display-name-input').inputValue()).toBe(' 小助手 ');
   expect(control.requests('POST /agents')).toEqual([]);
 
   await at(page, 'agent-choose-project').click();
   await at(page, 'agent-project-option').click();
+  control.next('POST /agents', { type: 'alter', answer: { agent: null } });
   await at(page, 'agent-create-header').click();
+  await reads(page, 'Could not create the Agent right now. Please try again.');
+  await press(page, 'Test again');
   await shows(page, 'agent-detail');
-  expect(bodies(control, 'POST /agents')).toEqual(bodies(control, VALIDATE).slice(2));
-  expect(bodies(control, 'POST /agents')).toMatchObject([
+  expect(sent(control, 'POST /agents')).toEqual(sent(control, VALIDATE).slice(3));
+  expect(sent(control, 'POST /agents')).toMatchObject([
     {
       displayName: '小助手',
       runtimeAdapter: 'codex',
@@ -95,6 +97,7 @@ test('rights come back after full access; a save returns to the detail, a deleti
   await at(page, 'agent-save-header').click();
   await press(page, 'Allow and connect');
   await at(page, 'agent-overview').getByText('Modify working directory').waitFor();
+  await reads(page, 'Saved');
   expect(control.agents(userId)[0]?.permissionPolicy).toEqual({
     ...RESTRICTED,
     externalCapabilities: { ...permissionPolicy.externalCapabilities, browser: true },

@@ -7,6 +7,7 @@ import {
   AgentParticipationMutationBoundary,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { SavedToast } from '@/agents/SavedToast';
 import { i18n } from '@/i18n/setup';
 import type { Agent } from '@/model/agent';
 import { isAgentRuntimeOffline } from '@/model/roomAgents';
@@ -34,6 +35,7 @@ export function AgentDetailScreen() {
   return (
     <AgentParticipationMutationBoundary key={`${useAccountId()}:${agentId}:${contextRoomId}`}>
       <AgentDetailContent agentId={agentId} contextRoomId={contextRoomId} />
+      <SavedToast agentId={agentId} />
     </AgentParticipationMutationBoundary>
   );
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { hasUnsavedChanges } from '@/agents/form/agentForm';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
+import { SavedToast, tellSaved } from '@/agents/SavedToast';
 import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
 import { AppPageHeader } from '@/ui/AppPageHeader';
@@ -10,7 +11,6 @@ import { LoadState } from '@/ui/LoadState';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { Screen } from '@/ui/Screen';
-import { Toast, useToast } from '@/ui/Toast';
 import { useGoBack } from '@/ui/useGoBack';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
@@ -27,9 +27,8 @@ export function AgentSettingsScreen() {
   const accountId = useAccountId();
   const navigation = useNavigation();
   const goBack = useGoBack('/(main)/agents');
-  const { toast, showToast, hideToast } = useToast();
   const afterSave = useLatest((message: string) => {
-    showToast(message, 'success');
+    tellSaved({ agentId, message });
     if (returnAfterSave === '1' && navigation.isFocused()) goBack();
   });
   const [{ agent, loadFailed, deleting, avatarBusy }, editor] = useModel(
@@ -105,7 +104,7 @@ export function AgentSettingsScreen() {
           />
         </Section>
       </EditorPage>
-      {toast && <Toast visible {...toast} onHide={hideToast} />}
+      <SavedToast agentId={agentId} />
     </>
   );
 }
