@@ -6,7 +6,8 @@ const MARGIN = 24;
 
 /**
  * Keeps the field that has the focus in view. `Screen` makes its scroll area shorter by the keyboard,
- * so it is enough to look again whenever that area or its content changes size.
+ * so it is enough to look again whenever that area or the field changes size. Not when other content
+ * does: a press on a chip leaves the focus where it is, and must not scroll back to it.
  */
 export function useAgentWorkspaceKeyboardScroll() {
   const scrollRef = useRef<ScrollView>(null);
@@ -27,7 +28,6 @@ export function useAgentWorkspaceKeyboardScroll() {
     const scrollProps: ScreenProps['scrollProps'] = {
       ref: scrollRef,
       onLayout: reveal,
-      onContentSizeChange: reveal,
       scrollEventThrottle: 16,
       onScroll({ nativeEvent }) {
         offset = nativeEvent.contentOffset.y;

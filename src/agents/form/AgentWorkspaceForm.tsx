@@ -34,6 +34,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { machineId, runtimeAdapter } = values;
   const runtimes = runtimeChoices(machineOf(around, machineId));
   const runtime = chosenRuntimeInfo(state);
+  const whyNoRuntime = machineId ? 'agents_unconfigured' : 'agents_runtime_machine_unselected';
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
     (value: AgentFormValues[Name]) =>
@@ -81,7 +82,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
           onChooseProject={(project) => form.choose({ type: 'project', project })}
         />
         <Labelled label={t('agents_runtime')}>
-          {machineId ? (
+          {runtimes.length > 0 ? (
             <ChoiceGroup label={t('agents_runtime')}>
               {runtimes.map((type) => (
                 <ChoiceChip
@@ -94,7 +95,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               ))}
             </ChoiceGroup>
           ) : (
-            <Remark text={t('agents_runtime_machine_unselected')} />
+            <Remark text={runtimeAdapter ? getAgentDisplayName(runtimeAdapter) : t(whyNoRuntime)} />
           )}
         </Labelled>
         <Labelled label={t('agents_model')}>

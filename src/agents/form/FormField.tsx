@@ -2,7 +2,7 @@ import { createContext, useContext, useRef } from 'react';
 import type { TextInput } from 'react-native';
 import { Field, type FieldProps } from '@/ui/Field';
 
-/** Hears which field of the form has the focus; null when none has. */
+/** Hears which field of the form has the focus; null when none has. Again when it grows. */
 export const FieldFocus = createContext<(field: TextInput | null) => void>(() => {});
 
 /** A field that the page around it keeps above the keyboard. */
@@ -13,6 +13,7 @@ export function FormField(field: Omit<FieldProps, 'ref'>) {
     <Field
       {...field}
       ref={input}
+      onLayout={() => input.current?.isFocused() && onFieldFocus(input.current)}
       onFocus={(event) => {
         onFieldFocus(input.current);
         field.onFocus?.(event);
