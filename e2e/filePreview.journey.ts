@@ -118,8 +118,7 @@ test('a hostile page runs, but gets nowhere and does not loop', async () => {
   const putBack = page.waitForEvent('frameattached');
   await caged.getByText('Link').click();
   await putBack;
-  await caged.getByText('Still here').waitFor();
-  expect(await caged.locator('h1').allTextContents()).toEqual(['Still here']);
+  await expect.poll(() => caged.locator('h1').allTextContents()).toEqual(['Still here']);
   expect([reached, page.context().pages().length]).toEqual([[], 1]);
 
   await at(page, 'preview-mode-toggle').click();
