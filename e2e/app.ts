@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import type { Surface } from '@/platform/surface';
 import { type Opening, openStage, type Stage } from './stage';
 
@@ -11,7 +11,13 @@ export function surfaceApp(surface: Surface) {
   beforeAll(async () => {
     stage = await openStage(surface, chromiumPath);
   });
-  afterEach(() => stage?.closeApps());
+  afterEach(async () => {
+    const uncaught = stage?.uncaught.splice(0);
+    await stage?.closeApps();
+    stage?.uncaught.splice(0);
+    // A browser goes on; a phone would have closed the app.
+    expect(uncaught).toEqual([]);
+  });
   afterAll(() => stage?.close());
   return (opening?: Opening) => stage.openApp(opening);
 }

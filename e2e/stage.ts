@@ -40,6 +40,8 @@ export async function openStage(surface: Surface, executablePath: string) {
   const browser = await chromium.launch({ executablePath });
   const server = await serveFolder(bundleOf(surface));
   const devices: { context: BrowserContext; service?: LocalService }[] = [];
+  /** What the apps have thrown and nobody has caught. */
+  const uncaught: string[] = [];
 
   /** The app on a new device, with a fresh service behind it unless it is given one. */
   async function openApp(opening: Opening = {}) {
@@ -78,6 +80,10 @@ export async function openStage(surface: Surface, executablePath: string) {
     }, stored);
 
     const page = await context.newPage();
+    page.on('pageerror', ({ stack }) => {
+      // Pages inside the app, which may be hostile, come from no address of ours.
+      if (stack?.includes(server.url)) uncaught.push(stack);
+    });
     page.setDefaultTimeout(30_000);
     // Reading the whole app takes a busy machine longer than any step inside it.
     page.setDefaultNavigationTimeout(40_000);
@@ -99,5 +105,5 @@ export async function openStage(surface: Surface, executablePath: string) {
     await server.close();
   }
 
-  return { browser, openApp, closeApps, close };
+  return { browser, uncaught, openApp, closeApps, close };
 }

@@ -1,6 +1,6 @@
-import { FlashList } from '@shopify/flash-list';
 import { useMemo } from 'react';
 import { StyleSheet } from 'react-native';
+import { LongList } from '@/ui/LongList';
 import { Text } from '@/ui/Text';
 import { codeText } from './code/codeLook';
 import { textPieces } from './textPieces';
@@ -9,7 +9,7 @@ import { textPieces } from './textPieces';
 export function SourceText({ text }: { text: string }) {
   const pieces = useMemo(() => textPieces(text), [text]);
   return (
-    <FlashList
+    <LongList
       data={pieces}
       renderItem={({ item }) => (
         <Text selectable style={codeText}>

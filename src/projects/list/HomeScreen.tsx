@@ -1,4 +1,3 @@
-import { FlashList } from '@shopify/flash-list';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
@@ -8,6 +7,7 @@ import { Button } from '@/ui/Button';
 import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/HeaderIconButton';
 import { LoadState } from '@/ui/LoadState';
+import { LongList } from '@/ui/LongList';
 import { Screen } from '@/ui/Screen';
 import { useModel, useModelState } from '@/ui/useModel';
 import { MobileProjectListItem } from './MobileProjectListItem';
@@ -52,7 +52,7 @@ function Projects({ list, hasMachines }: { list: ProjectList; hasMachines: boole
   if (!keys) return null;
   if (keys.length === 0) return <NoProjects hasMachines={hasMachines} />;
   return (
-    <FlashList
+    <LongList
       data={keys}
       keyExtractor={String}
       renderItem={renderRow}

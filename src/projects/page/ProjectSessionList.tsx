@@ -1,4 +1,3 @@
-import { FlashList } from '@shopify/flash-list';
 import { useNavigation, useRouter } from 'expo-router';
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -12,6 +11,7 @@ import {
   type SessionRowActions,
 } from '@/projects/session-row/MobileHomeSessionItem';
 import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { LongList } from '@/ui/LongList';
 import { useLatest } from '@/ui/useLatest';
 import type { ProjectPage } from './projectPage';
 import { END_THRESHOLD, type SessionPaging } from './sessionPaging';
@@ -66,7 +66,7 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
 
   return (
     <>
-      <FlashList
+      <LongList
         data={sessions}
         keyExtractor={idOf}
         renderItem={renderRow}

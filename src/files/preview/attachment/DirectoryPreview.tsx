@@ -1,8 +1,8 @@
-import { FlashList } from '@shopify/flash-list';
 import { PreviewNote } from '@/files/preview/PreviewNote';
 import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
 import { formatSize } from '@/sync/previews/previewFailure';
 import { Icon } from '@/ui/Icon';
+import { LongList } from '@/ui/LongList';
 import { Row } from '@/ui/list/Row';
 
 interface Props {
@@ -15,7 +15,7 @@ interface Props {
 export function DirectoryPreview({ directory, emptyLabel, onOpenEntry }: Props) {
   if (directory.entries.length === 0) return <PreviewNote text={emptyLabel} />;
   return (
-    <FlashList
+    <LongList
       key={directory.path}
       data={directory.entries}
       keyExtractor={({ path }) => path}

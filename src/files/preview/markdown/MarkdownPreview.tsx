@@ -1,8 +1,8 @@
-import { FlashList } from '@shopify/flash-list';
 import { useCallback, useMemo } from 'react';
 import { View } from 'react-native';
 import { SourceText } from '@/files/preview/SourceText';
 import { openUrl } from '@/platform/openUrl';
+import { LongList } from '@/ui/LongList';
 import { useLatest } from '@/ui/useLatest';
 import { MarkdownBlock } from './MarkdownBlock';
 import { OpenLink } from './MarkdownSpans';
@@ -31,7 +31,7 @@ export function MarkdownPreview({ content, onResourcePress }: Props) {
   if (!blocks) return <SourceText text={content} />;
   return (
     <OpenLink value={openLink}>
-      <FlashList
+      <LongList
         data={blocks}
         renderItem={({ item, index }) => (
           // The key keeps a recycled row from showing a block scrolled sideways as the last one was.
