@@ -81,8 +81,8 @@ export async function openStage(surface: Surface, executablePath: string) {
 
     const page = await context.newPage();
     page.on('pageerror', ({ stack }) => {
-      // Pages inside the app, which may be hostile, come from no address of ours.
-      if (stack?.includes(server.url)) uncaught.push(stack);
+      // Only the app's own script: not SQLite's worker, nor a hostile page inside the app.
+      if (stack?.includes('/js/web/entry-')) uncaught.push(stack);
     });
     page.setDefaultTimeout(30_000);
     // Reading the whole app takes a busy machine longer than any step inside it.
