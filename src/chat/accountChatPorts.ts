@@ -11,7 +11,7 @@ import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
 import { applySessionActivity } from '@/sync/applySessionActivity';
 import { getCachedAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { holdMachine } from '@/sync/relay/holdMachine';
-import { getRelayManager } from '@/sync/relay/relayRegistry';
+import { sendAcrossRenewal } from '@/sync/relay/sendAcrossRenewal';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import type { ChatPorts } from './chat';
 
@@ -19,11 +19,7 @@ import type { ChatPorts } from './chat';
 export const accountChatPorts: Omit<ChatPorts, 't' | 'dialogs' | 'askConsent' | 'uploads'> = {
   channel: {
     hold: (machineId, onState) => holdMachine(machineId, { onState }),
-    async send(machineId, frame) {
-      const relay = getRelayManager();
-      if (!relay) throw new Error('Not connected');
-      return relay.sendWhenReady(machineId, frame);
-    },
+    send: sendAcrossRenewal,
   },
   context: {
     getSession: sessionAccountClient.getSession,
