@@ -40,7 +40,7 @@ export interface OutboundChatMessage {
   lastAttemptAt: string;
   queueMessageId?: string;
   attachments?: StoredAttachment[];
-  /** What its session was made from, if that was a draft when the message was written. */
+  /** What its session was made from, if that had no conversation yet when the message was written. */
   origin?: SessionLaunchPayload;
 }
 

@@ -54,9 +54,9 @@ export function buildLocalSessionDraft(
   };
 }
 
-/** What the draft can be made from again; nothing for a session that the service has. */
+/** What the draft can be made from again; nothing once its machine has a conversation for it. */
 export const draftOriginOf = (session: Session): SessionLaunchPayload | undefined =>
-  session.localCreationState === 'draft' ? readSessionLaunch(session) : undefined;
+  session.localCreationState && !session.localReady ? readSessionLaunch(session) : undefined;
 
 /** A draft can be pinned and marked unread; it has nothing to read yet. */
 export function withDraftUserState(
