@@ -10,6 +10,7 @@ export function chatPageTexts(t: TFunction): PageTexts {
   return {
     msgSending: t('msg_sending'),
     msgStillSending: t('msg_still_sending'),
+    msgResend: t('msg_resend'),
     msgSendFailed: t('msg_send_failed'),
     copyFullText: t('copy_full_text'),
     copied: t('copied'),

@@ -43,10 +43,13 @@ function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string 
     return `<div class="msg-status"${resend}><span class="ephemeral-error">${escapeHtml(pageText('msgSendFailed'))}</span></div>`;
   }
   if (status !== 'sending' && status !== 'uncertain') return '';
+  // Nothing but the press sends a message that the machine has not got.
+  const invitation =
+    resend && `<span class="resend-label">${escapeHtml(pageText('msgResend'))}</span>`;
   return (
     `<div class="msg-status sending-status"${resend}><span class="sending"></span>` +
     `<span class="sending-label">${escapeHtml(pageText('msgSending'))}</span>` +
-    `<span class="still-sending-label">${escapeHtml(pageText('msgStillSending'))}</span></div>`
+    `<span class="still-sending-label">${escapeHtml(pageText('msgStillSending'))}</span>${invitation}</div>`
   );
 }
 

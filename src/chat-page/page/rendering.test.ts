@@ -115,7 +115,7 @@ it.each([
 
 it.each<[Partial<Step>, string[], boolean]>([
   [{ status: 'sending' }, ['发送中…', '发送中…'], false],
-  [{ status: 'uncertain' }, ['发送中…', '发送中…'], true],
+  [{ status: 'uncertain' }, ['发送中…', '发送中…', '重新发送'], true],
   [{ status: 'error' }, ['发送失败'], true],
   [{ status: 'error', queueMessageId: 'q' }, [], false],
   [{ status: 'sent' }, [], false],

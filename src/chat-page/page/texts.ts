@@ -4,6 +4,7 @@ import { pageSettings } from '@/chat-page/page/settings';
 const defaults = {
   msgSending: '发送中…',
   msgStillSending: '发送中…',
+  msgResend: '重新发送',
   msgSendFailed: '发送失败',
   copyFullText: 'Copy full text',
   copied: 'Copied',

@@ -88,6 +88,15 @@ export function createChatScreenActions(
       return sender.handleSend({ bypassVoicePhaseGuard: isRefining });
     },
 
+    /** The press on the status line of a message. */
+    async handleResendPress(messageId: string): Promise<void> {
+      if (refusesReadOnly()) return;
+      const { isReachable, machineOffline } = session.getState();
+      if (isReachable) return sender.handleResend(messageId);
+      const reason = machineOffline ? 'machine_offline_error' : 'relay_not_connected_short';
+      view().showToast(t(reason), 'error');
+    },
+
     handleFileSelectionAiAction(request: FileSelectionAiRequest): void {
       const { showToast, language } = view();
       if (refusesReadOnly()) return;

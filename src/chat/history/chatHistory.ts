@@ -12,6 +12,7 @@ import type { PersonalSessionMessage } from '@/storage/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
+import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
 import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
@@ -72,7 +73,9 @@ export function createChatHistory(
     for (const { id } of getChatOutboundMessages(accountId, sessionId)) {
       const address = { accountId, sessionId, id };
       advanceOutgoingMessage(address, { type: 'replicated', ids });
-      if (!shown.has(id)) advanceOutgoingMessage(address, { type: 'reopened' }, giveBack);
+      if (shown.has(id)) continue;
+      const isUnderWay = attemptsUnderWay.has(id);
+      advanceOutgoingMessage(address, { type: 'reopened', isUnderWay }, giveBack);
     }
   }
 

@@ -64,7 +64,13 @@ export function createChatQueue(
     const ids = waitingHere.map(({ id }) => id);
     const { controllablePending, localPendingIds } = store.getState();
     if (deepEqual([cards, ids], [controllablePending, [...localPendingIds]])) return;
-    store.setState({ controllablePending: cards, localPendingIds: new Set(ids) });
+    // A failure is about the cards that were there; a panel that opens anew does not show it.
+    const queueActionFailed = store.getState().queueActionFailed && controllablePending.length > 0;
+    store.setState({
+      controllablePending: cards,
+      localPendingIds: new Set(ids),
+      queueActionFailed,
+    });
   }
 
   /** Gives the function that shows the answer's queue. */

@@ -164,7 +164,8 @@ export function createChatSender(
       (held) => held.deliveryState === 'local_pending' && (!id || held.id === id),
     );
     const { messages, isTyping } = useChatStore.getState();
-    if (waiting || !chat.isShown() || isTyping) return waiting;
+    // A message that was pressed joins the queue of a working agent, like any other.
+    if (waiting || !chat.isShown() || (isTyping && !id)) return waiting;
     return messages.findLast(
       (shown) =>
         shown.role === 'user' &&

@@ -31,7 +31,7 @@ export interface Attempt {
 
 export type Outcome = Extract<
   OutgoingMessageEvent,
-  { type: 'acknowledged' | 'unanswered' | 'refused' }
+  { type: 'acknowledged' | 'unanswered' | 'unreached' | 'refused' }
 >;
 
 /** How much later than the message itself its acknowledgement may come back. */
@@ -46,6 +46,8 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
   const { accountId, sessionId } = chat;
   const { message } = attempt;
   let mayHaveArrived = !attempt.isFirst;
+  /** The phone hears late of a machine that has gone: after a start it goes by what it has stored. */
+  let wasTurnedAway = false;
   try {
     await flushChatOutboundStorage();
     await attempt.onStored?.();
@@ -64,7 +66,12 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       if (!isHeld) throw new Error('The message was taken back');
       enqueues += 1;
       const isOpening = enqueues === 1 && !attempt.asksFirst;
-      return isOpening ? sendUntilOverheard(chat, frame, message.content) : chat.send(frame);
+      wasTurnedAway = false;
+      const answer = await (isOpening
+        ? sendUntilOverheard(chat, frame, message.content)
+        : chat.send(frame));
+      wasTurnedAway = answer?.error === 'machine_offline';
+      return answer;
     };
 
     mayHaveArrived = true;
@@ -81,6 +88,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const named = ack.deliveryState === 'queued' && Reflect.get(ack, 'queueMessageId');
     return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
   } catch (error) {
+    if (wasTurnedAway) return { type: 'unreached' };
     const isRefused = mayHaveArrived
       ? error instanceof ChatSendRejectedError
       : shouldRestoreComposerAfterSendError(error);

@@ -64,6 +64,26 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect(texts(userRows(chat)).sort()).toEqual(['Hello, a', 'newer', 'older']);
   });
 
+  it('one in doubt joins the queue of a working agent; a press that cannot help says why', async () => {
+    const { control, phone, chat: before, keepAgentBusy, restart } = await start();
+    await keepAgentBusy(before);
+    control.next(ENQUEUE, { type: 'hang' });
+    void before.say('later');
+    await phone.idle();
+    control.setMachineOnline(machineId, false);
+    const chat = await restart();
+    const press = () => chat.actions.handleResendPress(userRows(chat).at(-1)?.id ?? '');
+    await press();
+    expect(chat.told).toEqual(['machine_offline_error']);
+
+    control.setMachineOnline(machineId, true);
+    await phone.idle();
+    await press();
+    await phone.idle();
+    expect(chat.cards()).toMatchObject([{ text: 'later' }]);
+    expect(texts(userRows(chat))).toEqual(['Hello, a', 'work']);
+  });
+
   it('a message for a working agent is a card and no row, until its turn comes', async () => {
     const { control, phone, chat, keepAgentBusy, received, until } = await start();
     await keepAgentBusy(chat);
@@ -101,10 +121,55 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     await phone.idle();
     expect(chat.cards()).toMatchObject([{ text: 'later' }]);
 
+    control.next('chat.queue.delete', { type: 'refuse' });
+    await chat.queue.handleDeleteQueued(chat.cards()[0]?.id ?? '');
+    expect(chat.queue.getState().queueActionFailed).toBe(true);
     control.cancelQueued('a');
     await phone.idle();
     expect([chat.cards(), texts(userRows(chat))]).toEqual([[], ['Hello, a', 'work']]);
+    await chat.say('much later');
+    expect(chat.queue.getState().queueActionFailed).toBe(false);
   });
+});
+
+it.each([4001, 1006])('a token that expires on the way holds nothing up (%i)', async (code) => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const chat = await open();
+  control.next(ENQUEUE, { type: 'hang' });
+  void chat.say('Go');
+  await phone.idle();
+  control.expireAccessTokens();
+  control.closeSockets(code);
+  await phone.pass(3000);
+  await until(() => received().length);
+  expect([received(), chat.text()]).toEqual([['Go'], '']);
+});
+
+it('a message that is still on its way is not in doubt when its chat is opened again', async () => {
+  const { control, phone, open } = await startChatWorld();
+  const before = await open();
+  control.next(ENQUEUE, { type: 'hang' });
+  void before.say('Go');
+  await phone.idle();
+  before.close();
+  expect(userRows(await open())).toMatchObject([{}, { status: 'sending' }]);
+});
+
+it.each([
+  ['before the phone hears of it', [ENQUEUE, STATUS]],
+  ['and is back for the question only', [ENQUEUE, ENQUEUE]],
+])('a message waits as a card when its machine goes offline %s', async (_, turnedAway) => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const chat = await open();
+  for (const method of turnedAway)
+    control.next(method, { type: 'refuse', error: 'machine_offline' });
+  await chat.say('Go');
+  await phone.idle();
+  expect([chat.cards(), chat.text()]).toMatchObject([[{ text: 'Go' }], '']);
+
+  await phone.pass(3000);
+  await until(() => received().length);
+  expect([received(), chat.cards()]).toEqual([['Go'], []]);
 });
 
 describe('while the machine is offline', () => {
@@ -288,11 +353,15 @@ describe('the first message of a new session', () => {
     expect([chat.text(), outbound(id), control.requests(ENQUEUE)]).toEqual(['Go', [], []]);
   });
 
-  it.each(['before', 'after'])(
-    'outlives a forced sign-out %s the service has heard of the session',
+  it.each(['before the session is made', 'after it is made', 'after a refusal'])(
+    'outlives a forced sign-out %s',
     async (when) => {
       const { control, phone, chat, id, open, received, until } = await launch();
-      if (when === 'before') control.setMachineOnline(machineId, false);
+      if (when === 'after a refusal') {
+        control.next(ENQUEUE, { type: 'refuse' }, 2);
+        await chat.say('Go');
+      }
+      if (when.startsWith('before')) control.setMachineOnline(machineId, false);
       else control.next(ENQUEUE, { type: 'hang' });
       await phone.idle();
       void chat.say('Go');

@@ -68,7 +68,7 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
         presentationToken={pendingPresentationToken}
         onMessagesPresented={chat.history.readMark.acknowledge}
         onScrollState={chat.scroll.report}
-        onResend={chat.sender.handleResend}
+        onResend={chat.actions.handleResendPress}
         onToolDetailRequest={chat.toolDetails.handleToolDetailRequest}
         onResourcePress={onOpenAttachmentPreview}
         onImageLongPress={offerImageOptions}

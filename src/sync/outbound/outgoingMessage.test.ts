@@ -57,6 +57,7 @@ const EVENTS: Record<string, (held: OutgoingMessage) => OutgoingMessageEvent> = 
   ack: () => acknowledged('completed', 6),
   oldAck: () => acknowledged('queued', 4),
   unanswered: () => ({ type: 'unanswered' }),
+  unreached: () => ({ type: 'unreached' }),
   refused: () => ({ type: 'refused' }),
   reopened: () => ({ type: 'reopened' }),
   edited: () => ({ type: 'edited', content: 'changed' }),
@@ -75,6 +76,7 @@ const TABLE = `
   ack         .        done     done     done     done    done     .     done
   oldAck      .        queued   queued   queued   .       .        .     .
   unanswered  .        unsure   .        .        .       .        .     .
+  unreached   .        pending  .        pending  .       .        .     .
   refused     .        back     back     back     .       .        .     .
   reopened    .        .        .        .        .       .        .     .
   edited      .        queued   queued   queued   .       .        .     .

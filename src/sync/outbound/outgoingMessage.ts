@@ -22,6 +22,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *      the machine's word, entered         failed, cancelled ── resent ──▶ sending
  *      anywhere, never to a lower revision
  *
+ *   sending, unconfirmed ── unreached ──▶ local_pending
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
@@ -43,10 +44,12 @@ export type OutgoingMessageEvent =
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
   /** The attempt failed in a way that leaves open whether the machine has the message. */
   | { type: 'unanswered' }
+  /** The relay turned the message away, because the machine is offline. */
+  | { type: 'unreached' }
   /** The machine refused the message, or it never left the phone. */
   | { type: 'refused' }
-  /** Its session was opened. */
-  | { type: 'reopened' }
+  /** Its session was opened; `isUnderWay` where an attempt from before still runs. */
+  | { type: 'reopened'; isUnderWay?: boolean }
   // Queue control
   | { type: 'edited'; content: string; attachments?: ChatMessage['attachments'] }
   | { type: 'withdrawn' }
@@ -124,13 +127,17 @@ export function stepOutgoingMessage(
       if (state === 'local_pending') return enter(state, { ...held, lastAttemptAt });
       return state === 'sending' ? enter('unconfirmed', held) : unchanged;
 
+    case 'unreached':
+      if (!isUnacknowledged(held)) return unchanged;
+      return enter('local_pending', { ...held, lastAttemptAt });
+
     case 'refused':
       return isUnacknowledged(held) ? giveBack(held) : unchanged;
 
     case 'reopened': {
       if (state === 'failed' && !held.messageId) return giveBack(held);
       // Whoever was waiting for its answer is gone; the reconciler finds out what became of it.
-      const status = state === 'sending' ? 'uncertain' : held.status;
+      const status = state === 'sending' && !event.isUnderWay ? 'uncertain' : held.status;
       return { message: held, effects: [show({ ...held, status })] };
     }
 
