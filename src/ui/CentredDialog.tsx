@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { KeyboardAvoidingView, Modal, StyleSheet, View } from 'react-native';
+import { KeyboardAvoidingView, View } from 'react-native';
+import { DimmedModal } from './DimmedModal';
 import { Text } from './Text';
 import { themedStyles } from './themedStyles';
-import { useRequestClose } from './useModalFocus';
 
 interface Props {
   title: string;
@@ -17,23 +17,8 @@ interface Props {
 /** A card with a title over the dimmed screen. It is open for as long as it is mounted. */
 export function CentredDialog({ title, testID, children, ...on }: Props) {
   const styles = useStyles();
-  const requestClose = useRequestClose(true, on.onRequestClose);
   return (
-    <Modal
-      transparent
-      animationType="fade"
-      onRequestClose={requestClose}
-      onShow={on.onShow}
-      statusBarTranslucent
-      navigationBarTranslucent
-      aria-label={title}
-    >
-      <View
-        aria-hidden
-        style={styles.backdrop}
-        onStartShouldSetResponder={() => true}
-        onResponderRelease={on.onPressBeside}
-      />
+    <DimmedModal label={title} {...on}>
       <KeyboardAvoidingView behavior="padding" style={styles.layer}>
         <View accessibilityViewIsModal style={styles.card} testID={testID}>
           <Text role="heading" step="navigationTitle">
@@ -42,12 +27,11 @@ export function CentredDialog({ title, testID, children, ...on }: Props) {
           {children}
         </View>
       </KeyboardAvoidingView>
-    </Modal>
+    </DimmedModal>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },
   layer: {
     flex: 1,
     alignItems: 'center',

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AccessibleButton } from './AccessibleButton';
+import { DimmedModal } from './DimmedModal';
 import { Icon } from './Icon';
 import { Text } from './Text';
 import { themedStyles } from './themedStyles';
-import { useRequestClose } from './useModalFocus';
 
 const MARGIN = 10;
 
@@ -29,24 +29,14 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
-  const requestClose = useRequestClose(visible, onClose);
   return (
-    <Modal
-      transparent
+    <DimmedModal
+      label={title}
       visible={visible}
-      animationType="fade"
-      onRequestClose={requestClose}
+      onRequestClose={onClose}
+      onPressBeside={onClose}
       onDismiss={sheet.onDismiss}
-      statusBarTranslucent
-      navigationBarTranslucent
-      aria-label={title}
     >
-      <View
-        aria-hidden
-        style={styles.backdrop}
-        onStartShouldSetResponder={() => true}
-        onResponderRelease={onClose}
-      />
       <View style={[styles.layer, { paddingBottom: Math.max(bottom, MARGIN) }]}>
         <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
           <View style={styles.handle} />
@@ -71,12 +61,11 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
         </View>
       </View>
       {sheet.overlay}
-    </Modal>
+    </DimmedModal>
   );
 }
 
 const useStyles = themedStyles((colors, isDark) => ({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.3)' },
   layer: {
     flex: 1,
     alignItems: 'center',

@@ -1,34 +1,19 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { fixedColors } from '@/ui/fixedColors';
+import { DimmedModal } from '@/ui/DimmedModal';
 import { HeaderIconButton } from '@/ui/HeaderIconButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
-import { useRequestClose } from '@/ui/useModalFocus';
 
 /** A card at the lower edge, over the project's sessions. It is open while it is mounted. */
 export function NewChatSheet({ onClose, children }: { onClose(): void; children: ReactNode }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
-  const requestClose = useRequestClose(true, onClose);
   return (
-    <Modal
-      transparent
-      animationType="fade"
-      onRequestClose={requestClose}
-      statusBarTranslucent
-      navigationBarTranslucent
-      aria-label={t('start_new_chat')}
-    >
-      <View
-        aria-hidden
-        style={styles.backdrop}
-        onStartShouldSetResponder={() => true}
-        onResponderRelease={onClose}
-      />
+    <DimmedModal label={t('start_new_chat')} onRequestClose={onClose} onPressBeside={onClose}>
       <View accessibilityViewIsModal style={styles.card}>
         <View style={styles.header}>
           <Text role="heading" step="navigationTitle">
@@ -50,12 +35,11 @@ export function NewChatSheet({ onClose, children }: { onClose(): void; children:
           {children}
         </ScrollView>
       </View>
-    </Modal>
+    </DimmedModal>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: fixedColors.scrim },
   card: {
     width: '100%',
     maxWidth: 640,
