@@ -9,9 +9,9 @@ import { shotsOf, usage } from './lib/shots.mjs';
 
 /** The README's pictures, in the words of the command. */
 const readmePictures = {
-  'sign-in': '/login signed-out en',
-  conversation: '/workbench/chat?bare=1&recording=short en',
-  'conversation-dark': '/workbench/chat?bare=1&recording=languages zh dark',
+  project: '/profile press=root-tab-projects press=atlas-web zh',
+  conversation: '/chat/sess_signups en',
+  'conversation-dark': '/chat/sess_login zh dark',
 };
 
 /** Pages open at one time. */
