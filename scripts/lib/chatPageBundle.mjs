@@ -1,18 +1,23 @@
-import { watch } from 'node:fs';
+import { readFileSync, watch } from 'node:fs';
 import path from 'node:path';
 import { buildSync } from 'esbuild';
 import { OLDEST_WEB_VIEWS, writeGenerated } from './generated.mjs';
 import { root } from './run.mjs';
 
 const bundleFile = path.join(root, 'src/chat-page/pageBundle.generated.js');
+const mathsFile = path.join(root, 'node_modules/temml/dist/temml.min.js');
 
-/** Writes the page's script and style sheet as two texts of a module; gives the folders of its sources. */
+/** Writes the page's scripts and style sheet as the texts of a module; gives the folders of its sources. */
 function buildChatPageBundle() {
   const { outputFiles, metafile } = buildSync({
     absWorkingDir: root,
     entryPoints: {
       script: 'src/chat-page/page/main.ts',
       sheet: 'src/chat-page/page/styles/index.css',
+    },
+    alias: {
+      temml: './src/chat-page/page/temmlOnDemand.ts',
+      'temml/dist': './node_modules/temml/dist',
     },
     outdir: 'page',
     bundle: true,
@@ -23,8 +28,14 @@ function buildChatPageBundle() {
     write: false,
     logLevel: 'error',
   });
-  const text = (name) => JSON.stringify(outputFiles.find((file) => file.path.endsWith(name)).text);
-  const source = `export const script = ${text('script.js')};\nexport const sheet = ${text('sheet.css')};\n`;
+  const built = (name) => outputFiles.find((file) => file.path.endsWith(name)).text;
+  const source = Object.entries({
+    script: built('script.js'),
+    sheet: built('sheet.css'),
+    mathsScript: readFileSync(mathsFile, 'utf8'),
+  })
+    .map(([name, text]) => `export const ${name} = ${JSON.stringify(text)};\n`)
+    .join('');
 
   writeGenerated(bundleFile, source);
   const own = Object.keys(metafile.inputs).filter((file) => file.startsWith('src/'));

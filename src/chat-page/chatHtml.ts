@@ -1,8 +1,12 @@
 import { PUBLIC_HOST } from '@/chat-page/captureBrand';
 import type { ChatWebViewTheme } from '@/chat-page/channel';
-import { type PageSettings, SETTINGS_ELEMENT_ID } from '@/chat-page/page/settings';
+import {
+  MATHS_ELEMENT_ID,
+  type PageSettings,
+  SETTINGS_ELEMENT_ID,
+} from '@/chat-page/page/settings';
 import { themeVariables } from '@/chat-page/page/themeVariables';
-import { script, sheet } from '@/chat-page/pageBundle.generated';
+import { mathsScript, script, sheet } from '@/chat-page/pageBundle.generated';
 import { escapeHtml } from '@/model/escapeHtml';
 import { darkColors, lightColors } from '@/ui/theme';
 
@@ -12,6 +16,7 @@ const VIEWPORT =
 export const CHAT_CSS_NATIVE = `:root{${declarations(lightColors)}}.dark{${declarations(darkColors)}}${sheet}`;
 
 export const CHAT_JS = inlineScript(script);
+const MATHS_JS = inlineScript(mathsScript);
 
 /** The whole conversation page as one text that needs no other file. */
 export function createChatHtml({
@@ -35,6 +40,7 @@ export function createChatHtml({
 <body>
 <div id="scroll-root"><div id="messages"></div></div>
 <script type="application/json" id="${SETTINGS_ELEMENT_ID}">${settingsJson}</script>
+<script type="text/plain" id="${MATHS_ELEMENT_ID}">${MATHS_JS}</script>
 <script>${CHAT_JS}</script>
 </body>
 </html>`;

@@ -38,6 +38,11 @@ export class BoundedLexer extends Lexer {
     });
   }
 
+  override lex(source: string) {
+    this.rules.beginText(source);
+    return super.lex(source);
+  }
+
   protected asWritten(source: string): string {
     return source;
   }

@@ -29,6 +29,25 @@ export const TANGLED = new Error('The markup is too tangled to read.');
 export class MarkdownTokenizer extends Tokenizer {
   private hasCjk = false;
   private steps = 0;
+  private mayUnderline = true;
+
+  beginText(text: string): void {
+    this.mayUnderline = /[=-][ \t]*$/m.test(text);
+  }
+
+  // The patterns of these three take longer to compile than a screen of messages takes to draw, and
+  // every page compiles them anew. They are left alone until a text might match.
+  override lheading(source: string) {
+    return this.mayUnderline ? super.lheading(source) : undefined;
+  }
+
+  override blockquote(source: string) {
+    return /^ {0,3}>/.test(source) ? super.blockquote(source) : undefined;
+  }
+
+  override html(source: string) {
+    return /^ {0,3}</.test(source) ? super.html(source) : undefined;
+  }
 
   beginBlock(text: string): void {
     this.hasCjk = CJK.test(text);

@@ -7,6 +7,7 @@ export interface PageSettings {
 }
 
 export const SETTINGS_ELEMENT_ID = 'page-settings';
+export const MATHS_ELEMENT_ID = 'maths-script';
 
 let settings: PageSettings | undefined;
 

@@ -1,0 +1,19 @@
+/**
+ * What the page's bundle gets for "temml". The library is larger than all the rest and few
+ * conversations have a formula, so it lies in the document as plain text until the first one.
+ */
+import type Temml from 'temml';
+import { MATHS_ELEMENT_ID } from '@/chat-page/page/settings';
+
+declare const temml: typeof Temml;
+
+const renderToString: typeof Temml.renderToString = (...formula) => {
+  const unread = document.getElementById(MATHS_ELEMENT_ID);
+  // An inline script runs as it is put into the document.
+  unread?.replaceWith(
+    Object.assign(document.createElement('script'), { text: unread.textContent }),
+  );
+  return temml.renderToString(...formula);
+};
+
+export default { renderToString };
