@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { resolveComposerInputChange } from '@/chat/composer/composerText';
-import type { ChatAddress } from '@/chat/session/chatSession';
+import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
 import { deepEqual } from '@/model/deepEqual';

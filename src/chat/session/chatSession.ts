@@ -14,16 +14,11 @@ import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession
 import type { RelayConnectionState } from '@/sync/relay/relayClient';
 import { type AgentSessionOptions, askAgentSessionOptions } from './agentSessionOptions';
 import {
+  type ChatAddress,
   type ChatContextPorts,
-  type ChatWorkspace,
   createChatSessionContext,
 } from './chatSessionContext';
 import { describeChat } from './describeChat';
-
-export interface ChatAddress extends ChatWorkspace {
-  accountId: string;
-  sessionId: string;
-}
 
 /** How a surface reaches machines. */
 export interface MachineChannel {
@@ -47,7 +42,7 @@ export type ChatFacts = ReturnType<ChatSession['getState']>;
 /** The session of a chat and the way to its machine: what all other models of the chat go by. */
 export function createChatSession(address: ChatAddress, ports: ChatSessionPorts) {
   const { accountId, sessionId } = address;
-  const context = createChatSessionContext(sessionId, address, ports.context);
+  const context = createChatSessionContext(address, ports.context);
   const own = createStore(() => ({
     relayState: 'disconnected' as RelayConnectionState,
     sessionOptions: null as AgentSessionOptions | null,

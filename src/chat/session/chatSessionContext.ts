@@ -5,7 +5,8 @@ import { backoff } from '@/model/async/backoff';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomSessionBinding } from '@/model/room';
 import { readable } from '@/model/screenModel';
-import { type Session, type SessionPatch, sessionSnapshotEqual } from '@/model/session';
+import { type Session, sessionSnapshotEqual } from '@/model/session';
+import { accessOf, type SessionAccess } from '@/model/sessionAccess';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { endAll, whenever } from '@/model/whenever';
 
@@ -24,13 +25,10 @@ export interface ChatWorkspace {
   workspaceAgentIdentityId?: string;
 }
 
-/** Whose session it is and who may write in it. Only the service tells: no local record keeps it. */
-const accessOf = ({ canManage, ownerName, ownerPhone, ownerEmail }: Session): SessionPatch => ({
-  canManage,
-  ownerName,
-  ownerPhone,
-  ownerEmail,
-});
+export interface ChatAddress extends ChatWorkspace {
+  accountId: string;
+  sessionId: string;
+}
 
 type Progress = 'loading' | 'ready' | 'failed';
 
@@ -38,7 +36,7 @@ export interface ChatSessionContext {
   session: Session | undefined;
   /** Why there is none. "missing": deleted, or another account's. */
   sessionState: Progress | 'missing';
-  access: SessionPatch | null;
+  access: SessionAccess | undefined;
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
   managedAgentProfileState: Progress;
@@ -52,11 +50,11 @@ const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
 
 /** The session's record, the managed agent behind it and the room that it serves. */
 export function createChatSessionContext(
-  sessionId: string,
-  { workspaceRoomId, workspaceAgentIdentityId }: ChatWorkspace,
+  { accountId, sessionId, workspaceRoomId, workspaceAgentIdentityId }: ChatAddress,
   ports: ChatContextPorts,
 ) {
   const listed = () => useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const access = () => useSessionsStore.getState().access[sessionId];
   const about = (session: Session | undefined, sessionState: Progress | 'missing') => ({
     session,
     sessionState: session ? ('ready' as const) : sessionState,
@@ -64,7 +62,7 @@ export function createChatSessionContext(
   });
   const store = createStore<ChatSessionContext>(() => ({
     ...about(listed(), 'loading'),
-    access: null,
+    access: access(),
     managedAgentProfile: null,
     managedAgentProfileState: 'loading',
     roomSessionState: workspaceRoomId ? 'loading' : 'ready',
@@ -91,8 +89,9 @@ export function createChatSessionContext(
       throw error;
     });
     if (session?.id !== sessionId || session.deletedAt) return null;
-    store.setState({ access: accessOf(session) });
-    if (isCurrent()) await ports.persistSession(session);
+    if (!isCurrent()) return session;
+    useSessionsStore.getState().noteAccess([session]);
+    await ports.persistSession(session);
     return session;
   }
 
@@ -140,10 +139,9 @@ export function createChatSessionContext(
     );
   }
 
-  function loadAccess() {
-    const { session, access } = store.getState();
-    // What was begun on this phone is the person's own.
-    if (!session || session.localCreationState || access) return;
+  /** Only for somebody else's session that the service has not reported since the app started. */
+  function loadAccess([ownerId]: readonly [string | undefined]) {
+    if (!ownerId || ownerId === accountId || store.getState().access) return;
     return ask(async () => ({ access: accessOf(await ports.getSession(sessionId)) }), {});
   }
 
@@ -173,7 +171,12 @@ export function createChatSessionContext(
           },
         ),
         whenever([store], () => [store.getState().agentIdentityId], loadProfile),
-        whenever([store], () => [!!store.getState().session], loadAccess),
+        whenever(
+          [useSessionsStore],
+          () => [access()],
+          ([access]) => store.setState({ access }),
+        ),
+        whenever([store], () => [store.getState().session?.userId], loadAccess),
         ask(checkRoomSession, { roomSessionState: 'failed' }),
         ask(
           async () => ({

@@ -86,15 +86,6 @@ describe('a session that is in no list', () => {
     expect([received('hidden'), chat.transcript.getState().isTyping]).toEqual([['Go'], false]);
   });
 
-  it("names its owner when it is somebody else's, which no local record does", async () => {
-    const { control, phone, open, addSession } = await startChatWorld();
-    const owner = control.addAccount('+8613900000009', { name: 'Maya' });
-    addSession('theirs', { userId: owner.id });
-    control.showSession('theirs', HOME.userId);
-    await phone.idle();
-    expect((await open('theirs')).getState()).toMatchObject({ readOnly: true, ownerName: 'Maya' });
-  });
-
   it('is missing when it is unknown, or deleted while it is open', async () => {
     const { control, phone, open } = await startChatWorld();
     const [unknown, deleted] = [await open('unknown'), await open()];
@@ -104,6 +95,25 @@ describe('a session that is in no list', () => {
       expect(chat.getState()).toMatchObject({ sessionState: 'missing', canManage: false });
     }
   });
+});
+
+it('knows who may write in a session, which no local record does, without asking', async () => {
+  const { control, phone, open, addSession, restart } = await startChatWorld({ canManage: false });
+  const owner = control.addAccount('+8613900000009', { name: 'Maya' });
+  addSession('theirs', { userId: owner.id });
+  control.showSession('theirs', HOME.userId);
+  await phone.idle();
+  const theirs = { readOnly: true, ownerName: 'Maya' };
+  expect((await open('theirs')).getState()).toMatchObject(theirs);
+  expect((await restart('theirs')).getState()).toMatchObject(theirs);
+
+  control.clearRequests();
+  const own = await open();
+  expect(own.getState().readOnly).toBe(true);
+  control.changeSession('a', { canManage: true });
+  await phone.idle();
+  expect(own.getState().readOnly).toBe(false);
+  expect(control.requests('GET /sessions/index/*')).toEqual([]);
 });
 
 it("fails in a room's workspace when the session is another agent's", async () => {

@@ -81,6 +81,7 @@ export class SessionRecords {
       found.held = held;
       return merged.deletedAt ? null : merged;
     });
+    if (found.outcome === 'taken') this.options.onChange.onSessionsReported([report]);
     if (written) await this.announce(written, found.held);
     return found.outcome;
   }
@@ -96,6 +97,7 @@ export class SessionRecords {
       found.held = held;
       return this.mergeReport(held, record);
     });
+    this.options.onChange.onSessionsReported([record]);
     if (found.held) incrementRuntimeMetric('sync.session_realtime_repair');
     if (written) await this.announce(written, found.held);
   }
@@ -115,6 +117,7 @@ export class SessionRecords {
       }
       return held ?? null;
     });
+    this.options.onChange.onSessionsReported(reports);
     return written.map(({ id }) => id);
   }
 

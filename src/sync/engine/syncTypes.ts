@@ -1,7 +1,7 @@
 import type { ChatQueueSnapshot } from '@/model/chatMessage';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
 import type { Project } from '@/model/project';
-import type { Session } from '@/model/session';
+import type { Session, SessionReport } from '@/model/session';
 import type { MachineStatusExtra, MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { ApiCall } from '@/service/httpClient';
 import type { db } from '@/storage/db';
@@ -49,6 +49,8 @@ export interface SyncChangeHandlers {
   onSessionsChange(sessions: Session[]): void;
   onSessionUpdate(session: Session): void;
   onSessionBatchUpdate(sessions: Session[]): void;
+  /** As the service sent them, with the fields that the database does not keep. */
+  onSessionsReported(reports: readonly SessionReport[]): void;
   /** The records of some sessions, shown or not, are new. */
   onSessionIndexTargetChange(): void;
   /** The session is gone for good, and with it everything that belongs to it. */

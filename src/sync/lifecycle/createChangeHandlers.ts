@@ -38,6 +38,7 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
     }
     showRunOfOpenChat([session]);
   },
+  onSessionsReported: (reports) => sessions().noteAccess(reports),
   onSessionIndexTargetChange: publishPersonalBodyReplicaTargetChange,
   onSessionDelete(sessionId, deletionRevision) {
     markChatOutboundSessionDeleted(sessionId);

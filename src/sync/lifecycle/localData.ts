@@ -76,7 +76,7 @@ function emptyPersonalStores(): void {
     console.warn('[previews] clearing the thumbnails failed', error),
   );
   useChatStore.getState().clear();
-  useSessionsStore.setState({ sessions: [], previews: {}, previewTimestamps: {} });
+  useSessionsStore.setState({ sessions: [], access: {}, previews: {}, previewTimestamps: {} });
   useProjectsStore.getState().setProjects([]);
 }
 
