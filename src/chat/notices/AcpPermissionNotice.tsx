@@ -27,10 +27,19 @@ export function AcpPermissionNotice({ chat }: { chat: Chat }) {
   if (!permission || permission.id === answeredPermissionId) return null;
 
   return (
-    <View aria-live="polite" style={styles.notice} testID="acp-permission-notice">
+    <ScrollView
+      key={permission.id}
+      aria-live="polite"
+      bounces={false}
+      persistentScrollbar
+      keyboardShouldPersistTaps="handled"
+      style={styles.notice}
+      contentContainerStyle={styles.parts}
+      testID="acp-permission-notice"
+    >
       <Text step="compactAction">{approval.title || t('approval_pending_title')}</Text>
       {approval.content ? (
-        <ScrollView style={styles.content}>
+        <ScrollView nestedScrollEnabled persistentScrollbar style={styles.content}>
           <Text step="secondary" tone="secondary">
             {approval.content}
           </Text>
@@ -66,20 +75,21 @@ export function AcpPermissionNotice({ chat }: { chat: Chat }) {
       <ErrorLine
         text={failedPermissionId === permission.id ? t('acp_permission_response_failed') : ''}
       />
-    </View>
+    </ScrollView>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
   notice: {
     ...chatWidth,
-    gap: 6,
-    paddingHorizontal: 16,
-    paddingVertical: 12,
+    // Above a keyboard it gives way, as a whole: no button shows without its question.
+    flexGrow: 0,
+    flexShrink: 1,
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.groupedSeparator,
     backgroundColor: colors.surface,
   },
+  parts: { gap: 6, paddingHorizontal: 16, paddingVertical: 12 },
   // A long command must not push the buttons off the screen.
   content: { flexGrow: 0, maxHeight: 120 },
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
