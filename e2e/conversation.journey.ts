@@ -128,6 +128,20 @@ test('while the agent works: stop, cards, a decision, and the reader stays in pl
   expect(await at(page, 'chat-stop').count()).toBe(0);
 });
 
+test('above a keyboard, a request for permission leaves the composer whole', async () => {
+  const { page, control } = await openTalk(1);
+  control.scriptReply(HOME.machineId, ASKS);
+  await say(page, 'Go');
+  await at(page, 'acp-permission-notice').waitFor();
+  await at(page, 'chat-input').fill('1\n2\n3\n4\n5');
+  await page.setViewportSize({ width: 320, height: 320 });
+  const lowerEdge = () =>
+    at(page, 'chat-send').evaluate((send) => send.getBoundingClientRect().bottom);
+  await soon(lowerEdge).toBeLessThanOrEqual(320);
+  await at(page, 'acp-permission-allow_once').click();
+  await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });
+});
+
 test("somebody else's conversation can only be read, and a deleted one says so", async () => {
   const { page, control } = await openTalk(1, { canManage: false, ownerName: 'Maya' });
   await at(page, 'chat-readonly-bar').getByText("This is Maya's conversation").waitFor();

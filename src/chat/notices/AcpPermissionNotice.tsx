@@ -90,8 +90,8 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   parts: { gap: 6, paddingHorizontal: 16, paddingVertical: 12 },
-  // A long command must not push the buttons off the screen.
-  content: { flexGrow: 0, maxHeight: 120 },
+  // A long command must not push the buttons off the screen. Half a line shows that it goes on.
+  content: { flexGrow: 0, maxHeight: 130 },
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
   option: {
     minHeight: 44,

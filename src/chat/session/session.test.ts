@@ -104,6 +104,9 @@ it('knows who may write in a session, which no local record does, without asking
   control.showSession('theirs', HOME.userId);
   await phone.idle();
   const theirs = { readOnly: true, ownerName: 'Maya' };
+  expect(phone.app.useSessionsStore.getState().sessions).toContainEqual(
+    expect.objectContaining({ id: 'theirs', sharedMachineSession: true, ownerName: 'Maya' }),
+  );
   expect((await open('theirs')).getState()).toMatchObject(theirs);
   expect((await restart('theirs')).getState()).toMatchObject(theirs);
 
