@@ -73,6 +73,15 @@ async function openDocument(
 }
 
 describe('the document', () => {
+  it.each([
+    ['No formula, for $5', 0],
+    ['$a^2$ and $\\frac{1}{2}$', 2],
+  ])('reads the maths library only for a formula: %s', async (text, formulas) => {
+    const { page } = await openDocument([agent(text)]);
+    expect(await page.locator('math').count()).toBe(formulas);
+    expect(await page.evaluate(() => 'temml' in window)).toBe(formulas > 0);
+  });
+
   it('is not broken by its texts or colours', async () => {
     const text = `</script><!-- <script> $& $' "`;
     const html = createChatHtml({

@@ -103,10 +103,10 @@ it('knows who may write in a session, which no local record does, without asking
   addSession('theirs', { userId: owner.id });
   control.showSession('theirs', HOME.userId);
   await phone.idle();
+  expect(phone.app.useSessionsStore.getState().sessions).toMatchObject([
+    { id: 'a', canManage: false },
+  ]);
   const theirs = { readOnly: true, ownerName: 'Maya' };
-  expect(phone.app.useSessionsStore.getState().sessions).toContainEqual(
-    expect.objectContaining({ id: 'theirs', sharedMachineSession: true, ownerName: 'Maya' }),
-  );
   expect((await open('theirs')).getState()).toMatchObject(theirs);
   expect((await restart('theirs')).getState()).toMatchObject(theirs);
 
