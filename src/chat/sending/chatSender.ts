@@ -134,6 +134,8 @@ export function createChatSender(
 
   async function send(options: SendOptions): Promise<void> {
     if (!compose(options) || !(await ports.askConsent())) return;
+    // Should the app die, an older draft beside the message would not be known for its twin.
+    await draft.written();
     // Once more: the person may have gone on typing, or have left.
     const composed = compose(options);
     if (!composed) return;

@@ -25,6 +25,8 @@ import {
   withoutMessage,
 } from './composerContents';
 
+const written = () => flushChatDraftStorage().catch(() => {});
+
 export type ComposerDraft = ReturnType<typeof createComposerDraft>;
 
 /** What stands in the composer, kept in step with the session's stored draft both ways. */
@@ -106,6 +108,8 @@ export function createComposerDraft(
     ...readable(store),
     contents,
     setText,
+    /** Settles when the stored draft has caught up with the composer, or cannot. */
+    written,
 
     /** What the text field reports. */
     change(nextValue: string): void {
@@ -132,7 +136,7 @@ export function createComposerDraft(
         else if (deepEqual(toPersistedDraft(readStored()), taken)) {
           removeChatDraft(accountId, sessionId);
         }
-        await flushChatDraftStorage().catch(() => {});
+        await written();
       };
     },
 

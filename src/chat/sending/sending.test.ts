@@ -276,6 +276,23 @@ it('a text stands in one place, wherever in its sending the app dies', async () 
   }
 });
 
+it('leaves no earlier state of its text behind, when the app dies right after a key', async () => {
+  const { phone, open, restart, received, outbound } = await startChatWorld();
+  let chat = await open();
+  for (let steps = 1; steps < 10; steps += 1) {
+    const text = `Go ${steps}`;
+    chat.draft.setText(text);
+    // The write of that has begun, so the next must wait for it.
+    for (const before = phone.steps; phone.steps === before; ) await null;
+    phone.killAfter(steps);
+    void chat.say(`${text}!`);
+    await phone.idle();
+    chat = await restart();
+    const isMessage = [...received(), ...texts(outbound())].includes(`${text}!`);
+    expect(chat.text() === '', `after ${steps} steps`).toBe(isMessage);
+  }
+});
+
 it('ignores the echo of a sent text, and takes the same text when it is typed again', async () => {
   const chat = await (await startChatWorld()).open();
   await chat.say('1');

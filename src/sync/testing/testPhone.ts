@@ -67,6 +67,11 @@ export class TestPhone {
     return this.process.isAlive;
   }
 
+  /** The awaits of this launch so far, as `killAfter` counts them. */
+  get steps(): number {
+    return this.process.steps;
+  }
+
   get engine() {
     const engine = this.app.getSyncEngine();
     if (!engine) throw new Error('Nobody is signed in');
