@@ -12,7 +12,6 @@ const openSettings = (opening?: Opening) =>
 
 const answer = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
-/** Often the first thing after a start, which takes a busy machine long. */
 const says = (page: Page, id: string, text: string) => at(page, id).getByText(text).waitFor();
 
 /** A PNG whose middle square is green, between red margins. */
@@ -35,6 +34,8 @@ const picture = async (page: Page, width: number, height: number) => {
 test('a person changes nickname and picture', async () => {
   const { page, control } = await openSettings();
   await at(page, 'profile-nickname').click();
+  // A browser counts a dialog as the one on top when it has faded in, even over a later alert.
+  await page.getByRole('dialog').waitFor();
   await at(page, 'nickname-dialog-input').selectText();
   await page.keyboard.insertText('林'.repeat(41));
   control.next('PATCH /auth/me', { type: 'refuse' });
