@@ -84,7 +84,7 @@ async function timeTyping(page: Page) {
 
 test('a chat with 500 turns', async () => {
   const { page, control } = await openApp({
-    path: `/project?machineId=${HOME.machineId}&workDir=/work/atlas`,
+    path: `/project?machineId=${HOME.machineId}&workDir=/code/atlas`,
     signedIn: true,
     demo: true,
     stored: CONSENTED,

@@ -22,7 +22,7 @@ async function openTalk(turns: number, fields: SessionPatch = {}) {
 
 test('from the launch of a session to its streamed reply, and to its deletion', async () => {
   const { page, control } = await openApp({
-    path: `/project?machineId=${HOME.machineId}&workDir=/work/atlas`,
+    path: `/project?machineId=${HOME.machineId}&workDir=/code/atlas`,
     language: 'en',
     signedIn: true,
     arrange: (control) => addTalk(control, 1),

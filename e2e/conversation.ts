@@ -26,7 +26,7 @@ export function addTalk(control: Control, turns: number, fields: SessionPatch = 
     { role: 'agent' as const, ts: began + 2 * turn + 1, payload: `Answer ${turn + 1}` },
   ]).flat();
   control.addSession(
-    { ...HOME, id: 'talk', title: 'Talk', workDir: '/work/atlas', ...fields },
+    { ...HOME, id: 'talk', title: 'Talk', workDir: '/code/atlas', ...fields },
     messages,
   );
 }

@@ -9,9 +9,9 @@ async function openProject() {
   const app = await openApp({
     signedIn: true,
     language: 'en',
-    path: `/project?machineId=${HOME.machineId}&workDir=/work/app`,
+    path: `/project?machineId=${HOME.machineId}&workDir=/code/app`,
     arrange: (control) =>
-      control.addSession({ ...HOME, id: 's1', workDir: '/work/app' }, [
+      control.addSession({ ...HOME, id: 's1', workDir: '/code/app' }, [
         { role: 'user', payload: 'Hello' },
       ]),
   });

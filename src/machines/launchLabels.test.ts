@@ -5,7 +5,7 @@ test.each([
   ['~', 'Home'],
   ['~/proj', 'proj'],
   ['/', '/'],
-  ['/work/proj/', '/work/proj/'],
+  ['/code/proj/', '/code/proj/'],
   ['C:\\work\\proj', 'C:\\work\\proj'],
 ])('the folder %s is called %s', (workDir, label) => {
   expect(getDirLabel(workDir, 'Home')).toBe(label);

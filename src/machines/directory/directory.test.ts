@@ -11,8 +11,8 @@ test.each([
   ['~/src', '', ['~']],
   ['/home/user/a/b', '/home/user/', ['/home/user/a', '/home/user']],
   ['/home/username/x', '/home/user', ['/home/user']],
-  ['c:/work/a', 'C:\\Work', ['c:/work']],
-  ['/Work/a', '/work', ['/work']],
+  ['c:/code/a', 'C:\\Code', ['c:/code']],
+  ['/Code/a', '/code', ['/code']],
   ['/a/b', '/', ['/a', '/']],
 ])('from %s within "%s" the way up is %j', (start, root, way) => {
   const passed: string[] = [];

@@ -8,7 +8,7 @@ import { createLaunchPanel, isProjectDefault, projectLaunchStart } from './launc
 import { createMachineLaunch } from './machineLaunch';
 
 const { machineId } = HOME;
-const unrecorded = { id: '', machineId, workDir: '/work/app' };
+const unrecorded = { id: '', machineId, workDir: '/code/app' };
 
 async function openPanel() {
   const world = await startWorld();
