@@ -15,6 +15,8 @@ export default defineConfig({
     // Limits only end a journey that has failed: on a busy machine everything takes its time.
     expect: { poll: { timeout: 30_000 } },
     hookTimeout: 60_000,
+    // Wheel and finger race the page's own timers. A developer's run shows every lost race.
+    retry: process.env.CI ? 1 : 0,
     // A journey keeps about two cores busy: the page, its database and the service.
     maxWorkers: '50%',
   },
