@@ -1,0 +1,46 @@
+import type { Room, RoomLimits, RoomMember } from '@/model/room';
+import { findOwnMembership } from '@/rooms/roomStanding';
+
+export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
+  maxHumanMembers: 100,
+  maxAgentsPerMember: 1,
+  maxAgentsPerRoom: 20,
+  maxAutoFollowAgents: 3,
+});
+
+/** What an owner may set `maxAgentsPerMember` to. */
+export const AGENT_LIMIT_CHOICES = [0, 1, 2, 3, 4, 5] as const;
+
+type LimitedRoom = Pick<Room, 'limits'> | null | undefined;
+
+export interface RoomAgentCapacity {
+  limits: RoomLimits;
+  agentCount: number;
+  ownAgentCount: number;
+  isOwner: boolean;
+  /** "member": the person has as many agents in the room as a member may. */
+  blockedReason: 'member' | null;
+}
+
+export const resolveRoomLimits = (room: LimitedRoom): RoomLimits => ({
+  ...ROOM_CAPACITY_DEFAULTS,
+  ...room?.limits,
+});
+
+/** Whether the person may add another agent. The room's other limits are the service's to keep. */
+export function getRoomAgentCapacity({
+  room,
+  members,
+  currentUserId,
+}: {
+  room: LimitedRoom;
+  members: readonly RoomMember[];
+  currentUserId: string | null | undefined;
+}): RoomAgentCapacity {
+  const limits = resolveRoomLimits(room);
+  const agents = members.filter(({ principalType }) => principalType === 'agent');
+  const ownAgentCount = agents.filter(({ ownerUserId }) => ownerUserId === currentUserId).length;
+  const isOwner = findOwnMembership(members, currentUserId)?.role === 'owner';
+  const blockedReason = !isOwner && ownAgentCount >= limits.maxAgentsPerMember ? 'member' : null;
+  return { limits, agentCount: agents.length, ownAgentCount, isOwner, blockedReason };
+}
