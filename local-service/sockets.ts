@@ -1,5 +1,6 @@
 import type { IncomingHttpHeaders, Server } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { withoutApiPrefix } from './apiPrefix';
 import { isLocalRequest } from './localOnly';
 import type { RequestLog } from './requestLog';
 
@@ -19,7 +20,7 @@ export function routeSockets(http: Server, log: RequestLog, routes: SocketRoute[
 
   http.on('upgrade', (request, stream, head) => {
     const { url = '/', headers } = request;
-    const { pathname, searchParams } = new URL(url, 'http://localhost');
+    const { pathname, searchParams } = new URL(withoutApiPrefix(url), 'http://localhost');
     const route = routes.find(({ path }) => path === pathname);
     if (!route || !isLocalRequest(headers)) {
       stream.destroy();

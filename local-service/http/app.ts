@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import { withoutApiPrefix } from '../apiPrefix';
 import { HttpError } from '../errors';
 import type { Fault, Faults } from '../faults';
 import { isLocalRequest } from '../localOnly';
@@ -24,8 +25,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     bodyLimit: LARGEST_BODY,
     forceCloseConnections: true,
     routerOptions: { maxParamLength: 1000 },
-    // Clients reach the API at the root of a private address and below "/api" elsewhere.
-    rewriteUrl: ({ url = '/' }) => url.replace(/^\/api(?=\/)/, ''),
+    rewriteUrl: ({ url = '/' }) => withoutApiPrefix(url),
   });
   // Pictures arrive as they are.
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body));

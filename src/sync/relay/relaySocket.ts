@@ -2,14 +2,18 @@ export interface RelaySocketEvents {
   opened?(): void;
   /** A text message. */
   message(text: string): void;
+  binary?(bytes: Uint8Array): void;
+  /** The socket could not connect, or broke. */
+  failed?(): void;
   /** Comes last, also after a failure. `code` is 0 when the close carried none. */
   closed(code: number, reason: string): void;
 }
 
 export interface RelaySocket {
-  send(text: string): void;
+  /** Bytes leave as a binary message. May throw unless the socket is open. */
+  send(data: string | Uint8Array): void;
   /** From now on the socket reports nothing more. */
-  close(): void;
+  close(code?: number, reason?: string): void;
 }
 
 /** Throws when the socket cannot be created. The address holds the access token: never log it. */
@@ -17,19 +21,24 @@ export type OpenRelaySocket = (url: string, events: RelaySocketEvents) => RelayS
 
 export const openRelaySocket: OpenRelaySocket = (url, events) => {
   const socket = new WebSocket(url);
+  socket.binaryType = 'arraybuffer';
   socket.onopen = () => events.opened?.();
   socket.onmessage = ({ data }) => {
     if (typeof data === 'string') events.message(data);
+    else events.binary?.(new Uint8Array(data));
   };
-  socket.onerror = () => socket.close();
+  socket.onerror = () => {
+    events.failed?.();
+    socket.close();
+  };
   socket.onclose = ({ code, reason }) => events.closed(code ?? 0, reason ?? '');
   return {
-    send: (text) => socket.send(text),
-    close() {
+    send: (data) => socket.send(data as string | Uint8Array<ArrayBuffer>),
+    close(code, reason) {
       socket.onopen = socket.onmessage = socket.onclose = null;
       // Closing an unfinished connection is an error to some platforms; somebody has to take it.
       socket.onerror = () => {};
-      socket.close();
+      socket.close(code, reason);
     },
   };
 };

@@ -1,19 +1,26 @@
 import type { RelayFrame } from '@/model/relayFrame';
 import type { RelayEnvironment, RelaySocketEvents } from '@/sync/relay/relaySocket';
 
-export interface ScriptedSocket {
+export interface ScriptedSocket<Frame = RelayFrame> {
   url: URL;
-  sent: RelayFrame[];
+  sent: Frame[];
+  sentBinary: Uint8Array[];
   isClosed: boolean;
+  /** What the client closed it with. */
+  closedWith?: { code?: number; reason?: string };
   /** What the service does. */
+  opens(): void;
   says(frame: object): void;
+  saysBinary(bytes: Uint8Array): void;
   ticks(): void;
+  /** An error, and the close that follows it. */
+  fails(): void;
   closes(code: number, reason?: string): void;
 }
 
 /** For tests: sockets that do what the test says, and an even clock without jitter. */
-export function scriptedSockets() {
-  const sockets: ScriptedSocket[] = [];
+export function scriptedSockets<Frame = RelayFrame>({ opensAtOnce = true } = {}) {
+  const sockets: ScriptedSocket<Frame>[] = [];
   const script = { refusesToOpen: false };
 
   const openSocket = (url: string, events: RelaySocketEvents) => {
@@ -21,22 +28,37 @@ export function scriptedSockets() {
     const says = (frame: object) => {
       if (!socket.isClosed) events.message(JSON.stringify(frame));
     };
-    const socket: ScriptedSocket = {
+    const socket: ScriptedSocket<Frame> = {
       url: new URL(url),
       sent: [],
+      sentBinary: [],
       isClosed: false,
+      opens() {
+        if (!socket.isClosed) events.opened?.();
+      },
       says,
+      saysBinary(bytes) {
+        if (!socket.isClosed) events.binary?.(bytes);
+      },
+      fails() {
+        if (!socket.isClosed) events.failed?.();
+        socket.closes(1006);
+      },
       ticks: () => says({ type: 'event', event: 'tick' }),
       closes(code, reason = '') {
         if (!socket.isClosed) events.closed(code, reason);
       },
     };
     sockets.push(socket);
-    events.opened?.();
+    if (opensAtOnce) socket.opens();
     return {
-      send: (text: string) => void socket.sent.push(JSON.parse(text)),
-      close: () => {
+      send(data: string | Uint8Array) {
+        if (typeof data === 'string') socket.sent.push(JSON.parse(data));
+        else socket.sentBinary.push(data);
+      },
+      close(code?: number, reason?: string) {
         socket.isClosed = true;
+        socket.closedWith ??= { code, reason };
       },
     };
   };
@@ -46,7 +68,7 @@ export function scriptedSockets() {
     environment,
     script,
     sockets,
-    get latest(): ScriptedSocket {
+    get latest(): ScriptedSocket<Frame> {
       const socket = sockets.at(-1);
       if (!socket) throw new Error('No socket was opened');
       return socket;

@@ -1,0 +1,47 @@
+import type { VoicePhase } from './voiceDraftState';
+
+const normalize = (text: string) => text.replaceAll('\r\n', '\n').trim();
+
+export const isVoiceComposerInputReadOnly = (phase: VoicePhase | undefined): boolean =>
+  phase === 'listening';
+
+/** With nothing between them: the language of recognition has no blanks. */
+export const appendVoiceTranscript = (committed: string, interim: string): string =>
+  normalize(committed) + normalize(interim);
+
+/** The draft is never trimmed; dictated words begin a new line unless it ends in white space. */
+export function mergeVoiceTranscriptIntoDraft(draft: string, transcript: string): string {
+  const words = transcript.trim();
+  if (!words) return draft;
+  if (!draft.trim()) return words;
+  return /\s$/.test(draft) ? draft + words : `${draft}\n${words}`;
+}
+
+interface Refinement {
+  baseDraft: string;
+  transcript: string;
+  refinedDraft: string;
+  intent: string;
+}
+
+/** The service's draft, unless it has lost the dictated words or what stood before them. */
+export function finalizeVoiceDraft(refinement: Refinement): string {
+  const { baseDraft, transcript, refinedDraft, intent } = refinement;
+  const merged = mergeVoiceTranscriptIntoDraft(baseDraft, transcript);
+  const base = normalize(baseDraft);
+  const refined = normalize(refinedDraft);
+  const words = normalize(transcript);
+  if (!refined) return merged;
+
+  const added = words !== '' && normalize(merged) !== base;
+  const mayReplace = intent === 'edit' || intent === 'clarify';
+  const lostWords = refined === base;
+  const lostBase = base !== '' && refined === words && !mayReplace;
+  return added && (lostWords || lostBase) ? merged : refinedDraft.trim();
+}
+
+/** From -60 dB and below (0) to 0 dB and above (1). */
+export function voiceMeterToLevel(metering: unknown): number {
+  if (typeof metering !== 'number' || Number.isNaN(metering)) return 0;
+  return Math.min(1, Math.max(0, (metering + 60) / 60));
+}

@@ -1,0 +1,50 @@
+import type { ScreenModel } from '@/model/screenModel';
+
+export type VoicePhase = 'idle' | 'listening' | 'refining' | 'error';
+
+export interface VoiceDraftResult {
+  /** The dictated text alone. */
+  transcript: string;
+  /** What the composer shall hold. */
+  draft: string;
+  /** "new" or "append"; the service also knows "edit" and "clarify". */
+  intent: string;
+  model: string;
+}
+
+export interface VoiceDraftState {
+  phase: VoicePhase;
+  /** Why the last attempt failed (a catalog key), or why the last connection dropped; else empty. */
+  error: string;
+  /** The dictated text without the draft around it. */
+  transcript: string;
+}
+
+export interface VoiceMeter {
+  /** 0 to 1. */
+  meterLevel: number;
+  durationMillis: number;
+}
+
+/** The composer that is dictated into. */
+export interface VoiceDraftTarget {
+  currentDraft(): string;
+  /** The whole text that the composer must show now. */
+  onListeningTextChange(text: string): void;
+  onDraftReady(result: VoiceDraftResult): void;
+}
+
+/** The dictation of one conversation. Its owner starts and stops it like any model. */
+export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
+  start(): void;
+  stop(): void;
+  /** Changes 25 times a second, so it is apart from the state: only the bars follow it. */
+  meter: ScreenModel<VoiceMeter>;
+  /** True when capture has begun. */
+  startRecording(): Promise<boolean>;
+  /** Null when nothing was dictated, and when the answer failed or is no longer wanted. */
+  stopRecording(options?: { skipRefine?: boolean }): Promise<VoiceDraftResult | null>;
+  /** Ends a start, a capture or a refinement at once. The composer keeps what it shows. */
+  cancelRecording(): void;
+  clearError(): void;
+}
