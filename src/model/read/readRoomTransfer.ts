@@ -1,0 +1,36 @@
+import { isRecord } from '@/model/isRecord';
+import * as read from '@/model/read/fields';
+import type { RoomAttachmentDownload, RoomAttachmentUploadTicket } from '@/model/room';
+
+const neededText = read.needed(read.text);
+
+/** All or nothing: the address is signed for exactly these. */
+const headers: read.Reader<Record<string, string>> = (value) =>
+  isRecord(value) && Object.values(value).every((header) => typeof header === 'string')
+    ? (value as Record<string, string>)
+    : undefined;
+
+export const readUploadTicket = read.record<RoomAttachmentUploadTicket>({
+  attachment: read.needed(
+    read.record<RoomAttachmentUploadTicket['attachment']>({
+      id: read.id,
+      roomId: read.id,
+      byteSize: neededText,
+      sha256: neededText,
+      mimeType: neededText,
+    }),
+  ),
+  upload: read.needed(
+    read.record<RoomAttachmentUploadTicket['upload']>({
+      url: neededText,
+      method: neededText,
+      headers: read.needed(headers),
+      expiresAt: neededText,
+    }),
+  ),
+});
+
+export const readAttachmentDownload = read.record<RoomAttachmentDownload>({
+  downloadUrl: neededText,
+  expiresAt: neededText,
+});

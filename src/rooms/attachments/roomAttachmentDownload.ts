@@ -1,0 +1,46 @@
+import type { NativeSaveResult } from '@/files/transfer/nativeSave';
+import { saveByMediaType } from '@/files/transfer/saveByMediaType';
+import { readAttachmentDownload } from '@/model/read/readRoomTransfer';
+import type { RoomMessageAttachment } from '@/model/room';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { STORAGE_REQUEST, usableStorageAddress } from './storageAddress';
+
+export type DownloadableAttachment = Pick<
+  RoomMessageAttachment,
+  'attachmentId' | 'name' | 'mimeType' | 'byteSize'
+>;
+
+/** Short-lived, so asked for anew by every preview, playback and save. */
+export async function getRoomAttachmentDownloadUrl(
+  roomId: string,
+  attachmentId: string,
+): Promise<string> {
+  const answer = await roomAccountClient.getAttachmentDownload(roomId, attachmentId);
+  const download = readAttachmentDownload(answer);
+  const address = download && usableStorageAddress(download.downloadUrl, download.expiresAt);
+  if (!address) throw new Error('invalid_room_attachment_download');
+  return address;
+}
+
+export type LoadRoomAttachmentPreview = (
+  roomId: string,
+  attachmentId: string,
+  signal?: AbortSignal,
+) => Promise<string>;
+
+/** A phone draws a picture from its address, and so has nothing to call off or release. */
+export const loadRoomAttachmentPreview: LoadRoomAttachmentPreview = (roomId, attachmentId) =>
+  getRoomAttachmentDownloadUrl(roomId, attachmentId);
+
+/** Saves nothing unless the whole file has come. */
+export async function downloadRoomAttachment(
+  roomId: string,
+  { attachmentId, name, mimeType, byteSize }: DownloadableAttachment,
+): Promise<NativeSaveResult> {
+  const address = await getRoomAttachmentDownloadUrl(roomId, attachmentId);
+  const response = await fetch(address, STORAGE_REQUEST);
+  if (!response.ok) throw new Error('room_attachment_download_failed');
+  const bytes = new Uint8Array(await response.arrayBuffer());
+  if (bytes.length !== Number(byteSize)) throw new Error('room_attachment_download_size_changed');
+  return saveByMediaType(name, bytes, mimeType || 'application/octet-stream');
+}

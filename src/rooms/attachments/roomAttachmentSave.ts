@@ -1,0 +1,48 @@
+import { createStore } from 'zustand/vanilla';
+import type { NativeSaveResult } from '@/files/transfer/nativeSave';
+import { readable } from '@/model/screenModel';
+
+export const ROOM_ATTACHMENT_SAVE_NOTICE_MS = 5000;
+
+const NOTICES = {
+  library: { key: 'media_saved_to_library', tone: 'success' },
+  'permission-denied': { key: 'media_save_permission_denied', tone: 'error' },
+  downloads: { key: 'download_saved_to_downloads', tone: 'success' },
+  // The share sheet has spoken for itself.
+  share: null,
+  failed: { key: 'spaces_attachment_download_failed', tone: 'error' },
+} as const;
+
+interface SaveState {
+  saving: boolean;
+  notice: (typeof NOTICES)[keyof typeof NOTICES];
+}
+
+/** One save of an attachment at a time, and for a while what came of it. */
+export function createRoomAttachmentSave(download: () => Promise<NativeSaveResult>) {
+  const store = createStore<SaveState>(() => ({ saving: false, notice: null }));
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isStopped = false;
+
+  return {
+    ...readable(store),
+    async save(): Promise<void> {
+      if (store.getState().saving) return;
+      clearTimeout(timer);
+      store.setState({ saving: true, notice: null });
+      const outcome = await download().catch(() => 'failed' as const);
+      const notice = isStopped ? null : NOTICES[outcome];
+      store.setState({ saving: false, notice });
+      if (!notice) return;
+      timer = setTimeout(() => store.setState({ notice: null }), ROOM_ATTACHMENT_SAVE_NOTICE_MS);
+    },
+    start(): void {
+      isStopped = false;
+    },
+    stop(): void {
+      isStopped = true;
+      clearTimeout(timer);
+      store.setState({ notice: null });
+    },
+  };
+}

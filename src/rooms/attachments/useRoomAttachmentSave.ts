@@ -1,0 +1,27 @@
+import { useTranslation } from 'react-i18next';
+import { useModel } from '@/ui/useModel';
+import { type DownloadableAttachment, downloadRoomAttachment } from './roomAttachmentDownload';
+import { createRoomAttachmentSave } from './roomAttachmentSave';
+
+export interface RoomAttachmentSaveNotice {
+  text: string;
+  tone: 'success' | 'error';
+}
+
+/** Begins afresh for another attachment, as in a recycled row. */
+export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAttachment) {
+  const { t } = useTranslation();
+  const { attachmentId, name, mimeType, byteSize } = attachment;
+  const [state, { save }] = useModel(
+    () =>
+      createRoomAttachmentSave(() =>
+        downloadRoomAttachment(roomId, { attachmentId, name, mimeType, byteSize }),
+      ),
+    [roomId, attachmentId, name, mimeType, byteSize],
+  );
+  const notice: RoomAttachmentSaveNotice | null = state.notice && {
+    text: t(state.notice.key, { name }),
+    tone: state.notice.tone,
+  };
+  return { saving: state.saving, notice, save };
+}
