@@ -70,6 +70,13 @@ export interface RoomSummary extends RoomListItem {
   membershipId?: string | null;
 }
 
+/** What is left when somebody has deleted their record of a room. */
+export interface RoomRecordDeletion {
+  /** The person is still a member of a live room, which therefore stays on their list. */
+  activeMembershipRetained?: boolean;
+  historyFromSequence?: RoomSequence;
+}
+
 export interface RoomAgentParticipation {
   activationMode: RoomActivationMode;
   availability: string;

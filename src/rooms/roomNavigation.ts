@@ -14,14 +14,56 @@ export type RoomNavigationTarget =
 
 const ROOM_ID = /^[\w-]{1,191}$/;
 
+/** The pages of a room, whose names stand where a room's id would. */
+const ROOM_PAGES = new Set([
+  'agent-add',
+  'agent-settings',
+  'agent-settings-mode',
+  'agents',
+  'browser-sessions',
+  'details',
+  'invite',
+  'manage',
+  'members',
+  'open-on-computer',
+]);
+
+/** A room's place in the web app, and in this one. With a token it is an invitation. */
+export function roomPath(roomId: string, inviteToken = ''): `/spaces/${string}` {
+  const query = inviteToken && `?invite=${encodeURIComponent(inviteToken)}`;
+  return `/spaces/${encodeURIComponent(roomId)}${query}`;
+}
+
+/** The link that people pass on. */
+export const roomAddress = (roomId: string, inviteToken?: string): string =>
+  WEB_APP_URL.replace(/\/+$/, '') + roomPath(roomId, inviteToken);
+
+export const roomWorkspaceHref = (roomId: string) =>
+  ({ pathname: '/(main)/room-workspace', params: { roomId } }) as const;
+
+/** The room that a route shows, be it the conversation or one of its pages. */
+export function getActiveRoomNavigationId(route: {
+  pathname: string;
+  roomId?: string | readonly string[];
+}): string | null {
+  const { pathname } = route;
+  const given = typeof route.roomId === 'string' ? route.roomId : route.roomId?.[0];
+  if (given && (pathname === '/room-workspace' || pathname.startsWith('/spaces/'))) return given;
+  const segment = /^\/spaces\/([^/]+)$/.exec(pathname)?.[1];
+  if (!segment || ROOM_PAGES.has(segment)) return null;
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}
+
 export function getAuthenticatedRoomNavigationTarget({
   roomId,
   platform,
   desktopControlSurface,
 }: CallerSurface & { roomId: string }): RoomNavigationTarget {
-  return desktopControlSurface || platform !== 'web'
-    ? { pathname: '/(main)/room-workspace', params: { roomId } }
-    : `/spaces/${encodeURIComponent(roomId)}`;
+  return desktopControlSurface || platform !== 'web' ? roomWorkspaceHref(roomId) : roomPath(roomId);
 }
 
 /** Where a pressed link leads inside the app. Stricter than a scan: anybody may have written it. */
@@ -32,7 +74,7 @@ export function getOfficialRoomLinkNavigationTarget({
   const link = extractRoomInvitation(url);
   if (!link || new URL(link.url).origin !== new URL(WEB_APP_URL).origin) return null;
   const { roomId, inviteToken: invite } = link;
-  if (!ROOM_ID.test(roomId)) return null;
+  if (!ROOM_ID.test(roomId) || ROOM_PAGES.has(roomId)) return null;
   return invite
     ? { pathname: '/(main)/room-join', params: { roomId, invite } }
     : getAuthenticatedRoomNavigationTarget({ roomId, ...surface });

@@ -117,7 +117,9 @@ export function withIncomingMessage(
 }
 
 export function applyRoomMessageToListSnapshot(accountId: string, message: RoomMessage): void {
-  changeRoom(accountId, message.roomId, (room) => withIncomingMessage(room, message, accountId));
+  changeListedRoom(accountId, message.roomId, (room) =>
+    withIncomingMessage(room, message, accountId),
+  );
 }
 
 /** A read mark never moves back. */
@@ -126,14 +128,15 @@ export function applyRoomReadToListSnapshot(
   roomId: string,
   sequence: RoomSequence,
 ): void {
-  changeRoom(accountId, roomId, (room) => {
+  changeListedRoom(accountId, roomId, (room) => {
     const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
     const unreadCount = isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
     return { ...room, lastReadSequence, unreadCount };
   });
 }
 
-function changeRoom(
+/** Null leaves the room as it is. */
+export function changeListedRoom(
   accountId: string,
   roomId: string,
   change: (room: RoomSummary) => RoomSummary | null,
@@ -146,6 +149,20 @@ function changeRoom(
     ...snapshot,
     rooms: snapshot.rooms.map((item) => (item === room ? changed : item)),
   });
+}
+
+/** In place of the one with its id, if there is one. */
+export function putListedRoom(accountId: string, room: RoomSummary): void {
+  const { rooms = [], pendingRequests = [] } = getRoomListSnapshot(accountId) ?? {};
+  const others = rooms.filter(({ id }) => id !== room.id);
+  setRoomListSnapshot(accountId, { rooms: [room, ...others], pendingRequests });
+}
+
+export function dropListedRoom(accountId: string, roomId: string): void {
+  const snapshot = getRoomListSnapshot(accountId);
+  if (!snapshot?.rooms.some(({ id }) => id === roomId)) return;
+  const rooms = snapshot.rooms.filter(({ id }) => id !== roomId);
+  setRoomListSnapshot(accountId, { ...snapshot, rooms });
 }
 
 export function subscribeRoomListSnapshots(listener: () => void): () => void {

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { i18n } from '@/i18n/setup';
-import { getOfficialRoomLinkNavigationTarget } from '@/rooms/roomNavigation';
+import { followRoomLink } from '@/rooms/followRoomLink';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
 import { openWorkerSession } from './openWorkerSession';
@@ -29,12 +29,7 @@ export function useChatLinks(chat: Chat, showToast: (message: string) => void) {
         isOpening = false;
       },
 
-      onLinkPress(url: string): boolean {
-        const phone = { platform: 'android', desktopControlSurface: false } as const;
-        const target = getOfficialRoomLinkNavigationTarget({ url, ...phone });
-        if (target) router.navigate(target);
-        return target !== null;
-      },
+      onLinkPress: followRoomLink,
     };
   }, [chat, showToast]);
 }

@@ -14,6 +14,7 @@ import type {
   RoomMessageAuthor,
   RoomMessagePage,
   RoomOwnBinding,
+  RoomRecordDeletion,
   RoomSessionBinding,
   RoomSummary,
   RoomSyncState,
@@ -137,6 +138,11 @@ export const readRoomSummary = read.record<RoomSummary>({
   ...listItemFields,
   roomDetail: readRoom,
   membershipId: read.nullable(read.text),
+});
+
+export const readRecordDeletion = read.recordOrEmpty<RoomRecordDeletion>({
+  activeMembershipRetained: read.flag,
+  historyFromSequence: sequence,
 });
 
 export const readJoinRequest = read.record<RoomJoinRequest>({

@@ -1,11 +1,12 @@
 import { isRefusal } from '@/model/apiErrorStatus';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
-import { orNull, text } from '@/model/read/fields';
+import { orNull, text, time } from '@/model/read/fields';
 import {
   readBrowserSession,
   readJoinApplication,
   readJoinRequest,
   readPageEnds,
+  readRecordDeletion,
   readRoom,
   readRoomListItem,
   readRoomMember,
@@ -29,6 +30,7 @@ import type {
   RoomMessageDraft,
   RoomMessagePage,
   RoomOwnBinding,
+  RoomRecordDeletion,
   RoomSequence,
   RoomSessionBinding,
 } from '@/model/room';
@@ -81,7 +83,7 @@ export const roomAccountClient = {
   async updatePreference(roomId: string, pinned: boolean): Promise<string | null> {
     const path = apiPath`/rooms/${roomId}/preferences`;
     const request = jsonRequest('PATCH', { pinned });
-    return (await authApi<{ pinnedAt: string | null }>(path, request)).pinnedAt;
+    return readMember(await authApi(path, request), 'pinnedAt', pinned ? time : orNull(time));
   },
 
   async updateNotificationPreferences(
@@ -130,10 +132,8 @@ export const roomAccountClient = {
   },
 
   /** Takes the room off this person's list. A member stays one, with a new floor of its history. */
-  deleteRoomRecord(
-    roomId: string,
-  ): Promise<{ activeMembershipRetained: boolean; historyFromSequence?: RoomSequence }> {
-    return authApi(apiPath`/rooms/${roomId}/record`, DELETE);
+  async deleteRoomRecord(roomId: string): Promise<RoomRecordDeletion> {
+    return readRecordDeletion(await authApi(apiPath`/rooms/${roomId}/record`, DELETE));
   },
 
   async leaveRoom(roomId: string): Promise<void> {

@@ -1,0 +1,10 @@
+import { router } from 'expo-router';
+import { getOfficialRoomLinkNavigationTarget } from './roomNavigation';
+
+/** Opens a pressed link inside the app if it names a room. False: the link is the caller's. */
+export function followRoomLink(url: string): boolean {
+  const phone = { platform: 'android', desktopControlSurface: false } as const;
+  const target = getOfficialRoomLinkNavigationTarget({ url, ...phone });
+  if (target) router.navigate(target);
+  return target !== null;
+}

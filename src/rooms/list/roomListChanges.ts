@@ -1,0 +1,152 @@
+import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
+import type { Room, RoomSequence, RoomSummary } from '@/model/room';
+import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { compareRoomSequence, incrementRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import { useAuthStore } from '@/service/authStore';
+import { db } from '@/storage/db';
+import { removeRoomDraft } from '@/storage/roomDrafts';
+import {
+  changeListedRoom,
+  dropListedRoom,
+  getRoomListSnapshot,
+  putListedRoom,
+  subscribeRoomListSnapshots,
+} from '@/storage/roomListSnapshot';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+
+/** "outdated": the account has gone meanwhile, and nothing is to be said or done. */
+type Outcome<Done> = Done | 'failed' | 'outdated';
+
+type RecordedRoom = Pick<Room, 'id' | 'status' | 'membershipStatus' | 'lastSequence'>;
+
+const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
+
+const listedRoom = (accountId: string, roomId: string) =>
+  getRoomListSnapshot(accountId)?.rooms.find(({ id }) => id === roomId);
+
+/** Shows a change at once, and again over every list that arrives before the service has answered. */
+async function showUntil<Answer>(answer: Promise<Answer>, show: () => void): Promise<Answer> {
+  show();
+  return answer.finally(subscribeRoomListSnapshots(show));
+}
+
+/** Of each room whose pin is being changed: the newest wish, and what the service last confirmed. */
+const pinChanges = new Map<string, { newest: object; confirmed: string | null }>();
+
+/** Pins a room of the list or takes its pin off. A refusal takes back the pin and nothing else. */
+export async function setRoomPinned(
+  accountId: string,
+  roomId: string,
+  pinned: boolean,
+): Promise<Outcome<'done'>> {
+  const key = `${accountId}/${roomId}`;
+  const wish = { pinnedAt: pinned ? new Date().toISOString() : null };
+  const change = pinChanges.get(key) ?? {
+    newest: wish,
+    confirmed: listedRoom(accountId, roomId)?.pinnedAt ?? null,
+  };
+  change.newest = wish;
+  pinChanges.set(key, change);
+  const withPin = (pinnedAt: string | null) => (room: RoomSummary) =>
+    room.pinnedAt === pinnedAt ? null : { ...room, pinnedAt };
+  const show = (pinnedAt: string | null) => changeListedRoom(accountId, roomId, withPin(pinnedAt));
+
+  const pinnedAt = await showUntil(roomAccountClient.updatePreference(roomId, pinned), () => {
+    if (change.newest === wish) show(wish.pinnedAt);
+  }).catch(() => undefined);
+  const isNewest = change.newest === wish;
+  if (isNewest) pinChanges.delete(key);
+  if (!isSignedIn(accountId)) return 'outdated';
+  if (pinnedAt !== undefined) change.confirmed = pinnedAt;
+  if (isNewest) show(change.confirmed);
+  if (pinnedAt === undefined) return 'failed';
+  // The service has the pin: if this write fails, the next list brings it.
+  if (isNewest) await db.changeRoomSummary(accountId, roomId, withPin(pinnedAt)).catch(() => {});
+  publishRoomSyncRequest('tab-focused');
+  return 'done';
+}
+
+/** Whether deleting its record only clears a room, because the person goes on taking part in it. */
+export const outlastsItsRecord = (room: Pick<Room, 'status' | 'membershipStatus'>): boolean =>
+  room.status === 'active' && (room.membershipStatus ?? 'active') === 'active';
+
+const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequence) =>
+  !!latestMessage && compareRoomSequence(latestMessage.sequence, floor) >= 0;
+
+/** A message that has come in since the deletion stays, and stays unread. */
+const cleared = (room: RoomSummary, floor: RoomSequence): RoomSummary =>
+  hasMessageFrom(room, floor)
+    ? room
+    : { ...room, latestMessage: null, unreadCount: 0, lastReadSequence: room.lastSequence };
+
+function withFloor(room: RoomSummary, floor: RoomSequence): RoomSummary {
+  const historyFromSequence = maxRoomSequence(room.historyFromSequence, floor);
+  const roomDetail = room.roomDetail && { ...room.roomDetail, historyFromSequence };
+  return { ...cleared(room, floor), historyFromSequence, roomDetail };
+}
+
+/** Undoes `cleared`, but not a message or a read mark that has come in since. */
+function uncleared(room: RoomSummary, before: RoomSummary): RoomSummary {
+  const wasReadSince = compareRoomSequence(room.lastReadSequence ?? '0', before.lastSequence) > 0;
+  return {
+    ...room,
+    latestMessage: room.latestMessage ?? before.latestMessage,
+    lastReadSequence: wasReadSince ? room.lastReadSequence : before.lastReadSequence,
+    unreadCount: wasReadSince ? room.unreadCount : room.unreadCount || before.unreadCount,
+  };
+}
+
+/**
+ * Deletes the person's record of a room: at the service, on the list and in the database. A room in
+ * which they still take part is "cleared"; any other is "removed", with its draft. Whoever has its
+ * conversation open publishes the room's revision afterwards.
+ */
+export async function deleteRoomRecord(
+  accountId: string,
+  room: RecordedRoom,
+): Promise<Outcome<'cleared' | 'removed'>> {
+  const { id } = room;
+  const before = listedRoom(accountId, id);
+  const stays = outlastsItsRecord(room);
+  const next = incrementRoomSequence(
+    maxRoomSequence(room.lastSequence, before?.lastSequence ?? '0'),
+  );
+  const show = () =>
+    stays
+      ? changeListedRoom(accountId, id, (now) =>
+          now.latestMessage && !hasMessageFrom(now, next) ? cleared(now, next) : null,
+        )
+      : dropListedRoom(accountId, id);
+
+  let outcome: Outcome<'cleared' | 'removed'>;
+  try {
+    const answer = await showUntil(roomAccountClient.deleteRoomRecord(id), show);
+    if (!isSignedIn(accountId)) return 'outdated';
+    outcome = (answer.activeMembershipRetained ?? stays) ? 'cleared' : 'removed';
+    if (outcome === 'removed') await forgetRoom(accountId, id);
+    else await raiseFloor(accountId, id, answer.historyFromSequence ?? next);
+  } catch {
+    outcome = 'failed';
+  }
+  if (!isSignedIn(accountId)) return 'outdated';
+  if (outcome === 'failed' && before) {
+    const now = listedRoom(accountId, id);
+    if (!stays) putListedRoom(accountId, now ?? before);
+    else if (now) putListedRoom(accountId, uncleared(now, before));
+  }
+  scheduleNativeBadgeSync();
+  publishRoomSyncRequest('tab-focused');
+  return outcome;
+}
+
+async function forgetRoom(accountId: string, roomId: string): Promise<void> {
+  await db.removeRoom(accountId, roomId);
+  removeRoomDraft(accountId, roomId);
+  dropListedRoom(accountId, roomId);
+}
+
+async function raiseFloor(accountId: string, roomId: string, floor: RoomSequence): Promise<void> {
+  await db.applyRoomHistoryFloor(accountId, roomId, floor);
+  await db.changeRoomSummary(accountId, roomId, (room) => withFloor(room, floor));
+  changeListedRoom(accountId, roomId, (room) => withFloor(room, floor));
+}
