@@ -1,0 +1,35 @@
+import { useTranslation } from 'react-i18next';
+import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { Text } from '@/ui/Text';
+
+interface Props {
+  name: string;
+  /** Of all members, people and agents. */
+  count: number | null;
+  style?: StyleProp<ViewStyle>;
+  textStyle?: StyleProp<TextStyle>;
+  testID?: string;
+}
+
+/** A long name is cut; the count after it stays whole. */
+export function RoomHeaderTitle({ name, count, style, textStyle, testID }: Props) {
+  const { t } = useTranslation();
+  return (
+    <View style={[styles.line, style]} testID={testID}>
+      <Text step="navigationTitle" numberOfLines={1} style={[styles.name, textStyle]}>
+        {name}
+      </Text>
+      {count !== null && (
+        <Text step="navigationTitle" style={[styles.count, textStyle]}>
+          {t('spaces_title_with_count', { name: '', count })}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', alignItems: 'center', flexShrink: 1, minWidth: 0 },
+  name: { flexShrink: 1 },
+  count: { flexShrink: 0 },
+});

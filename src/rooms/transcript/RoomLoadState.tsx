@@ -1,0 +1,25 @@
+import { useTranslation } from 'react-i18next';
+import { LoadState } from '@/ui/LoadState';
+
+interface Props {
+  state: 'loading' | 'ready' | 'failed' | 'forbidden';
+  retry: () => void;
+}
+
+/** Stands in the place of a room that cannot be shown, or not yet. */
+export function RoomLoadState({ state, retry }: Props) {
+  const { t } = useTranslation();
+  if (state === 'loading') return <LoadState state="loading" testID="room-loading" />;
+  if (state === 'forbidden') {
+    return <LoadState state="forbidden" text={t('spaces_no_permission')} testID="room-forbidden" />;
+  }
+  return (
+    <LoadState
+      state="offline"
+      text={t('spaces_load_failed')}
+      onRetry={state === 'failed' ? () => retry() : undefined}
+      testID="room-load-failed"
+      retryTestID="room-load-retry"
+    />
+  );
+}
