@@ -1,0 +1,17 @@
+import { useMachinesStore } from '@/model/stores/machinesStore';
+
+/** A machine may have to start the agent's runtime before it answers. */
+export const BINDING_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
+
+/** Names one attempt to give an agent a session in a room; by it a repeat is known. */
+export function newAssignmentIntentId(roomId: string, agentId: string, kind?: 'restart'): string {
+  const random = Math.random().toString(36).slice(2);
+  return [roomId, agentId, ...(kind ? [kind] : []), Date.now(), random].join(':');
+}
+
+/** A paused agent is still bound, and can be set to work again. */
+export const isBound = (binding: { status?: unknown } | null | undefined): boolean =>
+  binding?.status === 'active' || binding?.status === 'paused';
+
+export const heldMachine = (machineId: string) =>
+  useMachinesStore.getState().machines.find(({ id }) => id === machineId);

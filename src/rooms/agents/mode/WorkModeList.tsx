@@ -1,0 +1,43 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import type { RoomActivationMode } from '@/model/room';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { ROOM_ACTIVATION_MODES } from './workModes';
+
+interface Props {
+  value: RoomActivationMode | undefined;
+  /** The mode that is being applied; meanwhile none can be chosen. */
+  pending?: RoomActivationMode | null;
+  disabled?: boolean;
+  onChoose(mode: RoomActivationMode): void;
+}
+
+const ICONS = {
+  auto_follow: 'chatbubble-ellipses-outline',
+  mention_only: 'at-circle-outline',
+  paused: 'pause-circle-outline',
+} as const;
+
+/** The three work modes, of which one is chosen. */
+export function WorkModeList({ value, pending, disabled, onChoose }: Props) {
+  const { t } = useTranslation();
+  return (
+    <View role="radiogroup" aria-label={t('spaces_agent_work_mode')}>
+      <Section>
+        {ROOM_ACTIVATION_MODES.map((mode) => (
+          <Row
+            key={mode}
+            icon={ICONS[mode]}
+            title={t(`spaces_agent_mode_${mode}`)}
+            checked={mode === value}
+            busy={mode === pending}
+            disabled={disabled || (!!pending && mode !== pending)}
+            onPress={() => onChoose(mode)}
+            testID={`work-mode-${mode}`}
+          />
+        ))}
+      </Section>
+    </View>
+  );
+}

@@ -1,0 +1,32 @@
+import type { RoomActivationMode, RoomMember, RoomOwnBinding } from '@/model/room';
+import { isBound } from '@/rooms/agents/managedBinding';
+
+/** In the order in which they are offered. */
+export const ROOM_ACTIVATION_MODES: readonly RoomActivationMode[] = [
+  'auto_follow',
+  'mention_only',
+  'paused',
+];
+
+export const canChangeRoomAgentMode = (
+  member: RoomMember | null | undefined,
+  currentUserId: string,
+): boolean =>
+  !!currentUserId &&
+  member?.principalType === 'agent' &&
+  member.ownerUserId === currentUserId &&
+  isBound(member.ownBinding);
+
+/** The member as it stands once the service has changed these fields of its binding. */
+export function applyRoomAgentMode(
+  member: RoomMember,
+  patch: Partial<RoomOwnBinding> & Pick<RoomOwnBinding, 'activationMode'>,
+): RoomMember {
+  const { agentParticipation, ownBinding } = member;
+  const { activationMode } = patch;
+  return {
+    ...member,
+    ...(agentParticipation && { agentParticipation: { ...agentParticipation, activationMode } }),
+    ...(ownBinding && { ownBinding: { ...ownBinding, ...patch } }),
+  };
+}
