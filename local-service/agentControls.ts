@@ -1,11 +1,10 @@
 import type { Agent } from '@/model/agent';
 import type { RoomActivationMode } from '@/model/room';
-import { HttpError } from './errors';
 import type { AgentSeed } from './state/agents';
 import type { ServiceState } from './state/state';
 
 /** What a test can do to the named agents. */
-export const agentControls = ({ accounts, agents, rooms }: ServiceState) => ({
+export const agentControls = ({ agents, roomBindings }: ServiceState) => ({
   addAgent: (accountId: string, seed: AgentSeed, id?: string): Agent =>
     agents.seed(accountId, seed, id),
   agents: (accountId: string): Agent[] => agents.list(accountId),
@@ -15,11 +14,9 @@ export const agentControls = ({ accounts, agents, rooms }: ServiceState) => ({
   deleteAgent: (accountId: string, id: string): void => agents.remove(accountId, id),
   /** Gives the id of the session through which the agent takes part. */
   addAgentToRoom(accountId: string, id: string, roomId: string, mode: RoomActivationMode): string {
-    const owner = accounts.byId(accountId);
-    if (!owner) throw new HttpError(404, 'account_not_found');
     const kivoSessionId = agents.assign(accountId, id, `${id} ${roomId}`).id;
     const binding = { roomId, kivoSessionId, activationMode: mode };
-    rooms.bindAgent(owner.user, agents.get(accountId, id), binding);
+    roomBindings.bind(accountId, agents.get(accountId, id), binding);
     return kivoSessionId;
   },
 });

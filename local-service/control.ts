@@ -1,7 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import type { AuthUser } from '@/model/authUser';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
-import type { RoomJoinPolicy, RoomMessage } from '@/model/room';
 import type { Schedule } from '@/model/schedule';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import { agentControls } from './agentControls';
@@ -13,6 +12,7 @@ import { HttpError } from './errors';
 import type { Fault, Faults } from './faults';
 import type { Relay } from './relay';
 import type { LoggedRequest, RequestLog } from './requestLog';
+import { roomControls } from './roomControls';
 import type { SignedIn } from './state/accounts';
 import type { NewSchedule } from './state/schedules';
 import type { NewSession, UserStateChange } from './state/sessions';
@@ -34,7 +34,7 @@ interface Parts {
 }
 
 export function createControl({ state, relay, faults, log }: Parts) {
-  const { accounts, machines, sessions, rooms } = state;
+  const { accounts, machines, sessions } = state;
   const daemonOf = (sessionId: string) => {
     const session = sessions.get(sessionId);
     if (!session) throw new HttpError(404, 'session_not_found');
@@ -202,45 +202,9 @@ export function createControl({ state, relay, faults, log }: Parts) {
     },
 
     ...agentControls(state),
+    ...roomControls(state),
 
     addSchedule: (task: NewSchedule): Schedule => state.schedules.add(task),
-
-    /** `firstSequence` is a decimal text of any length. */
-    addRoom: (
-      ownerId: string,
-      room: { id?: string; name: string },
-      firstSequence = '1',
-    ): string => {
-      const owner = accounts.byId(ownerId);
-      if (!owner) throw new HttpError(404, 'account_not_found');
-      return rooms.create(owner.user, room, BigInt(firstSequence)).id;
-    },
-    /** Another person of the room says something. */
-    addRoomMessage: (roomId: string, name: string, text: string): RoomMessage => {
-      const room = rooms.get(roomId);
-      const author =
-        room.members.find(({ displayAlias }) => displayAlias === name) ??
-        rooms.addPerson(room, { id: `user_${name}`, name });
-      return rooms.post(room, author, text);
-    },
-    roomMessages: (roomId: string): RoomMessage[] => rooms.get(roomId).messages,
-    /** Gives the id of the request. */
-    requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string => {
-      const applicant = accounts.byId(accountId)?.user;
-      if (!applicant) throw new HttpError(404, 'account_not_found');
-      return rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: applicant.name }, note);
-    },
-    /** Gives the room's id and the token of its invitation. */
-    setOfficialRoomPolicy: (joinPolicy: RoomJoinPolicy) => {
-      const room = state.roomInvitations.officialRoom();
-      rooms.change(room, { joinPolicy });
-      return { roomId: room.id, inviteToken: room.invite.id };
-    },
-    /** The room stays in the list, and everything else about it is answered 403. */
-    forbidRoom: (roomId: string, forbidden = true): void => {
-      if (forbidden) rooms.forbidden.add(roomId);
-      else rooms.forbidden.delete(roomId);
-    },
   };
 }
 

@@ -3,11 +3,10 @@ import { join } from 'node:path';
 import type { Machine } from '@/model/machine';
 import type { Session } from '@/model/session';
 import type { SeedMessage } from './daemon/daemon';
-import { SPECIAL_AGENTS } from './demoAgents';
 import { demoExternalSessions } from './demoExternalSessions';
 import { writeDemoFiles } from './demoFiles';
 import { addDemoMachines } from './demoMachines';
-import { addDemoSchedules } from './demoSchedules';
+import { addDemoRooms } from './demoRooms';
 import { addDemoWorker } from './demoWorker';
 import type { Account } from './state/accounts';
 import type { ServiceState } from './state/state';
@@ -220,7 +219,7 @@ const TALKS: Talk[] = [
   },
 ];
 
-/** Things to look at: conversations in three projects, four agents and three rooms. */
+/** Things to look at: conversations in three projects, four agents and four rooms. */
 export async function addDemoData(
   state: ServiceState,
   account: Account,
@@ -256,7 +255,7 @@ export async function addDemoData(
   // The same folder as "notes", as an older client would have recorded it.
   if (withFiles) state.projects.ensure(userId, machineId, '~/notes');
   addDemoWorker(state, { userId, machineId, workDir: withFiles ? 'notes' : '.' });
-  addRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
+  addDemoRooms(state, account, machineId, join(folder, withFiles ? 'atlas-web' : '.'));
   state.signIns.addComputer('demo-computer');
   addDemoMachines(state);
   const { daemon } = state.machines.get(machineId);
@@ -264,59 +263,4 @@ export async function addDemoData(
   const browser = { platform: 'web', deviceName: 'Browser', installationId: 'demo-browser' };
   const desktop = { platform: 'macos', deviceName: 'Mac Desktop', installationId: 'demo-desktop' };
   for (const device of [browser, desktop]) state.accounts.signIn(account.user.phone ?? '', device);
-}
-
-const ago = (minutes: number) => ({
-  createdAt: new Date(Date.now() - minutes * 60_000).toISOString(),
-});
-
-function addRooms(state: ServiceState, account: Account, machineId: string, workDir: string): void {
-  const { accounts, agents, rooms } = state;
-  const { user: me } = account;
-  const nuo = accounts.add('+8613900000001', { name: '陈诺' }).user;
-  const maya = accounts.add('+8613900000002', { name: 'Maya Lindqvist' }).user;
-  const yian = accounts.add('+8613900000003', { name: '周以安' }).user;
-
-  const place = { machineId, workDir };
-  for (const [id, seed] of Object.entries(SPECIAL_AGENTS))
-    agents.seed(me.id, { ...place, ...seed }, id);
-  const newAgent = (id: string, displayName: string, description: string, runtimeAdapter: string) =>
-    agents.seed(me.id, { ...place, displayName, description, runtimeAdapter }, id);
-  const helper = newAgent('agent_helper', '代码助手', '回答代码问题，帮忙看提交', 'claude');
-  newAgent(
-    'agent_writer',
-    'Release writer',
-    'Turns the commits of a week into release notes',
-    'codex',
-  );
-
-  const product = rooms.create(me, {
-    id: 'room_product',
-    name: '产品讨论',
-    description: '每天的进展和决定',
-  });
-  const inProduct = [rooms.addPerson(product, nuo), rooms.addPerson(product, yian)];
-  const session = agents.assign(me.id, helper.id, 'demo', 'sess_helper');
-  addDemoSchedules(state, session.id);
-  rooms.bindAgent(me, helper, { roomId: product.id, kivoSessionId: session.id });
-  const [first = inProduct[0], second = first] = inProduct;
-  const bot = product.members.find(({ agentIdentityId }) => agentIdentityId === helper.id);
-  if (first && second && bot) {
-    rooms.post(product, first, '新的登录页今天可以上线吗？', ago(64));
-    rooms.post(product, second, '测试都过了，就差文案确认。', ago(61));
-    rooms.post(product, bot, '文案已经更新到 `src/login.ts`，共 3 处改动。', ago(58));
-    rooms.post(product, first, '好，下午三点发布。', ago(40));
-    rooms.markRead(me.id, product, product.lastSequence);
-  }
-
-  const hike = rooms.create(maya, { id: 'room_hike', name: 'Sunday hike' });
-  rooms.addPerson(hike, me);
-  const [guide] = hike.members;
-  if (guide) {
-    rooms.post(hike, guide, 'Nine Creeks this time? The train leaves at 8:10.', ago(25));
-    rooms.post(hike, guide, 'Bring water, there is no shop on the way.', ago(24));
-  }
-
-  const review = rooms.create(me, { id: 'room_review', name: '发布评审', joinPolicy: 'approval' });
-  rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
 }

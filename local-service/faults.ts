@@ -5,6 +5,8 @@ export type Fault =
    * `payload` goes with a machine's refusal.
    */
   | { type: 'refuse'; status?: number; error?: string; text?: string; payload?: object }
+  /** An HTTP call is sent on to its own address: whoever follows the redirect succeeds. */
+  | { type: 'redirect' }
   /** Never carried out and never answered. */
   | { type: 'hang' }
   /** Carried out after this many milliseconds. */

@@ -6,6 +6,7 @@ import type { Session, SessionActivity, SessionPatch } from '@/model/session';
 import type { PersonalSyncIdentity } from '@/model/sessionSync';
 import { MachineError } from '../errors';
 import { DATA_EPOCH, PROTOCOL_VERSION } from '../protocol';
+import type { BindRequest, RestartRequest } from '../state/roomBindings';
 import type { NewSession } from '../state/sessions';
 import { Agent, type AgentStep } from './agent';
 import { type BodyChange, Conversation, type DeliveryState, type ToolDetail } from './conversation';
@@ -29,16 +30,8 @@ export interface DaemonService {
   updateSession(id: string, patch: SessionPatch): void;
   setActivity(id: string, activity: SessionActivity | null): void;
   queueChanged(sessionId: string, queue: Record<string, unknown>): void;
-  bindRoomAgent(request: RoomAgentBinding): Record<string, unknown>;
-}
-
-export interface RoomAgentBinding {
-  roomId: string;
-  agentIdentityId: string;
-  kivoSessionId: string;
-  agentType: string;
-  activationMode?: 'auto_follow' | 'mention_only' | 'paused';
-  bindingId?: string;
+  bindRoomAgent(request: BindRequest & { agentIdentityId: string }): object;
+  restartRoomAgent(request: RestartRequest): object;
 }
 
 export interface SeedMessage {

@@ -11,7 +11,9 @@ import { authRoutes } from './auth';
 import { machineRoutes } from './machines';
 import { projectRoutes } from './projects';
 import { releaseRoutes } from './releases';
+import { roomBrowserRoutes } from './roomBrowser';
 import { roomInvitationRoutes } from './roomInvitations';
+import { roomStorageRoutes } from './roomStorage';
 import { roomRoutes } from './rooms';
 import { scheduleRoutes } from './schedules';
 import { sessionRoutes } from './sessions';
@@ -47,6 +49,8 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     projectRoutes,
     machineRoutes,
     roomRoutes,
+    roomStorageRoutes,
+    roomBrowserRoutes,
     scheduleRoutes,
     roomInvitationRoutes,
     agentRoutes,
@@ -122,6 +126,8 @@ async function disturb(
       const { status = 500, error = 'refused', text } = fault;
       return reply.code(status).send(text ?? { error });
     }
+    case 'redirect':
+      return reply.redirect(request.originalUrl, 307);
     case 'hang':
       reply.hijack();
       return reply;

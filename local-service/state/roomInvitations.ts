@@ -27,6 +27,7 @@ export class RoomInvitations {
   /** A member, and somebody who has applied, needs no token. */
   exchange(userId: string, roomId: string, token: string): RoomInvitationExchange {
     const room = this.rooms.get(roomId);
+    if (room.status !== 'active') throw new HttpError(410, 'invite_unavailable');
     const entryState = standingIn(room, userId);
     if (entryState) return { entryState, roomId };
     requireToken(room, token);
@@ -67,5 +68,6 @@ function standingIn({ views, joinRequests }: StoredRoom, userId: string) {
 }
 
 function requireToken(room: StoredRoom, token: string): void {
-  if (token !== room.invite.id) throw new HttpError(410, 'invite_unavailable');
+  if (token !== room.invite.id || room.status !== 'active')
+    throw new HttpError(410, 'invite_unavailable');
 }

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import type { AuthUser } from '@/model/authUser';
 import type {
   Room,
-  RoomActivationMode,
   RoomListItem,
   RoomMember,
   RoomMessage,
@@ -12,6 +11,7 @@ import type {
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
 import type { Outbox } from '../outbox';
+import { notices } from './roomNotices';
 import type { RoomAttachmentFile, RoomView, StoredMember, StoredRoom } from './storedRoom';
 
 /** Group conversations of people and their agents. */
@@ -41,7 +41,7 @@ export class Rooms {
       status: 'active',
       visibility: 'private',
       joinPolicy: 'open',
-      maxAgentsPerMember: 3,
+      maxAgentsPerMember: 1,
       updatedAt: this.clock.next(),
       lastSequence: firstSequence - 1n,
       members: [],
@@ -50,7 +50,6 @@ export class Rooms {
       views: new Map(),
       joinRequests: [],
       invite: { id: randomUUID(), version: 1 },
-      browserSessions: [],
       ...input,
     };
     this.rooms.set(room.id, room);
@@ -76,6 +75,8 @@ export class Rooms {
       pinnedAt: null,
       lastRead: room.lastSequence,
       historyFrom: 1n,
+      historyThrough: null,
+      browserSessions: [],
       muteRegularNotifications: false,
       muteMentionNotifications: false,
     });
@@ -84,57 +85,13 @@ export class Rooms {
 
   /** Somebody comes in by an invitation, and everybody hears of it. */
   admit(room: StoredRoom, user: AuthUser): void {
-    this.announce(room, 'room.membership.updated', { entityId: this.addPerson(room, user).id });
-  }
-
-  /** Brings an agent into the room, or moves it to another session. */
-  bindAgent(
-    owner: AuthUser,
-    agent: { id: string; displayName: string; description: string },
-    request: { roomId: string; kivoSessionId: string; activationMode?: RoomActivationMode },
-  ) {
-    const room = this.visible(owner.id, request.roomId);
-    const parent = this.membershipOf(room, owner.id);
-    let member = room.members.find((known) => known.agentIdentityId === agent.id);
-    const activationMode =
-      request.activationMode ?? member?.binding?.activationMode ?? 'mention_only';
-    const binding = {
-      id: member?.binding?.id ?? `binding_${randomUUID()}`,
-      agentIdentityId: agent.id,
-      kivoSessionId: request.kivoSessionId,
-      status: activationMode === 'paused' ? 'paused' : 'active',
-      activationMode,
-      availability: 'ready',
-    };
-    if (member) {
-      member.binding = binding;
-    } else {
-      member = {
-        id: `member_${randomUUID()}`,
-        principalType: 'agent',
-        ownerUserId: owner.id,
-        parentHumanMembershipId: parent?.id ?? null,
-        displayAlias: agent.displayName,
-        role: 'member',
-        joinedAt: this.clock.next(),
-        agentIdentityId: agent.id,
-        avatar: null,
-        ownerAvatar: owner.avatar ?? null,
-        ownerDisplayName: owner.name,
-        description: agent.description,
-        binding,
-      };
-      room.members.push(member);
-    }
+    const member = this.addPerson(room, user);
     this.announce(room, 'room.membership.updated', { entityId: member.id });
-    this.announce(room, 'room.binding.updated', { entityId: binding.id });
-    return { ...binding, roomId: room.id, agentMembershipId: member.id };
+    this.notify(room, member, notices.joined(member));
   }
 
   list(userId: string): RoomListItem[] {
-    return [...this.rooms.values()]
-      .filter((room) => room.status !== 'deleted' && room.views.has(userId))
-      .map((room) => this.listItem(room, userId));
+    return this.of(userId).map((room) => this.listItem(room, userId));
   }
 
   get(roomId: string): StoredRoom {
@@ -143,21 +100,32 @@ export class Rooms {
     return room;
   }
 
-  /** A room that the person may read. */
+  /** A room that the person may read: also one that was left or dissolved. */
   visible(userId: string, roomId: string): StoredRoom {
     const room = this.get(roomId);
     if (this.forbidden.has(roomId)) throw new HttpError(403, 'room_forbidden');
-    const isMember = room.views.get(userId)?.membershipStatus === 'active';
-    if (!isMember && room.visibility !== 'public_read') throw new HttpError(403, 'room_forbidden');
+    if (!room.views.has(userId) && room.visibility !== 'public_read') {
+      throw new HttpError(403, 'room_forbidden');
+    }
     return room;
+  }
+
+  /** A living room of which the person is a member, and that membership. */
+  joined(userId: string, roomId: string): { room: StoredRoom; member: StoredMember } {
+    const room = this.visible(userId, roomId);
+    // Not 403, which would tell the client that it may not even read the room.
+    if (room.status !== 'active') throw new HttpError(409, 'room_archived');
+    const member = this.membershipOf(room, userId);
+    if (member) return { room, member };
+    throw room.views.has(userId)
+      ? new HttpError(409, 'room_membership_ended')
+      : new HttpError(403, 'room_forbidden');
   }
 
   /** A room that the person manages. */
   managed(userId: string, roomId: string): StoredRoom {
-    const room = this.visible(userId, roomId);
-    if (this.membershipOf(room, userId)?.role === 'member') {
-      throw new HttpError(403, 'room_forbidden');
-    }
+    const { room, member } = this.joined(userId, roomId);
+    if (member.role === 'member') throw new HttpError(403, 'room_forbidden');
     return room;
   }
 
@@ -171,8 +139,9 @@ export class Rooms {
         status: room.status,
         visibility: room.visibility,
         joinPolicy: room.joinPolicy,
-        lastSequence: String(room.lastSequence),
+        lastSequence: String(view?.historyThrough ?? room.lastSequence),
         historyFromSequence: String(view?.historyFrom ?? 1n),
+        historyThroughSequence: view?.historyThrough?.toString() ?? null,
         ...(view && {
           membershipStatus: view.membershipStatus,
           muteRegularNotifications: view.muteRegularNotifications,
@@ -203,8 +172,7 @@ export class Rooms {
     page: { after?: bigint; before?: bigint; limit: number },
   ): RoomMessagePage {
     const room = this.visible(userId, roomId);
-    const from = room.views.get(userId)?.historyFrom ?? 1n;
-    const readable = room.messages.filter(({ sequence }) => BigInt(sequence) >= from);
+    const readable = readableIn(room, userId);
     if (page.after !== undefined) {
       const { after } = page;
       const newer = readable.filter(({ sequence }) => BigInt(sequence) > after);
@@ -218,15 +186,14 @@ export class Rooms {
   }
 
   send(userId: string, roomId: string, draft: RoomMessageDraft): RoomMessage {
-    const room = this.visible(userId, roomId);
-    const author = this.membershipOf(room, userId);
-    if (!author) throw new HttpError(403, 'room_forbidden');
+    const { room, member: author } = this.joined(userId, roomId);
     const key = `${userId} ${draft.clientMessageId}`;
     const known = room.sent.get(key);
     if (known) return known;
     const attachments = draft.attachmentIds.map((id) => {
       const file = this.files.get(id);
       if (file?.roomId !== roomId) throw new HttpError(400, 'attachment_not_found');
+      if (file.attachment.status !== 'ready') throw new HttpError(409, 'attachment_incomplete');
       return file.attachment;
     });
     const message = this.post(room, author, draft.text, { attachments });
@@ -236,7 +203,21 @@ export class Rooms {
     return message;
   }
 
-  post(
+  post(room: StoredRoom, author: RoomMember, text: string, extra?: Partial<RoomMessage>) {
+    const message = this.write(room, author, text, extra);
+    this.announce(room, 'room.message.created', { message });
+    return message;
+  }
+
+  /** The service's own word on what a member did; no news to the person behind that member. */
+  notify(room: StoredRoom, about: RoomMember, text: string, extra?: Partial<RoomMessage>): void {
+    const view = room.views.get(about.ownerUserId);
+    if (view?.lastRead === room.lastSequence) view.lastRead += 1n;
+    this.post(room, about, text, { kind: 'system', source: 'system', ...extra });
+  }
+
+  /** A message of which nobody is told. */
+  write(
     room: StoredRoom,
     author: RoomMember,
     text: string,
@@ -266,7 +247,6 @@ export class Rooms {
       ...extra,
     };
     room.messages.push(message);
-    this.announce(room, 'room.message.created', { message });
     return message;
   }
 
@@ -289,17 +269,37 @@ export class Rooms {
     this.announce(room, 'room.updated');
   }
 
+  rename(room: StoredRoom, userId: string, name: string): void {
+    const member = this.membershipOf(room, userId);
+    if (name === room.name) return;
+    this.change(room, { name });
+    if (member) this.notify(room, member, notices.renamed(member, name));
+  }
+
+  /** Gives whether the person stays in the room, without what was said so far. */
+  deleteRecord(userId: string, room: StoredRoom): boolean {
+    const view = this.viewOf(room, userId);
+    const stays = view.membershipStatus === 'active' && room.status === 'active';
+    if (stays) view.historyFrom = room.lastSequence + 1n;
+    else room.views.delete(userId);
+    return stays;
+  }
+
   removeMember(room: StoredRoom, memberId: string, status: 'left' | 'removed'): void {
     const member = room.members.find(({ id }) => id === memberId);
     if (!member) throw new HttpError(404, 'member_not_found');
+    if (member.role === 'owner') throw new HttpError(409, 'room_owner_must_dissolve');
     room.members = room.members.filter(
       ({ id, parentHumanMembershipId }) => id !== memberId && parentHumanMembershipId !== memberId,
     );
     // The one who goes hears of it too.
+    this.notify(room, member, notices[status](member));
     this.announce(room, 'room.membership.updated', { entityId: memberId });
-    if (member.principalType === 'human') {
-      this.viewOf(room, member.ownerUserId).membershipStatus = status;
-    }
+    const view = member.principalType === 'human' && room.views.get(member.ownerUserId);
+    if (!view) return;
+    view.membershipStatus = status;
+    view.historyThrough = room.lastSequence;
+    view.browserSessions = [];
   }
 
   /** The agent leaves every room that it is in. */
@@ -310,14 +310,11 @@ export class Rooms {
     }
   }
 
-  setAgentMode(userId: string, room: StoredRoom, memberId: string, mode: RoomActivationMode) {
-    const member = room.members.find(({ id }) => id === memberId);
-    if (!member?.binding) throw new HttpError(404, 'member_not_found');
-    if (member.ownerUserId !== userId) throw new HttpError(403, 'room_forbidden');
-    member.binding.activationMode = mode;
-    member.binding.status = mode === 'paused' ? 'paused' : 'active';
-    this.announce(room, 'room.binding.updated', { entityId: member.binding.id });
-    return member.binding;
+  /** The rooms in which an account has, or had, a part. */
+  of(userId: string): StoredRoom[] {
+    return [...this.rooms.values()].filter(
+      (room) => room.status !== 'deleted' && room.views.has(userId),
+    );
   }
 
   /** The room that a session serves. */
@@ -334,7 +331,7 @@ export class Rooms {
     const createdAt = this.clock.next();
     const id = `join_${randomUUID()}`;
     room.joinRequests.push({ id, applicant, createdAt, message, status: 'pending' });
-    this.announce(room, 'room.join_request.created', { entityId: id });
+    this.announce(room, 'room.join_request.created', { entityId: id }, applicant.id);
     return id;
   }
 
@@ -354,10 +351,11 @@ export class Rooms {
 
   /** `joined` is the account of an approved applicant. */
   settleJoinRequest(room: StoredRoom, requestId: string, joined?: AuthUser): void {
-    this.joinRequest(room, requestId).status = joined ? 'approved' : 'rejected';
-    if (joined) this.addPerson(room, joined);
-    this.announce(room, 'room.join_request.updated', { entityId: requestId });
-    if (joined) this.announce(room, 'room.membership.updated', { entityId: requestId });
+    const request = this.joinRequest(room, requestId);
+    if (request.status !== 'pending') throw new HttpError(409, 'join_request_settled');
+    request.status = joined ? 'approved' : 'rejected';
+    if (joined) this.admit(room, joined);
+    this.announce(room, 'room.join_request.updated', { entityId: requestId }, request.applicant.id);
   }
 
   joinRequest(room: StoredRoom, requestId: string) {
@@ -374,6 +372,7 @@ export class Rooms {
     const view = this.viewOf(room, userId);
     const members = this.membersOf(userId, room);
     const agents = members.filter(({ principalType }) => principalType === 'agent');
+    const readable = readableIn(room, userId);
     return {
       id: room.id,
       name: room.name,
@@ -382,14 +381,14 @@ export class Rooms {
       joinPolicy: room.joinPolicy,
       humanCount: members.length - agents.length,
       agentCount: agents.length,
-      lastSequence: String(room.lastSequence),
+      lastSequence: String(view.historyThrough ?? room.lastSequence),
       lastReadSequence: String(view.lastRead),
-      unreadCount: Number(room.lastSequence - view.lastRead),
+      unreadCount: readable.filter(({ sequence }) => BigInt(sequence) > view.lastRead).length,
       membershipRole: this.membershipOf(room, userId)?.role ?? 'member',
       membershipStatus: view.membershipStatus,
       pinnedAt: view.pinnedAt,
       updatedAt: room.updatedAt,
-      latestMessage: room.messages.at(-1) ?? null,
+      latestMessage: readable.at(-1) ?? null,
       avatarMembers: members.slice(0, 9),
       historyFromSequence: String(view.historyFrom),
     };
@@ -415,10 +414,22 @@ export class Rooms {
     }
   }
 
-  private announce(room: StoredRoom, event: string, fields: Record<string, unknown> = {}): void {
+  /** An event for the members, and for `outsider` whether a member or not. */
+  announce(room: StoredRoom, event: string, fields: object = {}, outsider?: string): void {
+    const told = new Set(outsider ? [outsider] : []);
     for (const [userId, view] of room.views) {
-      if (view.membershipStatus !== 'active') continue;
+      if (view.membershipStatus === 'active') told.add(userId);
+    }
+    for (const userId of told) {
       this.outbox.toAccount(userId, event, { event, roomId: room.id, ...fields });
     }
   }
+}
+
+function readableIn({ views, messages, lastSequence }: StoredRoom, userId: string): RoomMessage[] {
+  const view = views.get(userId);
+  const from = view?.historyFrom ?? 1n;
+  const through = view?.historyThrough ?? lastSequence;
+  if (from === 1n && through === lastSequence) return messages;
+  return messages.filter(({ sequence }) => BigInt(sequence) >= from && BigInt(sequence) <= through);
 }

@@ -12,6 +12,7 @@ import { Machines, type OwnedMachine } from './machines';
 import { Pictures } from './pictures';
 import { Projects } from './projects';
 import { Releases } from './releases';
+import { RoomBindings } from './roomBindings';
 import { RoomInvitations } from './roomInvitations';
 import { Rooms } from './rooms';
 import { Schedules } from './schedules';
@@ -40,6 +41,7 @@ export class ServiceState {
   readonly machines: Machines;
   readonly projects: Projects;
   readonly rooms: Rooms;
+  readonly roomBindings: RoomBindings;
   readonly schedules: Schedules;
   readonly roomInvitations: RoomInvitations;
   readonly agents: Agents;
@@ -56,6 +58,7 @@ export class ServiceState {
     this.machines = new Machines(this.accounts, outbox);
     this.projects = new Projects(this.clock, this.machines, this.sessions);
     this.rooms = new Rooms(this.clock, outbox, beat, this.closing.signal);
+    this.roomBindings = new RoomBindings(this.clock, this.rooms);
     this.schedules = new Schedules(this.sessions, this.rooms);
     this.roomInvitations = new RoomInvitations(this.accounts, this.rooms);
     this.agents = new Agents(this.clock, this.sessions, this.machines, this.rooms);
@@ -67,6 +70,11 @@ export class ServiceState {
 
   private newDaemon(machineId: string): Daemon {
     const { sessions, options } = this;
+    const ownerOf = (sessionId: string) => {
+      const session = sessions.get(sessionId);
+      if (!session) throw new HttpError(404, 'session_not_found');
+      return session.userId;
+    };
     return new Daemon(
       {
         machine: this.machines.seenFromInside(machineId),
@@ -90,12 +98,12 @@ export class ServiceState {
           options.outbox.toFollowers(machineId, 'session.queue.update', { queue }, owner);
         },
         bindRoomAgent: (request) => {
-          const session = sessions.get(request.kivoSessionId);
-          const owner = session && this.accounts.byId(session.userId);
-          if (!owner) throw new HttpError(404, 'session_not_found');
-          const agent = this.agents.get(owner.user.id, request.agentIdentityId);
-          return this.rooms.bindAgent(owner.user, agent, request);
+          const userId = ownerOf(request.kivoSessionId);
+          const agent = this.agents.get(userId, request.agentIdentityId);
+          return this.roomBindings.bind(userId, agent, request);
         },
+        restartRoomAgent: (request) =>
+          this.roomBindings.restart(ownerOf(request.kivoSessionId), request),
       },
       options.folder,
       options.beat,

@@ -16,6 +16,9 @@ export interface RoomView {
   pinnedAt: string | null;
   lastRead: bigint;
   historyFrom: bigint;
+  /** The last message from before the person went. */
+  historyThrough: bigint | null;
+  browserSessions: RoomBrowserSession[];
   muteRegularNotifications: boolean;
   muteMentionNotifications: boolean;
 }
@@ -45,7 +48,6 @@ export interface StoredRoom {
   views: Map<string, RoomView>;
   joinRequests: Array<RoomJoinApplication & { status: 'pending' | 'approved' | 'rejected' }>;
   invite: Invitation;
-  browserSessions: RoomBrowserSession[];
 }
 
 export interface RoomAttachmentFile {

@@ -1,12 +1,12 @@
-import type { Daemon, RoomAgentBinding } from '../daemon';
+import type { BindRequest, RestartRequest } from '../../state/roomBindings';
 import type { Methods } from '../method';
-
-const bind = (request: RoomAgentBinding, { service }: Daemon) => ({
-  binding: service.bindRoomAgent(request),
-});
 
 /** Agents of the machine that serve a room. */
 export const roomMethods: Methods = {
-  'room.agent.bind-managed': bind,
-  'room.agent.restart-managed': bind,
+  'room.agent.bind-managed': (request: BindRequest & { agentIdentityId: string }, { service }) => ({
+    binding: service.bindRoomAgent(request),
+  }),
+  'room.agent.restart-managed': (request: RestartRequest, { service }) => ({
+    binding: service.restartRoomAgent(request),
+  }),
 };

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AgentWorkspaceDraft } from '@/model/agent';
 import { resolveManagedAgentPermissionPolicy } from '@/model/permissionPolicy';
@@ -181,7 +182,8 @@ describe('rooms', () => {
     expect(isRoomAccountForbidden(await failureOf(rooms.getRoom(id)))).toBe(true);
     control.forbidRoom(id, false);
     await rooms.deleteRoom(id);
-    const gone = await failureOf(rooms.getRoom(id));
+    expect((await rooms.getRoom(id)).room.status).toBe('archived');
+    const gone = await failureOf(rooms.getRoom('unknown'));
     expect([isRoomAccountNotFound(gone), isRoomAccountForbidden(gone)]).toEqual([true, false]);
   });
 
@@ -211,7 +213,7 @@ describe('rooms', () => {
       mediaKind: 'image',
       mimeType: 'image/jpeg',
       byteSize: picture.length,
-      sha256: '0'.repeat(64),
+      sha256: createHash('sha256').update(picture).digest('hex'),
     });
     await fetch(upload.url, { method: upload.method, headers: upload.headers, body: picture });
     expect((await rooms.completeAttachment(id, attachment.id)).attachment.status).toBe('ready');

@@ -1,0 +1,64 @@
+import type { FastifyInstance } from 'fastify';
+import { addBrowserSession } from '../state/roomBrowserSessions';
+import type { ServiceState } from '../state/state';
+import { requireCode } from './auth';
+import type { ById, PartById } from './rooms';
+
+/** A person's browser asks to enter one room, and the phone says yes. */
+export function roomBrowserRoutes(app: FastifyInstance, state: ServiceState): void {
+  const { accounts, rooms } = state;
+  const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
+  const viewOf = (authorization: string | undefined, roomId: string) => {
+    const userId = userOf(authorization);
+    return rooms.viewOf(rooms.visible(userId, roomId), userId);
+  };
+
+  app.post<ById>('/room-browser/:id/qr/preview', ({ headers, params }) => {
+    return { roomName: rooms.visible(userOf(headers.authorization), params.id).name };
+  });
+
+  app.post<ById>('/room-browser/:id/qr/confirm', ({ headers, params }) => {
+    const userId = userOf(headers.authorization);
+    addBrowserSession(state, rooms.joined(userId, params.id).room, userId);
+    return {};
+  });
+
+  app.get('/room-browser/authorizations', ({ headers }) => {
+    const userId = userOf(headers.authorization);
+    const sessions = rooms.of(userId).flatMap((room) =>
+      rooms
+        .viewOf(room, userId)
+        .browserSessions.filter(({ expiresAt }) => Date.parse(expiresAt) > Date.now())
+        .map(({ id, expiresAt }) => ({ id, roomId: room.id, expiresAt })),
+    );
+    return { sessions };
+  });
+
+  app.get<ById>('/rooms/:id/browser-sessions', ({ headers, params }) => ({
+    sessions: viewOf(headers.authorization, params.id).browserSessions,
+  }));
+
+  app.delete<PartById>('/rooms/:id/browser-sessions/:partId', ({ headers, params }) => {
+    const view = viewOf(headers.authorization, params.id);
+    view.browserSessions = view.browserSessions.filter(({ id }) => id !== params.partId);
+    return { status: 'revoked' };
+  });
+
+  app.post<ById & { Body: { phone: string; code: string } }>(
+    '/room-browser/:id/scoped/verify-phone',
+    ({ params, body }) => {
+      requireCode(body);
+      return { scopedPath: `/spaces/${encodeURIComponent(params.id)}` };
+    },
+  );
+
+  for (const path of ['verify-phone', 'verify-phone-and-join']) {
+    app.post<{ Body: { phone: string; code: string; roomId?: string } }>(
+      `/room-invites/scoped/${path}`,
+      ({ body }) => {
+        requireCode(body);
+        return body.roomId ? { scopedPath: `/spaces/${encodeURIComponent(body.roomId)}` } : {};
+      },
+    );
+  }
+}

@@ -1,0 +1,105 @@
+import { randomUUID } from 'node:crypto';
+import type { IncomingHttpHeaders } from 'node:http';
+import type { FastifyInstance } from 'fastify';
+import type { RoomAttachmentUploadRequest } from '@/model/room';
+import { HttpError } from '../errors';
+import { announceFile, sha256Of } from '../state/roomFiles';
+import type { ServiceState } from '../state/state';
+import type { RoomAttachmentFile } from '../state/storedRoom';
+import type { ById, PartById } from './rooms';
+
+const inAnHour = () => new Date(Date.now() + 3_600_000).toISOString();
+
+const ticketHeaders = ({ attachment, sha256 }: RoomAttachmentFile) => ({
+  'content-type': attachment.mimeType,
+  'x-oss-meta-sha256': sha256,
+});
+
+/** The service itself takes the place of the object storage that keeps the files. */
+export function roomStorageRoutes(app: FastifyInstance, { accounts, rooms }: ServiceState): void {
+  const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
+  const fileOf = (id: string, roomId?: string) => {
+    const file = rooms.files.get(id);
+    if (!file || (roomId && file.roomId !== roomId)) {
+      throw new HttpError(404, 'attachment_not_found');
+    }
+    if (file.attachment.status === 'expired') throw new HttpError(410, 'attachment_expired');
+    return file;
+  };
+
+  app.post<ById & { Body: RoomAttachmentUploadRequest }>(
+    '/rooms/:id/attachments/init',
+    ({ headers, host, params, body }) => {
+      const roomId = rooms.joined(userOf(headers.authorization), params.id).room.id;
+      const file = announceFile(rooms, roomId, body);
+      const { attachmentId: id, byteSize, mimeType } = file.attachment;
+      return {
+        attachment: { id, roomId, byteSize, sha256: file.sha256, mimeType },
+        upload: {
+          url: `http://${host}/storage/${id}`,
+          method: 'PUT',
+          headers: ticketHeaders(file),
+          expiresAt: inAnHour(),
+        },
+      };
+    },
+  );
+
+  // A file is stored as it comes, even when it holds JSON.
+  app.register(async (storage) => {
+    storage.removeAllContentTypeParsers();
+    storage.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) =>
+      done(null, body),
+    );
+    storage.put<ById & { Body?: Buffer }>('/storage/:id', ({ headers, params, body }) => {
+      const file = fileOf(params.id);
+      if (!isSignedFor(headers, file)) throw new HttpError(403, 'signature_does_not_match');
+      if (!body || sha256Of(body) !== file.sha256) throw new HttpError(400, 'invalid_digest');
+      file.bytes = body;
+      return {};
+    });
+  });
+
+  app.get<ById>('/storage/:id', ({ headers, params }, reply) => {
+    const { attachment, bytes } = fileOf(params.id);
+    if (!bytes) throw new HttpError(404, 'attachment_not_found');
+    const range = rangeOf(headers.range, bytes.length);
+    reply.type(attachment.mimeType).header('accept-ranges', 'bytes');
+    if (!range) return reply.send(bytes);
+    const { first, last } = range;
+    if (first > last)
+      return reply.code(416).header('content-range', `bytes */${bytes.length}`).send();
+    reply.code(206).header('content-range', `bytes ${first}-${last}/${bytes.length}`);
+    return reply.send(bytes.subarray(first, last + 1));
+  });
+
+  app.post<PartById>('/rooms/:id/attachments/:partId/complete', ({ headers, params }) => {
+    rooms.joined(userOf(headers.authorization), params.id);
+    const { attachment, bytes } = fileOf(params.partId, params.id);
+    if (String(bytes?.length) !== attachment.byteSize) {
+      throw new HttpError(409, 'attachment_incomplete');
+    }
+    attachment.status = 'ready';
+    return { attachment: { attachmentId: attachment.attachmentId, status: 'ready' } };
+  });
+
+  app.get<PartById>('/rooms/:id/attachments/:partId/download', ({ headers, host, params }) => {
+    rooms.visible(userOf(headers.authorization), params.id);
+    fileOf(params.partId, params.id);
+    const downloadUrl = `http://${host}/storage/${params.partId}?signature=${randomUUID()}`;
+    return { downloadUrl, expiresAt: inAnHour() };
+  });
+}
+
+/** A signature covers the storage's own headers, the type, and the absence of any other credential. */
+function isSignedFor(headers: IncomingHttpHeaders, file: RoomAttachmentFile): boolean {
+  const signed: Record<string, string> = ticketHeaders(file);
+  const sent = Object.keys(headers).filter((name) => /^(authorization$|x-oss-)/.test(name));
+  return [...Object.keys(signed), ...sent].every((name) => headers[name] === signed[name]);
+}
+
+function rangeOf(header: string | undefined, length: number) {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (from) return { first: Number(from), last: Math.min(to ? Number(to) : length, length - 1) };
+  return to ? { first: Math.max(0, length - Number(to)), last: length - 1 } : null;
+}

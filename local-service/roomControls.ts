@@ -1,0 +1,129 @@
+import type {
+  RoomActivationMode,
+  RoomBrowserSession,
+  RoomJoinPolicy,
+  RoomMessage,
+} from '@/model/room';
+import { HttpError } from './errors';
+import { addBrowserSession } from './state/roomBrowserSessions';
+import { type FileDescription, storeFile } from './state/roomFiles';
+import type { ServiceState } from './state/state';
+import type { StoredRoom } from './state/storedRoom';
+
+type RoomSettings = Partial<
+  Pick<StoredRoom, 'name' | 'joinPolicy' | 'maxAgentsPerMember' | 'status'>
+>;
+
+interface Saying extends Partial<Pick<RoomMessage, 'kind' | 'createdAt'>> {
+  /** No event announces the message. */
+  silent?: boolean;
+  files?: (FileDescription & { base64: string })[];
+}
+
+/** What a test can do to the rooms. Members are named by their alias. */
+export function roomControls(state: ServiceState) {
+  const { accounts, rooms, roomBindings } = state;
+
+  function userOf(accountId: string) {
+    const account = accounts.byId(accountId);
+    if (!account) throw new HttpError(404, 'account_not_found');
+    return account.user;
+  }
+
+  const find = (room: StoredRoom, name: string) =>
+    room.members.find(({ displayAlias }) => displayAlias === name);
+
+  function memberOf(roomId: string, name: string) {
+    const member = find(rooms.get(roomId), name);
+    if (!member) throw new HttpError(404, 'member_not_found');
+    return member;
+  }
+
+  function say(roomId: string, name: string, text: string, saying: Saying = {}): RoomMessage {
+    const { silent, files = [], ...extra } = saying;
+    const room = rooms.get(roomId);
+    const author = find(room, name) ?? rooms.addPerson(room, { id: `user_${name}`, name });
+    const attachments = files.map(({ base64, ...file }) =>
+      storeFile(rooms, roomId, file, Buffer.from(base64, 'base64')),
+    );
+    return rooms[silent ? 'write' : 'post'](room, author, text, { attachments, ...extra });
+  }
+
+  return {
+    /** `firstSequence` is a decimal text of any length. */
+    addRoom: (
+      ownerId: string,
+      room: { name: string } & Partial<Pick<StoredRoom, 'id' | 'joinPolicy' | 'visibility'>>,
+      firstSequence = '1',
+    ): string => rooms.create(userOf(ownerId), room, BigInt(firstSequence)).id,
+    /** As its owner would on another device; `status` "archived" dissolves it. */
+    changeRoom: (roomId: string, settings: RoomSettings): void =>
+      rooms.change(rooms.get(roomId), settings),
+    /** The room stays in the list, and everything else about it is answered 403. */
+    forbidRoom: (roomId: string, forbidden = true): void => {
+      if (forbidden) rooms.forbidden.add(roomId);
+      else rooms.forbidden.delete(roomId);
+    },
+
+    /** The account joins, with the events and the system message of a join. */
+    addRoomMember: (roomId: string, accountId: string): void =>
+      rooms.admit(rooms.get(roomId), userOf(accountId)),
+    removeRoomMember: (roomId: string, name: string, how: 'left' | 'removed' = 'removed'): void =>
+      rooms.removeMember(rooms.get(roomId), memberOf(roomId, name).id, how),
+    /** With their bindings. */
+    roomMembers: (roomId: string) => rooms.get(roomId).members,
+    roomInviteToken: (roomId: string): string => rooms.get(roomId).invite.id,
+    /** Gives the id of the request. */
+    requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string =>
+      rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: userOf(accountId).name }, note),
+    /** Gives the room's id and the token of its invitation. */
+    setOfficialRoomPolicy: (joinPolicy: RoomJoinPolicy) => {
+      const room = state.roomInvitations.officialRoom();
+      rooms.change(room, { joinPolicy });
+      return { roomId: room.id, inviteToken: room.invite.id };
+    },
+    addRoomBrowserSession: (
+      roomId: string,
+      accountId: string,
+      fields?: Partial<RoomBrowserSession>,
+    ): RoomBrowserSession => addBrowserSession(state, rooms.get(roomId), accountId, fields),
+
+    /** As the agent's owner would on another device. */
+    setRoomAgentMode: (roomId: string, name: string, mode: RoomActivationMode): void => {
+      const { id, ownerUserId } = memberOf(roomId, name);
+      roomBindings.setMode(ownerUserId, roomId, id, mode);
+    },
+    /** Likewise. Gives the id of the agent's new session; the former one is deleted. */
+    restartRoomAgent: (roomId: string, name: string): string => {
+      const { binding, ownerUserId } = memberOf(roomId, name);
+      if (!binding) throw new HttpError(404, 'room_binding_not_found');
+      const { id: bindingId, agentIdentityId, kivoSessionId: previous } = binding;
+      const { id } = state.agents.assign(ownerUserId, agentIdentityId, `restart ${previous}`);
+      const sessions = { previousKivoSessionId: previous, kivoSessionId: id };
+      roomBindings.restart(ownerUserId, { roomId, bindingId, agentIdentityId, ...sessions });
+      state.sessions.remove(previous);
+      return id;
+    },
+
+    /** Another person of the room says something. */
+    addRoomMessage: say,
+    /** "No. 1", "No. 2" …, of which only the last is announced. */
+    addRoomMessages: (roomId: string, name: string, count: number, saying?: Saying): void => {
+      for (let n = 1; n <= count; n += 1) {
+        say(roomId, name, `No. ${n}`, { silent: n < count, ...saying });
+      }
+    },
+    roomMessages: (roomId: string): RoomMessage[] => rooms.get(roomId).messages,
+    /** It keeps its place and loses its content. No event tells of that. */
+    deleteRoomMessage: (roomId: string, messageId: string): void => {
+      const message = rooms.get(roomId).messages.find(({ id }) => id === messageId);
+      if (!message) throw new HttpError(404, 'message_not_found');
+      Object.assign(message, { text: '', attachments: [], deletedAt: state.clock.next() });
+    },
+    expireRoomAttachment: (attachmentId: string): void => {
+      const file = rooms.files.get(attachmentId);
+      if (!file) throw new HttpError(404, 'attachment_not_found');
+      Object.assign(file.attachment, { status: 'expired', expiresAt: state.clock.next() });
+    },
+  };
+}
