@@ -1,3 +1,4 @@
+import { ROOM_PAGES } from '@/model/roomPaths';
 import { extractRoomInvitation } from '@/service/scanPayload';
 import { WEB_APP_URL } from '@/service/settings';
 
@@ -14,20 +15,6 @@ export type RoomNavigationTarget =
 
 const ROOM_ID = /^[\w-]{1,191}$/;
 
-/** The pages of a room, whose names stand where a room's id would. */
-const ROOM_PAGES = new Set([
-  'agent-add',
-  'agent-settings',
-  'agent-settings-mode',
-  'agents',
-  'browser-sessions',
-  'details',
-  'invite',
-  'manage',
-  'members',
-  'open-on-computer',
-]);
-
 /** A room's place in the web app, and in this one. With a token it is an invitation. */
 export function roomPath(roomId: string, inviteToken = ''): `/spaces/${string}` {
   const query = inviteToken && `?invite=${encodeURIComponent(inviteToken)}`;
@@ -40,6 +27,9 @@ export const roomAddress = (roomId: string, inviteToken?: string): string =>
 
 export const roomWorkspaceHref = (roomId: string) =>
   ({ pathname: '/(main)/room-workspace', params: { roomId } }) as const;
+
+export const roomJoinHref = (roomId: string, invite: string) =>
+  ({ pathname: '/(main)/room-join', params: { roomId, invite } }) as const;
 
 /** The room that a route shows, be it the conversation or one of its pages. */
 export function getActiveRoomNavigationId(route: {
@@ -74,8 +64,8 @@ export function getOfficialRoomLinkNavigationTarget({
   const link = extractRoomInvitation(url);
   if (!link || new URL(link.url).origin !== new URL(WEB_APP_URL).origin) return null;
   const { roomId, inviteToken: invite } = link;
-  if (!ROOM_ID.test(roomId) || ROOM_PAGES.has(roomId)) return null;
+  if (!ROOM_ID.test(roomId)) return null;
   return invite
-    ? { pathname: '/(main)/room-join', params: { roomId, invite } }
+    ? roomJoinHref(roomId, invite)
     : getAuthenticatedRoomNavigationTarget({ roomId, ...surface });
 }

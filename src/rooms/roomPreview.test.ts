@@ -27,9 +27,9 @@ test('the walk ends where a page brings nothing older', async () => {
 });
 
 test.each([
-  [['file', 'image'], 'Maya: Image'],
+  [['file', 'image'], 'Maya: [Image]'],
   [['audio'], 'Maya: [Voice message]'],
-  [['video'], 'Maya: File'],
+  [['video'], 'Maya: [File]'],
   [[], 'No messages yet'],
 ])('a message of only %j reads %s', (kinds, text) => {
   const message = said(1, { text: '', attachments: kinds.map((mediaKind) => ({ mediaKind })) });

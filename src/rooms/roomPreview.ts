@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import { formatSessionPreviewForDisplay } from '@/model/messagePreview';
+import { cleanPreviewDisplayText, formatSessionPreviewForDisplay } from '@/model/messagePreview';
 import type { RoomMessage, RoomMessagePage, RoomSequence } from '@/model/room';
 import { compareRoomSequence } from '@/model/roomSequence';
 
@@ -35,17 +35,23 @@ function describeAttachments({ attachments }: RoomMessage, t: TFunction): string
   return t(has('audio') ? 'spaces_latest_message_audio' : 'spaces_latest_message_file');
 }
 
-/** Who said what, in one line. */
-export function formatRoomPreview(message: MaybeMessage, t: TFunction): string {
+/** A text as the lists of sessions show it: without markdown, and "[Image]" as a plain word. */
+export const formatAsSessionPreview = (text: string, t: TFunction): string =>
+  formatSessionPreviewForDisplay(text, {
+    image: t('session_preview_image'),
+    images: (count) => t('session_preview_images', { count }),
+    file: t('session_preview_file'),
+    files: (count) => t('session_preview_files', { count }),
+  });
+
+/** Who said what, in one line and without the marks of markdown. */
+export function formatRoomPreview(
+  message: MaybeMessage,
+  t: TFunction,
+  tidy: (body: string, t: TFunction) => string = cleanPreviewDisplayText,
+): string {
   if (!message || !isRoomPreviewMessage(message)) return t('spaces_latest_message_empty');
-  const body = formatSessionPreviewForDisplay(
-    message.text.trim() || describeAttachments(message, t),
-    {
-      image: t('session_preview_image'),
-      images: (count) => t('session_preview_images', { count }),
-      file: t('session_preview_file'),
-      files: (count) => t('session_preview_files', { count }),
-    },
-  );
-  return t('spaces_latest_message_preview', { sender: message.author.displayName, message: body });
+  const body = message.text.trim() || describeAttachments(message, t);
+  const sender = message.author.displayName;
+  return t('spaces_latest_message_preview', { sender, message: tidy(body, t) || body });
 }

@@ -1,11 +1,11 @@
-import { useEffect, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import type { RoomSummary } from '@/model/room';
 import { roomApprovalCounts } from '@/rooms/roomApprovalCounts';
-import { useListedRooms } from '@/rooms/useListedRooms';
 import { watchRoomApprovals } from '@/rooms/watchRoomApprovals';
 import { useAuthStore } from '@/service/authStore';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/storage/roomListSnapshot';
 
-const ownedRoomIds = (rooms: readonly RoomSummary[]): string[] =>
+const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
   rooms
     .filter(({ status, membershipRole }) => status === 'active' && membershipRole === 'owner')
     .map(({ id }) => id)
@@ -14,19 +14,19 @@ const ownedRoomIds = (rooms: readonly RoomSummary[]): string[] =>
 /** The pending requests to join a room, or without `roomId` any of the rooms that the user owns. */
 export function useRoomApprovalCount(roomId?: string, canApprove = true): number {
   const accountId = useAuthStore((state) => state.user?.id) ?? '';
-  const rooms = useListedRooms();
-  const wanted = roomId ? [roomId] : ownedRoomIds(rooms);
-  const watched = accountId && canApprove ? wanted : [];
-  // The list is new in every render; its text changes only with the rooms in it.
-  const watchedText = JSON.stringify(watched);
+  // As a text, which changes only with the rooms in it: the dot of each row passes here.
+  const watchedText = useSyncExternalStore(subscribeRoomListSnapshots, () => {
+    if (!accountId || !canApprove) return '[]';
+    return JSON.stringify(roomId ? [roomId] : ownedRoomIds(getRoomListSnapshot(accountId)?.rooms));
+  });
+  const watched = useMemo((): string[] => JSON.parse(watchedText), [watchedText]);
 
   useEffect(() => {
-    const ids: string[] = JSON.parse(watchedText);
-    const holds = ids.map((id) => watchRoomApprovals(accountId, id));
+    const holds = watched.map((id) => watchRoomApprovals(accountId, id));
     return () => {
       for (const letGo of holds) letGo();
     };
-  }, [accountId, watchedText]);
+  }, [accountId, watched]);
 
   return useSyncExternalStore(roomApprovalCounts.subscribe, () =>
     watched.reduce((sum, id) => sum + roomApprovalCounts.get(accountId, id), 0),

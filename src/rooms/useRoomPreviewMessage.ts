@@ -1,42 +1,58 @@
-import { useEffect, useState } from 'react';
-import type { RoomMessage, RoomSequence } from '@/model/room';
+import { useEffect, useReducer, useRef } from 'react';
+import type { RoomMessage } from '@/model/room';
+import { subscribeRoomEvents } from '@/model/roomEvents';
 import { useAuthStore } from '@/service/authStore';
-import { db } from '@/storage/db';
 import { getRoomBodyPreview, setRoomBodyPreview } from '@/storage/roomListSnapshot';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
-import { isRoomPreviewMessage, resolveRoomMessagePreview } from './roomPreview';
-
-const PAGE = 50;
+import {
+  findRoomPreview,
+  findStoredRoomPreview,
+  type RoomPreviewResolver,
+} from './findRoomPreview';
+import { isRoomPreviewMessage } from './roomPreview';
 
 /** The message that stands for a room: its latest, or an older one where that says nothing. */
-export function useRoomPreviewMessage(roomId: string, latest: RoomMessage | null | undefined) {
-  const accountId = useAuthStore((state) => state.user?.id);
-  const [found, setFound] = useState<{ latest: RoomMessage; message: RoomMessage | null }>();
+export function useRoomPreviewMessage(
+  roomId: string,
+  latest: RoomMessage | null | undefined,
+  resolve: RoomPreviewResolver = findRoomPreview,
+): RoomMessage | null {
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const scope = `${accountId}/${roomId}`;
+  /** Stands in while an older message is looked for. */
+  const former = useRef<{ scope: string; message: RoomMessage | null }>(null);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const known =
+    !latest || isRoomPreviewMessage(latest)
+      ? (latest ?? null)
+      : getRoomBodyPreview(accountId, roomId, latest);
 
   useEffect(() => {
-    if (!accountId || !latest || isRoomPreviewMessage(latest)) return;
-    let isWanted = true;
-    const loadPage = async (before: RoomSequence) => {
-      if (!isWanted) throw new Error('cancelled');
-      const messages = await db.getRoomMessages(accountId, roomId, { before, limit: PAGE });
-      if (messages.length > 0) return { messages, hasMore: messages.length === PAGE };
-      return roomAccountClient.listMessages(roomId, { before, limit: PAGE });
+    if (known !== undefined) former.current = { scope, message: known };
+    if (known !== undefined || !latest || !accountId) return;
+    let phase: 'looking' | 'failed' | 'ended';
+    const look = async () => {
+      phase = 'looking';
+      try {
+        const message = await resolve(accountId, roomId, latest);
+        if (phase === 'looking') setRoomBodyPreview(accountId, roomId, latest, message);
+      } catch {
+        const message = await findStoredRoomPreview(accountId, roomId, latest).catch(() => null);
+        if (phase !== 'looking') return;
+        phase = 'failed';
+        if (message) former.current = { scope, message };
+      }
+      redraw();
     };
-    resolveRoomMessagePreview(latest, loadPage).then(
-      (message) => {
-        if (!isWanted) return;
-        setRoomBodyPreview(accountId, roomId, latest, message);
-        setFound({ latest, message });
-      },
-      () => {},
-    );
+    void look();
+    const unsubscribe = subscribeRoomEvents(({ event }) => {
+      if (phase === 'failed' && event === 'room.sync.request') void look();
+    });
     return () => {
-      isWanted = false;
+      phase = 'ended';
+      unsubscribe();
     };
-  }, [accountId, roomId, latest]);
+  }, [accountId, roomId, scope, latest, known, resolve]);
 
-  if (isRoomPreviewMessage(latest)) return latest;
-  return found && found.latest === latest
-    ? found.message
-    : getRoomBodyPreview(accountId, roomId, latest);
+  if (known !== undefined) return known;
+  return former.current?.scope === scope ? former.current.message : null;
 }

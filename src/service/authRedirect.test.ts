@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { sanitizeAuthRedirect } from '@/service/authRedirect';
 
+const invitation = `/spaces/r1?invite=${'i'.repeat(32)}`;
+
 test.each([
+  [invitation, invitation],
   ['/(main)', '/(main)'],
   ['/(main)/chat/s_1-a', '/(main)/chat/s_1-a'],
   [' /account-security ', '/account-security'],
@@ -19,6 +22,9 @@ test.each([
   'https://evil.example',
   '//evil.example',
   '/spaces/a\\b',
+  invitation.slice(0, -1),
+  `${invitation}&x=1`,
+  `${invitation}#x`,
   '/settings',
   '/authorize/123',
   7,

@@ -1,11 +1,11 @@
 export const DEFAULT_AUTH_REDIRECT = '/(main)';
 
-/** Where a sign-in may lead. A query, a fragment and any other site are never among them. */
+/** Where a sign-in may lead. No other site, no fragment, and no query but a room's invitation. */
 const ALLOWED = [
   /^\/\(main\)(\/[\w-]{1,128})*$/,
   /^\/account-security$/,
   /^\/authorize\/[\w-]{8,128}$/,
-  /^\/spaces\/[\w-]{1,128}$/,
+  /^\/spaces\/[\w-]{1,191}(\?invite=[\w-]{32,256})?$/,
   /^\/machine-invites\/[\w-]{16,128}$/,
 ];
 

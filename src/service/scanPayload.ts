@@ -1,3 +1,4 @@
+import { ROOM_PAGES } from '@/model/roomPaths';
 import { WEB_APP_URL } from '@/service/settings';
 
 /** What a scanned, picked or pasted text asks for. */
@@ -37,7 +38,8 @@ export function extractRoomInvitation(text: string): RoomInvitation | null {
   if (!isPlain && !isInvite) return null;
 
   const roomId = decodeSegment(segment);
-  return roomId && !roomId.includes('/') ? { roomId, inviteToken, url: url.href } : null;
+  if (!roomId || roomId.includes('/') || ROOM_PAGES.has(roomId)) return null;
+  return { roomId, inviteToken, url: url.href };
 }
 
 export function extractMachineInvitation(text: string): { token: string } | null {

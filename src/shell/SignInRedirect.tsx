@@ -1,17 +1,25 @@
-import { Redirect, usePathname, useSegments } from 'expo-router';
+import { Redirect, useGlobalSearchParams, usePathname, useSegments } from 'expo-router';
 import { useState } from 'react';
+import * as read from '@/model/read/fields';
 import { roomAuthRedirectPathname } from '@/model/roomPaths';
+import { roomPath } from '@/rooms/roomNavigation';
 
 /** Turns a signed-out visitor of the signed-in group away, with the way back. */
 export function SignInRedirect() {
   const [group] = useSegments();
   const pathname = usePathname();
-  // Taken once: a moment later the router's path is that of the sign-in screen. It leaves the
-  // group out, but only a path with its group is allowed as a way back.
+  const query = useGlobalSearchParams();
+  // Taken once: a moment later the router's path is that of the sign-in screen.
   const [params] = useState(() =>
-    group === '(main)'
-      ? { redirect: roomAuthRedirectPathname(`/(main)${pathname === '/' ? '' : pathname}`) }
-      : {},
+    group === '(main)' ? { redirect: wayBack(pathname, query) } : {},
   );
   return <Redirect href={{ pathname: '/(auth)/login', params }} />;
+}
+
+/** It may carry the token of an invitation, and is never logged. */
+function wayBack(pathname: string, query: Record<string, unknown>): string {
+  const roomId = read.text(query.roomId);
+  if (roomId) return roomPath(roomId, read.text(query.invite));
+  // The router leaves the group out, but only a path with its group is allowed as a way back.
+  return roomAuthRedirectPathname(`/(main)${pathname === '/' ? '' : pathname}`);
 }

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { Button } from './Button';
@@ -26,6 +26,8 @@ export interface FieldDialogProps {
   onCancel(): void;
   /** Its parts get `-input`, `-cancel` and `-confirm` after it. */
   testID?: string;
+  /** Stands between the field and the buttons. */
+  children?: ReactNode;
 }
 
 /** A centred dialog that asks for one line of text. It opens with the whole text selected. */
@@ -69,6 +71,7 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
         testID={part('input')}
         {...dialog.field}
       />
+      {dialog.children}
       <View style={styles.buttons}>
         <Button
           label={t('cancel')}

@@ -41,6 +41,8 @@ export interface SwipeRowProps extends AccessibilityProps {
   onPress?(): void;
   /** Opens the row's menu. */
   onLongPress?(): void;
+  onHoverIn?(): void;
+  onHoverOut?(): void;
   /** Without it the row can't be swiped. The row closes first, and asks nothing itself. */
   onDelete?(): void;
   /** What screen readers call the deletion. */

@@ -8,7 +8,7 @@ import {
   roomActivationModeToParticipation,
 } from '@/rooms/RoomAgentStatusLabel';
 import { RoomGroupAvatar } from '@/rooms/RoomGroupAvatar';
-import { formatRoomPreview } from '@/rooms/roomPreview';
+import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/useRoomPreviewMessage';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
@@ -46,7 +46,7 @@ export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
         </View>
         <View style={styles.line}>
           <Text step="secondary" tone="secondary" numberOfLines={1} style={styles.fill}>
-            {formatRoomPreview(message, t)}
+            {formatRoomPreview(message, t, formatAsSessionPreview)}
           </Text>
           <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
         </View>

@@ -30,8 +30,6 @@ export const shell = {
     'It can run in only one tab at a time. Close the other tab to continue here.',
 
   // Places that have no screen of their own yet
-  bare_rooms: 'This version cannot list your group chats yet.',
-  bare_room_join: 'This version cannot join a group chat yet.',
   bare_room_title: 'Group chat',
   bare_room: 'This version cannot show this group chat yet.',
 } as const;

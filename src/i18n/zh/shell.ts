@@ -38,8 +38,6 @@ export const shell = {
   open_elsewhere_body: '同一时间只能在一个标签页中使用。关闭另一个标签页后，这里会自动继续。',
 
   // Places that have no screen of their own yet
-  bare_rooms: '当前版本还不能显示群聊列表。',
-  bare_room_join: '当前版本还不能加入群聊。',
   bare_room_title: '群聊',
   bare_room: '当前版本还不能显示这个群聊。',
 } as const;

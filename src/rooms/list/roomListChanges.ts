@@ -2,6 +2,7 @@ import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
 import type { Room, RoomSequence, RoomSummary } from '@/model/room';
 import { publishRoomSyncRequest } from '@/model/roomEvents';
 import { compareRoomSequence, incrementRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { useAuthStore } from '@/service/authStore';
 import { db } from '@/storage/db';
 import { removeRoomDraft } from '@/storage/roomDrafts';
@@ -39,6 +40,7 @@ export async function setRoomPinned(
   roomId: string,
   pinned: boolean,
 ): Promise<Outcome<'done'>> {
+  if (!isSignedIn(accountId)) return 'outdated';
   const key = `${accountId}/${roomId}`;
   const wish = { pinnedAt: pinned ? new Date().toISOString() : null };
   const change = pinChanges.get(key) ?? {
@@ -65,10 +67,6 @@ export async function setRoomPinned(
   publishRoomSyncRequest('tab-focused');
   return 'done';
 }
-
-/** Whether deleting its record only clears a room, because the person goes on taking part in it. */
-export const outlastsItsRecord = (room: Pick<Room, 'status' | 'membershipStatus'>): boolean =>
-  room.status === 'active' && (room.membershipStatus ?? 'active') === 'active';
 
 const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequence) =>
   !!latestMessage && compareRoomSequence(latestMessage.sequence, floor) >= 0;
@@ -105,9 +103,10 @@ export async function deleteRoomRecord(
   accountId: string,
   room: RecordedRoom,
 ): Promise<Outcome<'cleared' | 'removed'>> {
+  if (!isSignedIn(accountId)) return 'outdated';
   const { id } = room;
   const before = listedRoom(accountId, id);
-  const stays = outlastsItsRecord(room);
+  const stays = !isRoomReadOnly(room);
   const next = incrementRoomSequence(
     maxRoomSequence(room.lastSequence, before?.lastSequence ?? '0'),
   );

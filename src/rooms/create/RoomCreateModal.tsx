@@ -1,0 +1,79 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { RoomListItem } from '@/model/room';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Field } from '@/ui/Field';
+import { FieldDialog } from '@/ui/FieldDialog';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { accountRoomCreationCalls } from './accountRoomCreationCalls';
+import { canSubmitRoomCreation, createRoomCreation } from './roomCreation';
+
+const FAILURE_TEXTS = {
+  nickname_required: 'room_invite_name_required',
+  profile_update_failed: 'profile_nickname_save_failed',
+  room_create_failed: 'spaces_create_failed',
+} as const;
+
+interface Props {
+  onClose(): void;
+  /** Also when the dialog was closed meanwhile. */
+  onCreated(room: RoomListItem): void;
+}
+
+/** Asks for the name of a new room. It is open for as long as it is mounted. */
+export function RoomCreateModal({ onClose, onCreated }: Props) {
+  const { t } = useTranslation();
+  const [state, form] = useModel(
+    () => createRoomCreation(accountRoomCreationCalls, onCreated),
+    [onCreated],
+  );
+  return (
+    <FieldDialog
+      visible
+      title={t('spaces_create_title')}
+      value={state.name}
+      onChangeText={form.setName}
+      field={{
+        label: t('spaces_create_name_label'),
+        hidesLabel: false,
+        placeholder: t('spaces_create_name_placeholder'),
+        maxLength: 80,
+        selectTextOnFocus: false,
+        onSubmitEditing: form.submit,
+      }}
+      confirmLabel={t('spaces_create_action')}
+      busy={state.submitting}
+      confirmDisabled={!canSubmitRoomCreation(state)}
+      onConfirm={form.submit}
+      onCancel={onClose}
+      testID="room-create"
+    >
+      {state.nicknameRequired && (
+        <View style={styles.nickname}>
+          <Field
+            label={t('profile_nickname')}
+            placeholder={t('profile_nickname_placeholder')}
+            value={state.nickname}
+            onChangeText={form.setNickname}
+            maxLength={40}
+            returnKeyType="done"
+            submitBehavior="submit"
+            onSubmitEditing={form.submit}
+            style={styles.field}
+            testID="room-create-nickname"
+          />
+          <Text step="metadata" tone="muted">
+            {t('room_invite_name_hint')}
+          </Text>
+        </View>
+      )}
+      <ErrorLine text={state.error && t(FAILURE_TEXTS[state.error])} />
+    </FieldDialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  nickname: { gap: 8 },
+  field: { minHeight: 48, borderRadius: 12 },
+});

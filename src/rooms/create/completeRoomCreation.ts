@@ -1,0 +1,49 @@
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import type { AuthUser } from '@/model/authUser';
+import { errorMessage } from '@/model/errorMessage';
+
+export type RoomCreateFailure =
+  'nickname_required' | 'profile_update_failed' | 'room_create_failed';
+
+export class RoomCreateWorkflowError extends Error {
+  override readonly name = 'RoomCreateWorkflowError';
+
+  constructor(readonly reason: RoomCreateFailure) {
+    super(reason);
+  }
+}
+
+export interface RoomCreationCalls<Room> {
+  updateProfile(name: string): Promise<AuthUser>;
+  persistProfile(user: AuthUser): Promise<void>;
+  createRoom(name: string): Promise<Room>;
+}
+
+export interface RoomCreationForm {
+  name: string;
+  nickname: string;
+  /** The service creates no room for somebody without a name. */
+  nicknameRequired: boolean;
+}
+
+/** Saves the nickname where one is needed, then creates the room. A saved nickname stays saved. */
+export async function completeRoomCreation<Room>(
+  input: RoomCreationForm & RoomCreationCalls<Room>,
+): Promise<Room> {
+  if (input.nicknameRequired) {
+    const nickname = input.nickname.trim();
+    if (!nickname) throw new RoomCreateWorkflowError('nickname_required');
+    try {
+      await input.persistProfile(await input.updateProfile(nickname));
+    } catch {
+      throw new RoomCreateWorkflowError('profile_update_failed');
+    }
+  }
+  try {
+    return await input.createRoom(input.name.trim());
+  } catch (error) {
+    const lacksName =
+      apiErrorStatus(error) === 409 && errorMessage(error).includes('profile_name_required');
+    throw new RoomCreateWorkflowError(lacksName ? 'nickname_required' : 'room_create_failed');
+  }
+}

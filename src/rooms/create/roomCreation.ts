@@ -1,0 +1,75 @@
+import { createStore } from 'zustand/vanilla';
+import { boundTo } from '@/model/async/boundTo';
+import { readable } from '@/model/screenModel';
+import { useAuthStore } from '@/service/authStore';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import {
+  completeRoomCreation,
+  type RoomCreateFailure,
+  RoomCreateWorkflowError,
+  type RoomCreationCalls,
+  type RoomCreationForm,
+} from './completeRoomCreation';
+
+export interface RoomCreationState extends RoomCreationForm {
+  submitting: boolean;
+  error: RoomCreateFailure | null;
+}
+
+export const canSubmitRoomCreation = (state: RoomCreationState): boolean =>
+  !state.submitting && !!state.name.trim() && (!state.nicknameRequired || !!state.nickname.trim());
+
+function nicknameOfUser() {
+  const nickname = useAuthStore.getState().user?.name ?? '';
+  return { nickname, nicknameRequired: !nickname.trim() };
+}
+
+/** The form of one opening of the dialog. A creation that is under way outlasts it. */
+export function createRoomCreation<Room>(
+  calls: RoomCreationCalls<Room>,
+  onCreated: (room: Room) => void,
+) {
+  const store = createStore<RoomCreationState>()(() => ({
+    name: '',
+    ...nicknameOfUser(),
+    submitting: false,
+    error: null,
+  }));
+  const { getState, setState } = store;
+  const isCurrent = whileSameAccount();
+  let unsubscribe = () => {};
+
+  return {
+    ...readable(store),
+    setName: (name: string) => setState({ name }),
+    setNickname: (nickname: string) => setState({ nickname }),
+
+    async submit(): Promise<void> {
+      const form = getState();
+      if (form.submitting || !form.name.trim()) return;
+      setState({ submitting: true, error: null });
+      const { updateProfile, persistProfile, createRoom } = boundTo(calls, isCurrent);
+      try {
+        const room = await completeRoomCreation({
+          ...form,
+          ...{ updateProfile, persistProfile, createRoom },
+        });
+        if (isCurrent()) onCreated(room);
+      } catch (failure) {
+        if (!isCurrent()) return;
+        const error =
+          failure instanceof RoomCreateWorkflowError ? failure.reason : 'room_create_failed';
+        setState(error === 'nickname_required' ? { error, nicknameRequired: true } : { error });
+      } finally {
+        setState({ submitting: false });
+      }
+    },
+
+    start(): void {
+      unsubscribe = useAuthStore.subscribe(({ user }, before) => {
+        if (user?.name !== before.user?.name) setState(nicknameOfUser());
+      });
+    },
+    stop: (): void => unsubscribe(),
+  };
+}

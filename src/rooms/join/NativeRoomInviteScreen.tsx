@@ -1,0 +1,144 @@
+import { Redirect } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, View } from 'react-native';
+import * as read from '@/model/read/fields';
+import type { InvitedRoom } from '@/model/roomInvitation';
+import { roomWorkspaceHref } from '@/rooms/roomNavigation';
+import { useAuthStore } from '@/service/authStore';
+import { roomInvitationClient } from '@/sync/account/roomInvitationClient';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Field } from '@/ui/Field';
+import { Icon } from '@/ui/Icon';
+import { LoadState } from '@/ui/LoadState';
+import { Notice } from '@/ui/Notice';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { useRouteParams } from '@/ui/useRouteParams';
+import { createRoomJoin, JOIN_NOTE_MAX_LENGTH, mayJoin, type RoomJoinState } from './roomJoin';
+
+/** An invitation to a room. The room takes its place, so that nobody comes back to it. */
+export function NativeRoomInviteScreen() {
+  const { t } = useTranslation();
+  const goBack = useGoBack('/(main)/spaces');
+  const params = useRouteParams();
+  const roomId = read.text(params.roomId) ?? '';
+  const token = read.text(params.invite) ?? read.text(params.token) ?? '';
+  const accountId = useAuthStore((state) => state.user?.id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): another account asks anew
+  const [state, model] = useModel(
+    () => createRoomJoin({ roomId, token }, roomInvitationClient),
+    [roomId, token, accountId],
+  );
+  const { view } = state;
+
+  return (
+    <Screen
+      scrolls
+      scrollProps={{ keyboardDismissMode: 'on-drag' }}
+      header={<AppPageHeader title={t('spaces_join_room')} onBack={goBack} />}
+      testID="room-join-screen"
+    >
+      {view.step === 'form' ? (
+        <JoinForm {...state} room={view.room} onChangeNote={model.setNote} onJoin={model.join} />
+      ) : view.step === 'pending' ? (
+        <Notice
+          role="status"
+          icon="time-outline"
+          iconTone="brand"
+          title={t('room_invite_pending_title')}
+          text={t('room_invite_pending_body')}
+        />
+      ) : view.step === 'unavailable' ? (
+        <LoadState
+          state="failed"
+          icon="unlink-outline"
+          title={t('room_invite_unavailable_title')}
+          text={t('room_invite_unavailable_body')}
+        />
+      ) : view.step === 'unanswered' ? (
+        <LoadState state="offline" text={t('spaces_manage_action_failed')} onRetry={model.load} />
+      ) : (
+        <LoadState state="loading" />
+      )}
+      {view.step === 'joined' && <Redirect href={roomWorkspaceHref(view.roomId)} />}
+    </Screen>
+  );
+}
+
+interface FormProps extends RoomJoinState {
+  room: InvitedRoom;
+  onChangeNote(note: string): void;
+  onJoin(): void;
+}
+
+function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: FormProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const needsApproval = room.joinPolicy === 'approval';
+  return (
+    <View style={styles.form}>
+      <View style={styles.mark}>
+        <Icon name="people" size={34} tone="brand" />
+      </View>
+      <Text role="heading" step="largeTitle" centred maxFontSizeMultiplier={1.3}>
+        {room.name}
+      </Text>
+      {needsApproval && (
+        <View>
+          <Field
+            multiline
+            label={t('room_invite_message_label')}
+            placeholder={t('room_invite_message_placeholder')}
+            value={note}
+            onChangeText={onChangeNote}
+            maxLength={JOIN_NOTE_MAX_LENGTH}
+            editable={!joining}
+            testID="room-join-note"
+          />
+          <Text step="metadata" tone="muted" style={styles.counter}>
+            {note.length}/{JOIN_NOTE_MAX_LENGTH}
+          </Text>
+        </View>
+      )}
+      <ErrorLine centred text={joinFailed ? t('spaces_manage_action_failed') : null} />
+      <Button
+        label={t(joinFailed ? 'retry' : needsApproval ? 'room_invite_apply' : 'room_invite_join')}
+        busy={joining}
+        disabled={joining || !mayJoin(room, note)}
+        onPress={() => {
+          Keyboard.dismiss();
+          onJoin();
+        }}
+        testID="room-join-submit"
+      />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  form: {
+    flexGrow: 1,
+    width: '100%',
+    maxWidth: 480,
+    alignSelf: 'center',
+    justifyContent: 'center',
+    gap: 24,
+    padding: 24,
+    paddingBottom: 72,
+  },
+  mark: {
+    width: 72,
+    height: 72,
+    alignSelf: 'center',
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 20,
+    backgroundColor: colors.brandLight,
+  },
+  counter: { alignSelf: 'flex-end', fontVariant: ['tabular-nums'] },
+}));

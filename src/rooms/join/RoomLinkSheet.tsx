@@ -1,0 +1,73 @@
+import { type Href, router } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, type TextInput, View } from 'react-native';
+import { readText } from '@/platform/clipboard';
+import { roomJoinHref, roomWorkspaceHref } from '@/rooms/roomNavigation';
+import { extractRoomInvitation } from '@/service/scanPayload';
+import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
+import { Button } from '@/ui/Button';
+import { Field } from '@/ui/Field';
+
+/** Takes a room's link, typed or pasted, and leads to the invitation or into the room. */
+export function RoomLinkSheet(props: { isOpen: boolean; onClose(): void }) {
+  const { t } = useTranslation();
+  const sheet = useRef<BottomSheetHandle>(null);
+  return (
+    <BottomSheet {...props} ref={sheet} title={t('spaces_enter_link')} closeLabel={t('cancel')}>
+      <LinkForm onLink={(href) => sheet.current?.close(() => router.navigate(href))} />
+    </BottomSheet>
+  );
+}
+
+function LinkForm({ onLink }: { onLink(href: Href): void }) {
+  const { t } = useTranslation();
+  const input = useRef<TextInput>(null);
+  const [{ text, invalid }, setForm] = useState({ text: '', invalid: false });
+  const change = (text: string) => setForm({ text, invalid: false });
+
+  // Android raises no keyboard for a field that takes the focus before its window has it.
+  useEffect(() => {
+    const timer = setTimeout(() => input.current?.focus(), 300);
+    return () => clearTimeout(timer);
+  }, []);
+
+  function submit(): void {
+    const link = extractRoomInvitation(text);
+    if (!link) setForm({ text, invalid: true });
+    else if (link.inviteToken) onLink(roomJoinHref(link.roomId, link.inviteToken));
+    else onLink(roomWorkspaceHref(link.roomId));
+  }
+
+  return (
+    <View style={styles.form}>
+      <Field
+        ref={input}
+        label={t('spaces_enter_link')}
+        hidesLabel
+        placeholder={t('spaces_invite_input_placeholder')}
+        value={text}
+        onChangeText={change}
+        error={invalid ? t('spaces_invite_input_invalid') : null}
+        inputMode="url"
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="go"
+        submitBehavior="submit"
+        onSubmitEditing={submit}
+        testID="room-link-input"
+      />
+      <Button
+        tone="tinted"
+        icon="clipboard-outline"
+        label={t('paste')}
+        // Whoever denies the app the clipboard knows why nothing comes.
+        onPress={() => readText().then(change, () => {})}
+        testID="room-link-paste"
+      />
+      <Button label={t('spaces_join_room')} onPress={submit} testID="room-link-submit" />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ form: { gap: 12, paddingTop: 24 } });

@@ -1,0 +1,188 @@
+import { useState, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { formatSessionClockTime } from '@/model/clockLabel';
+import type { RoomJoinRequest, RoomSummary } from '@/model/room';
+import { alert } from '@/platform/dialogs';
+import type { RoomPreviewResolver } from '@/rooms/findRoomPreview';
+import { RoomApprovalDot } from '@/rooms/RoomApprovalDot';
+import { RoomGroupAvatar } from '@/rooms/RoomGroupAvatar';
+import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/roomPreview';
+import { useRoomPreviewMessage } from '@/rooms/useRoomPreviewMessage';
+import { getRoomDraftPreview, subscribeRoomDrafts } from '@/storage/roomDrafts';
+import { UnreadCountBadge } from '@/ui/CountBadge';
+import type { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
+import { Icon } from '@/ui/Icon';
+import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/rowSurfaces';
+import { SwipeRow } from '@/ui/SwipeRow';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+import { useRedrawAt } from '@/ui/useRedrawAt';
+import { confirmRecordDeletion } from './confirmRecordDeletion';
+
+export interface RoomListRowProps {
+  room: RoomSummary;
+  accountId: string;
+  onPress(): void;
+  onTogglePin(): void;
+  /** The person has confirmed it. */
+  onDelete(): void;
+  /** The row of a sidebar, to which the remaining inputs belong. */
+  compact?: boolean;
+  /** Its room is open beside the list. */
+  active?: boolean;
+  compactSeparator?: boolean;
+  previewResolver?: RoomPreviewResolver;
+  menuBindings?: ReturnType<typeof useDesktopContextMenu>['bindings'];
+}
+
+const STEPS = {
+  phone: { name: 'body', preview: 'secondary', time: 'metadata' },
+  compact: {
+    name: 'desktop.sidebarRoomTitle',
+    preview: 'desktop.sidebarPreview',
+    time: 'desktop.caption',
+  },
+} as const;
+
+export function RoomListRow(props: RoomListRowProps) {
+  const { room, accountId, compact = false, active = false } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const steps = STEPS[compact ? 'compact' : 'phone'];
+  const surface = useSurface(props);
+  const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
+  const typed = useSyncExternalStore(subscribeRoomDrafts, () =>
+    getRoomDraftPreview(accountId, room.id, compact && active),
+  );
+  const draft = formatAsSessionPreview(typed, t);
+  const unreadCount = room.unreadCount ? 1 : 0;
+  // At midnight the hour gives way to the day.
+  useRedrawAt(new Date().setHours(24, 0, 0, 0));
+
+  const remove = async () => {
+    if (await confirmRecordDeletion(room)) props.onDelete();
+  };
+  const offerActions = () =>
+    alert(room.name, undefined, [
+      { text: t(room.pinnedAt ? 'spaces_unpin' : 'spaces_pin'), onPress: props.onTogglePin },
+      { text: t('spaces_remove_archived_room'), style: 'destructive', onPress: remove },
+      { text: t('cancel'), style: 'cancel' },
+    ]);
+
+  return (
+    <SwipeRow
+      id={room.id}
+      accessibilityLabel={room.name}
+      onPress={props.onPress}
+      onLongPress={offerActions}
+      onDelete={remove}
+      deleteLabel={t('spaces_remove_archived_room')}
+      style={[styles.row, compact && styles.compactRow]}
+      testID={`room-row-${room.id}`}
+      {...surface}
+      {...props.menuBindings}
+    >
+      <RoomGroupAvatar members={room.avatarMembers ?? []} compact={compact} />
+      <View style={styles.lines}>
+        <View style={styles.line}>
+          <Text step={steps.name} numberOfLines={1} style={styles.name}>
+            {room.name}
+          </Text>
+          <RoomApprovalDot
+            roomId={room.id}
+            canApprove={room.status === 'active' && room.membershipRole === 'owner'}
+          />
+          <UnreadCountBadge count={unreadCount} />
+          <Text step={steps.time} tone="muted" style={styles.time}>
+            {formatSessionClockTime(room.latestMessage?.createdAt ?? room.updatedAt)}
+          </Text>
+        </View>
+        <Text step={steps.preview} tone="secondary" numberOfLines={1}>
+          {draft ? <Text tone="error">[{t('draft_label')}] </Text> : null}
+          {draft || formatRoomPreview(message, t)}
+        </Text>
+      </View>
+      {(!compact || (props.compactSeparator && !active)) && (
+        <View style={[styles.separator, compact && styles.compactSeparator]} />
+      )}
+    </SwipeRow>
+  );
+}
+
+/** The person's own request to join a room, which has not been answered yet. */
+export function RoomPendingRequestRow(props: { request: RoomJoinRequest; compact?: boolean }) {
+  const { request, compact } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const steps = STEPS[compact ? 'compact' : 'phone'];
+  return (
+    <View
+      accessible
+      style={[styles.row, compact && styles.compactRow]}
+      testID={`room-request-${request.roomId}`}
+    >
+      <View style={[styles.clock, compact && styles.compactClock]}>
+        <Icon name="time-outline" size={compact ? 18 : 24} tone="brand" />
+      </View>
+      <View style={styles.lines}>
+        <Text step={steps.name} numberOfLines={1} style={styles.name}>
+          {request.roomName}
+        </Text>
+        <Text step={steps.preview} tone="secondary" numberOfLines={1}>
+          {t('spaces_pending_request_status')}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+function useSurface({ room, compact, active }: RoomListRowProps) {
+  const { colors, isDark } = useTheme();
+  const [isHovered, setIsHovered] = useState(false);
+  const pinned = room.pinnedAt ? getPinnedSurfaceColor(colors, isDark) : undefined;
+  if (!compact) {
+    return { backgroundColor: pinned, pressedColor: getPressedSurfaceColor(colors, isDark) };
+  }
+  const touched = active ? colors.selectionBackground : colors.surfaceHover;
+  return {
+    backgroundColor: active || isHovered ? touched : (pinned ?? colors.sidebarBackground),
+    pressedColor: touched,
+    onHoverIn: () => setIsHovered(true),
+    onHoverOut: () => setIsHovered(false),
+  };
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 13,
+  },
+  compactRow: { gap: 10, paddingHorizontal: 10, paddingVertical: 7 },
+  lines: { flex: 1, gap: 3 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  name: { flexShrink: 1, fontWeight: '500' },
+  time: { marginLeft: 'auto', paddingLeft: 8, flexShrink: 0, fontVariant: ['tabular-nums'] },
+  clock: {
+    width: 44,
+    height: 44,
+    borderRadius: 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.brandLight,
+  },
+  compactClock: { width: 34, height: 34, borderRadius: 6 },
+  separator: {
+    position: 'absolute',
+    left: 72,
+    right: 0,
+    bottom: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.border,
+  },
+  compactSeparator: { left: 54 },
+}));

@@ -1,0 +1,94 @@
+import { router, useFocusEffect } from 'expo-router';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { i18n } from '@/i18n/setup';
+import { actionSheet, alert } from '@/platform/dialogs';
+import { RoomLinkSheet } from '@/rooms/join/RoomLinkSheet';
+import { roomWorkspaceHref } from '@/rooms/roomNavigation';
+import { useAuthStore } from '@/service/authStore';
+import { useOfficialRoomJoin } from '@/settings/contact/useOfficialRoomJoin';
+import { Button } from '@/ui/Button';
+import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { RoomListPanel } from './RoomListPanel';
+import { createRoomList } from './roomList';
+
+/** The rooms tab. */
+export function SpacesScreen() {
+  const { t } = useTranslation();
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const [, list] = useModel(
+    () =>
+      createRoomList(accountId, {
+        openRoom: (roomId) => router.navigate(roomWorkspaceHref(roomId)),
+        tell: (failure) => alert(i18n.t(failure)),
+      }),
+    [accountId],
+    { select: () => null },
+  );
+  useFocusEffect(list.focus);
+  const [asksForLink, setAsksForLink] = useState(false);
+  // Held here: the room may be on the list, and the empty state gone, before the join has answered.
+  const official = useOfficialRoomJoin();
+
+  const offerWaysIn = () =>
+    actionSheet({
+      title: t('spaces_add_room'),
+      buttons: [
+        { text: t('spaces_scan_invite'), onPress: () => router.navigate('/(main)/scan') },
+        { text: t('spaces_enter_link'), onPress: () => setAsksForLink(true) },
+        { text: t('spaces_create_action'), onPress: () => list.setCreating(true) },
+        { text: t('cancel'), style: 'cancel' },
+      ],
+    });
+
+  return (
+    <Screen
+      header={
+        <ConnectivityHeader
+          title={t('workspace_spaces')}
+          trailing={
+            <HeaderIconButton
+              icon="add"
+              label={t('spaces_add_room')}
+              onPress={offerWaysIn}
+              testID="rooms-add"
+            />
+          }
+        />
+      }
+      avoidsKeyboard={false}
+      testID="rooms-screen"
+    >
+      <RoomListPanel list={list} emptyAccessory={<OfficialRoomAction {...official} />} />
+      <RoomLinkSheet isOpen={asksForLink} onClose={() => setAsksForLink(false)} />
+    </Screen>
+  );
+}
+
+function OfficialRoomAction({ joining, error, join }: ReturnType<typeof useOfficialRoomJoin>) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <Button
+        pill
+        tone="plain"
+        label={t(joining ? 'contact_joining' : 'contact_join_room')}
+        disabled={joining}
+        onPress={join}
+        testID="rooms-join-official"
+      />
+      {error ? (
+        <Text role="status" step="metadata" tone="secondary" centred style={styles.status}>
+          {error}
+        </Text>
+      ) : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ status: { maxWidth: 300 } });

@@ -1,0 +1,87 @@
+import { createStore } from 'zustand/vanilla';
+import { deepEqual } from '@/model/deepEqual';
+import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room';
+import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { readable } from '@/model/screenModel';
+import {
+  getRoomListSnapshot,
+  putListedRoom,
+  subscribeRoomListSnapshots,
+} from '@/storage/roomListSnapshot';
+import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
+
+interface Listed {
+  /** The stored rooms have not been read yet. */
+  loading: boolean;
+  /** In the order shown. */
+  roomIds: readonly string[];
+  rooms: ReadonlyMap<string, RoomSummary>;
+  pendingRequests: readonly RoomJoinRequest[];
+}
+
+export interface RoomListState extends Listed {
+  /** The dialog that creates a room is open. */
+  creating: boolean;
+}
+
+export interface RoomListPorts {
+  openRoom(roomId: string): void;
+  tell(failure: 'spaces_pin_failed' | 'spaces_delete_failed'): void;
+}
+
+export type RoomList = ReturnType<typeof createRoomList>;
+
+const keptIfEqual = <Value>(held: Value | undefined, next: Value): Value =>
+  held !== undefined && deepEqual(held, next) ? held : next;
+
+/** The snapshot copies every room with each change; here a room stays the same until it differs. */
+function readListed(accountId: string, held?: Listed): Listed {
+  const snapshot = getRoomListSnapshot(accountId);
+  const { rooms = [], pendingRequests = [] } = snapshot ?? {};
+  const roomIds = rooms.map(({ id }) => id);
+  return {
+    loading: !snapshot,
+    roomIds: keptIfEqual(held?.roomIds, roomIds),
+    rooms: new Map(rooms.map((room) => [room.id, keptIfEqual(held?.rooms.get(room.id), room)])),
+    pendingRequests: keptIfEqual(held?.pendingRequests, pendingRequests),
+  };
+}
+
+/** The rooms of one account. It loads nothing: the replica fills the snapshot that it shows. */
+export function createRoomList(accountId: string, { openRoom, tell }: RoomListPorts) {
+  const store = createStore<RoomListState>()(() => ({ ...readListed(accountId), creating: false }));
+  const refresh = () => store.setState((held) => readListed(accountId, held));
+  let unsubscribe = () => {};
+
+  return {
+    ...readable(store),
+    accountId,
+    openRoom,
+    focus: (): void => publishRoomSyncRequest('tab-focused'),
+    setCreating: (creating: boolean): void => store.setState({ creating }),
+
+    handleCreated(room: RoomListItem): void {
+      // The service's event may have been faster than its answer, and knows more by now.
+      if (!getRoomListSnapshot(accountId)?.rooms.some(({ id }) => id === room.id)) {
+        putListedRoom(accountId, { latestMessage: null, avatarMembers: [], ...room });
+      }
+      publishRoomSyncRequest('tab-focused');
+      store.setState({ creating: false });
+      openRoom(room.id);
+    },
+
+    async togglePin({ id, pinnedAt }: RoomSummary): Promise<void> {
+      if ((await setRoomPinned(accountId, id, !pinnedAt)) === 'failed') tell('spaces_pin_failed');
+    },
+
+    async removeRoom(room: RoomSummary): Promise<void> {
+      if ((await deleteRoomRecord(accountId, room)) === 'failed') tell('spaces_delete_failed');
+    },
+
+    start(): void {
+      unsubscribe = subscribeRoomListSnapshots(refresh);
+      refresh();
+    },
+    stop: (): void => unsubscribe(),
+  };
+}
