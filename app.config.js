@@ -1,11 +1,10 @@
-/** What the template, JPush and the camera's video recording ask for, and the app never uses. */
+/** What the template and JPush ask for, and the app never uses. */
 const UNUSED_PERMISSIONS = [
   'ACCESS_BACKGROUND_LOCATION',
   'ACCESS_COARSE_LOCATION',
   'ACCESS_FINE_LOCATION',
   'GET_TASKS',
   'READ_PHONE_STATE',
-  'RECORD_AUDIO',
   'SYSTEM_ALERT_WINDOW',
 ];
 

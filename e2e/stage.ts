@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import type { Surface } from '@/platform/surface';
 import { type LocalService, startLocalService } from '../local-service/server';
+import { makeMicrophone, watchMicrophone } from './microphone';
 import { serveFolder } from './serveFolder';
 
 export interface Opening {
@@ -18,6 +19,8 @@ export interface Opening {
   stored?: Record<string, string>;
   signedIn?: boolean;
   demo?: boolean;
+  /** The person has allowed the microphone, and hums into it. Otherwise a request is refused. */
+  microphone?: boolean;
   /** That of another device of the same test. */
   service?: LocalService;
   /** Prepares service and browser before the app asks its first question. */
@@ -37,7 +40,8 @@ export type Stage = Awaited<ReturnType<typeof openStage>>;
 
 /** A browser, and a server with the built app of one surface: for journeys and for pictures. */
 export async function openStage(surface: Surface, executablePath: string) {
-  const browser = await chromium.launch({ executablePath });
+  const microphone = await makeMicrophone();
+  const browser = await chromium.launch({ executablePath, args: microphone.args });
   const server = await serveFolder(bundleOf(surface));
   const devices: { context: BrowserContext; service?: LocalService }[] = [];
   /** What the apps have thrown and nobody has caught. */
@@ -53,7 +57,11 @@ export async function openStage(surface: Surface, executablePath: string) {
       viewport: { width, height },
       deviceScaleFactor: opening.scale,
       colorScheme: opening.systemTheme ?? 'light',
-      permissions: ['clipboard-read', 'clipboard-write'],
+      permissions: [
+        'clipboard-read',
+        'clipboard-write',
+        ...(opening.microphone ? ['microphone'] : []),
+      ],
     });
     devices.push({ context, service: opening.service ? undefined : service });
     await context.addCookies([
@@ -87,6 +95,7 @@ export async function openStage(surface: Surface, executablePath: string) {
     page.setDefaultTimeout(30_000);
     // Reading the whole app takes a busy machine longer than any step inside it.
     page.setDefaultNavigationTimeout(40_000);
+    await watchMicrophone(page);
     await opening.arrange?.(service.control, page);
     await page.goto(server.url + path);
     return { page, service, control: service.control, url: server.url };
@@ -103,6 +112,7 @@ export async function openStage(surface: Surface, executablePath: string) {
     await closeApps();
     await browser.close();
     await server.close();
+    await microphone.remove();
   }
 
   return { browser, uncaught, openApp, closeApps, close };

@@ -17,6 +17,7 @@ import type { SignedIn } from './state/accounts';
 import type { NewSchedule } from './state/schedules';
 import type { NewSession, UserStateChange } from './state/sessions';
 import type { MachineSeed, ServiceState } from './state/state';
+import type { VoiceLines } from './voice/voiceLines';
 
 export const DEMO_PHONE = '+8613800138000';
 
@@ -31,9 +32,10 @@ interface Parts {
   relay: Relay;
   faults: Faults;
   log: RequestLog;
+  voice: VoiceLines;
 }
 
-export function createControl({ state, relay, faults, log }: Parts) {
+export function createControl({ state, relay, faults, log, voice }: Parts) {
   const { accounts, machines, sessions } = state;
   const daemonOf = (sessionId: string) => {
     const session = sessions.get(sessionId);
@@ -200,6 +202,8 @@ export function createControl({ state, relay, faults, log }: Parts) {
       const changes = conversation.since(range.from, range.to - range.from);
       daemon.sendDelta(sessionId, changes, overrides);
     },
+
+    ...voice.controls,
 
     ...agentControls(state),
     ...roomControls(state),

@@ -11,6 +11,8 @@ import { Relay } from './relay';
 import { RequestLog } from './requestLog';
 import { routeSockets } from './sockets';
 import { ServiceState } from './state/state';
+import { answerCall } from './voice/voiceChief';
+import { createVoiceLines } from './voice/voiceLines';
 
 export interface LocalServiceOptions {
   /** 0, the default, takes a free one. */
@@ -55,10 +57,14 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   state.addMachine(account, { id: HOME.machineId, name: 'MacBook Pro', ...HOME_AGENTS });
   if (demo) await addDemoData(state, account, HOME.machineId, folder, !options.folder);
 
-  const control = createControl({ state, relay, faults, log });
+  const voice = createVoiceLines(state);
+  const control = createControl({ state, relay, faults, log, voice });
   const app = createApp(state, log, faults);
   if (options.control) controlRoutes(app, control);
-  const closeSockets = routeSockets(app.server, log, [relay.route(state)]);
+  const closeSockets = routeSockets(app.server, log, [
+    relay.route(state),
+    voice.route('/voice-chief/ws', answerCall),
+  ]);
   await app.listen({ port, host });
 
   const { port: taken } = app.server.address() as AddressInfo;

@@ -62,6 +62,16 @@ test('pictures can be saved without leave to read the photo library', () => {
   );
 });
 
+test('the microphone can be asked for, in both languages, and no service keeps it open', () => {
+  expect(blocked).not.toContain('RECORD_AUDIO');
+  expect(named(inManifest)).toEqual(
+    expect.arrayContaining(['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'VIBRATE']),
+  );
+  expect(named(inManifest).filter((name) => name.startsWith('FOREGROUND_SERVICE'))).toEqual([]);
+  // Camera and picker bring an English text of their own for the same key.
+  expect(ios.infoPlist.NSMicrophoneUsageDescription).toMatch(/麦克风.*voice calls and dictation/);
+});
+
 test("Android starts on the theme's ground, not on the template's placeholder", () => {
   const launch = android.styles.resources.style.find(
     ({ $ }: { $: { name: string } }) => $.name === 'Theme.App.SplashScreen',

@@ -1,0 +1,73 @@
+import { randomUUID } from 'node:crypto';
+import { hasSound, tone } from './sound';
+import type { VoiceLine, VoicePartner } from './voiceLines';
+
+export const CHIEF_VOICE = { hz: 660, sampleRate: 24_000, ms: 1000 } as const;
+
+const CHUNK_MS = 40;
+const CHUNK_BYTES = (2 * CHIEF_VOICE.sampleRate * CHUNK_MS) / 1000;
+const THINKING_MS = 300;
+/** Of 40 ms each: less sound is a noise, and a shorter silence is a breath. */
+const FRAMES_OF_SPEECH = 3;
+const FRAMES_OF_PAUSE = 12;
+
+const QUESTION = ['今天的', '构建', '怎么样了？'];
+const ANSWER = ['构建已经通过，', '有两个会话', '在等你确认。'];
+
+/** The assistant of a call. It understands nothing: sound and then a pause get a hummed answer. */
+export function answerCall({ send }: VoiceLine): VoicePartner {
+  let spoken = 0;
+  let paused = 0;
+  let thinking: NodeJS.Timeout | undefined;
+  /** From the end of a question until its answer has been played. */
+  let answering: string | undefined;
+
+  function answer(responseId: string) {
+    const { hz, ms, sampleRate } = CHIEF_VOICE;
+    send({ type: 'audio_start', responseId, sampleRate });
+    for (const text of ANSWER) send({ type: 'output_transcript', responseId, text, final: false });
+    // Like any synthesis, faster than it is spoken.
+    const pcm = tone(hz, ms, sampleRate);
+    for (let at = 0; at < pcm.length; at += CHUNK_BYTES) send(pcm.subarray(at, at + CHUNK_BYTES));
+    send({ type: 'output_transcript', responseId, text: ANSWER.join(''), final: true });
+    send({ type: 'audio_done', responseId });
+  }
+
+  function endQuestion() {
+    send({ type: 'input_transcript', text: QUESTION.join(''), final: true });
+    send({ type: 'status', state: 'thinking' });
+    answering = `response_${randomUUID().slice(0, 8)}`;
+    thinking = setTimeout(answer, THINKING_MS, answering);
+  }
+
+  return {
+    frame({ type, responseId }) {
+      if (type === 'start') {
+        send({
+          type: 'ready',
+          conversationId: `conversation_${randomUUID().slice(0, 8)}`,
+          projects: [],
+          inputSampleRate: 16_000,
+          outputSampleRate: CHIEF_VOICE.sampleRate,
+        });
+      } else if (type === 'ping') {
+        send({ type: 'pong' });
+      } else if (type === 'playback_complete' && responseId === answering) {
+        answering = undefined;
+        send({ type: 'status', state: 'listening' });
+      }
+    },
+    sound(pcm) {
+      if (answering) return;
+      if (hasSound(pcm)) {
+        paused = 0;
+        const text = QUESTION[++spoken / FRAMES_OF_SPEECH - 1];
+        if (text) send({ type: 'input_transcript', text, final: false });
+      } else if (++paused === FRAMES_OF_PAUSE) {
+        if (spoken >= FRAMES_OF_SPEECH) endQuestion();
+        spoken = 0;
+      }
+    },
+    closed: () => clearTimeout(thinking),
+  };
+}

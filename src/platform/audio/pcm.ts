@@ -1,0 +1,64 @@
+import type { CaptureOptions } from './types';
+
+const FULL_SCALE = 32768;
+
+/** From -1 to 1. A last odd byte is left out. */
+export function pcmToSamples(bytes: Uint8Array): Float32Array<ArrayBuffer> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const samples = new Float32Array(bytes.length >> 1);
+  for (let i = 0; i < samples.length; i++) samples[i] = view.getInt16(2 * i, true) / FULL_SCALE;
+  return samples;
+}
+
+/** For one stream whose chunks may end inside a sample: that byte goes in front of the next. */
+export function createSampleAligner(): (chunk: Uint8Array) => Uint8Array {
+  let rest: number | undefined;
+  return (chunk) => {
+    let bytes = chunk;
+    if (rest !== undefined) {
+      bytes = new Uint8Array(chunk.length + 1);
+      bytes[0] = rest;
+      bytes.set(chunk, 1);
+    }
+    rest = bytes.length % 2 ? bytes[bytes.length - 1] : undefined;
+    return rest === undefined ? bytes : bytes.subarray(0, -1);
+  };
+}
+
+/** Cuts what a microphone gives, at whatever rate and length, into frames of the wanted form. */
+export function createFramer(
+  { sampleRate, frameDurationMs }: CaptureOptions,
+  deliver: (frame: Uint8Array) => void,
+): (samples: Float32Array, rate: number) => void {
+  const frameBytes = 2 * Math.round((sampleRate * frameDurationMs) / 1000);
+  let frame = new DataView(new ArrayBuffer(frameBytes));
+  let filled = 0;
+
+  function write(sample: number) {
+    const value = Math.round(sample * FULL_SCALE);
+    frame.setInt16(filled, Math.max(-FULL_SCALE, Math.min(FULL_SCALE - 1, value)), true);
+    filled += 2;
+    if (filled < frameBytes) return;
+    const full = new Uint8Array(frame.buffer);
+    frame = new DataView(new ArrayBuffer(frameBytes));
+    filled = 0;
+    deliver(full);
+  }
+
+  // A sample of ours is the mean of the microphone's over its time. Counted in whole numbers, one
+  // of theirs lasts `sampleRate` and one of ours `rate`, so nothing drifts.
+  let sum = 0;
+  let covered = 0;
+  return (samples, rate) => {
+    for (const sample of samples) {
+      let left = sampleRate;
+      while (covered + left >= rate) {
+        write((sum + sample * (rate - covered)) / rate);
+        left -= rate - covered;
+        sum = covered = 0;
+      }
+      sum += sample * left;
+      covered += left;
+    }
+  };
+}
