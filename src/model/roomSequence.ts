@@ -22,6 +22,14 @@ export function incrementRoomSequence(sequence: RoomSequence): RoomSequence {
   return String(toInteger(sequence) + 1n);
 }
 
+export function decrementRoomSequence(sequence: RoomSequence): RoomSequence {
+  return isAfterRoomSequence(sequence, '0') ? String(toInteger(sequence) - 1n) : '0';
+}
+
+export function isAfterRoomSequence(a: RoomSequence, b: RoomSequence): boolean {
+  return compareRoomSequence(a, b) > 0;
+}
+
 /** One list in room order, in which an incoming message replaces the one with its id. */
 export function mergeRoomMessages(
   current: readonly RoomMessage[],

@@ -1,36 +1,34 @@
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
-import type { CompactAgentParticipation } from '@/model/roomAgents';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
+import { getRoomAgentStatusPresentation, type ShownAgentParticipation } from './roomMemberRules';
 
-const LOOKS = {
-  auto: { icon: 'chatbubble-ellipses-outline', colorToken: 'successText' },
-  mention: { icon: 'at-circle-outline', colorToken: 'navigationSelected' },
-  paused: { icon: 'pause-circle-outline', colorToken: 'warningText' },
-} as const;
-
-export const roomActivationModeToParticipation = (mode?: string): CompactAgentParticipation =>
-  mode === 'auto_follow' ? 'auto' : mode === 'mention_only' ? 'mention' : 'paused';
+interface Props {
+  participation: ShownAgentParticipation | null | undefined;
+  /** In place of the status's own words. */
+  label?: string;
+  style?: StyleProp<ViewStyle>;
+}
 
 /** When an agent answers in a room. */
-export function RoomAgentStatusLabel({
-  participation,
-}: {
-  participation: CompactAgentParticipation;
-}) {
+export function RoomAgentStatusLabel({ participation, label, style }: Props) {
   const { t } = useTranslation();
-  const { icon, colorToken } = LOOKS[participation];
+  const { icon, labelKey, colorToken } = getRoomAgentStatusPresentation(participation);
   const ink = { color: useTheme().colors[colorToken] };
   return (
-    <View style={styles.label}>
-      <Icon name={icon} size={16} style={ink} />
-      <Text step="secondary" numberOfLines={1} style={ink}>
-        {t(`spaces_agent_status_${participation}`)}
+    <View style={[styles.label, style]}>
+      <Icon name={icon} size={16} style={[styles.icon, ink]} />
+      <Text step="secondary" numberOfLines={1} style={[styles.words, ink]}>
+        {label ?? t(labelKey)}
       </Text>
     </View>
   );
 }
 
-const styles = StyleSheet.create({ label: { flexDirection: 'row', alignItems: 'center', gap: 4 } });
+const styles = StyleSheet.create({
+  label: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  icon: { width: 18, textAlign: 'center' },
+  words: { flexShrink: 1 },
+});

@@ -15,7 +15,7 @@ import type {
   RoomSummary,
   RoomSyncState,
 } from '@/model/room';
-import type { Database, Statements } from '@/platform/database/types';
+import type { Database, SqlValue, Statements } from '@/platform/database/types';
 import { withWrite, withWriteTransaction } from '@/storage/database';
 import { fromJson } from '@/storage/fromJson';
 import { createWriter, deleteRows, readPayloads } from '@/storage/payloadTables';
@@ -40,6 +40,13 @@ export interface RoomMessageWindow {
   /** Takes the newest ones within the bounds. */
   limit?: number;
 }
+
+export interface RoomProgress {
+  summary: RoomSummary;
+  window: RoomSyncState | null;
+}
+
+type Statement = [sql: string, parameters: SqlValue[]];
 
 /** Decimal texts of one length sort as the numbers do, however long those are. */
 const sequenceKey = (sequence: RoomSequence): string => sequence.padStart(40, '0');
@@ -89,6 +96,42 @@ async function writeSummaries(
     ],
   );
 }
+
+function messagesStatement(
+  accountId: string,
+  roomId: string,
+  messages: readonly RoomMessage[],
+): Statement {
+  const rows = messages.map((message) => [
+    message.id,
+    sequenceKey(message.sequence),
+    message.createdAt,
+    JSON.stringify(message),
+  ]);
+  return [
+    `INSERT OR REPLACE INTO room_messages
+       (accountId, roomId, messageId, sequenceKey, createdAt, payload)
+     SELECT ?, ?, value ->> 0, value ->> 1, value ->> 2, value ->> 3 FROM json_each(?)`,
+    [accountId, roomId, JSON.stringify(rows)],
+  ];
+}
+
+async function readWindow(
+  statements: Statements,
+  accountId: string,
+  roomId: string,
+): Promise<RoomSyncState | null> {
+  const row = await statements.get<{ payload: string }>(
+    'SELECT payload FROM room_sync_state WHERE accountId = ? AND roomId = ?',
+    [accountId, roomId],
+  );
+  return readRoomSyncState(fromJson(row?.payload)) ?? null;
+}
+
+const windowStatement = (state: RoomSyncState): Statement => [
+  'INSERT OR REPLACE INTO room_sync_state (accountId, roomId, payload) VALUES (?, ?, ?)',
+  [state.accountId, state.roomId, JSON.stringify(state)],
+];
 
 /** The phone's replica of each account's rooms. */
 export function createRoomStore(opener: () => Promise<Database>) {
@@ -182,19 +225,31 @@ export function createRoomStore(opener: () => Promise<Database>) {
       roomId: string,
       messages: readonly RoomMessage[],
     ): Promise<void> {
-      if (messages.length === 0) return;
-      const rows = messages.map((message) => [
-        message.id,
-        sequenceKey(message.sequence),
-        message.createdAt,
-        JSON.stringify(message),
-      ]);
-      await write(
-        `INSERT OR REPLACE INTO room_messages
-           (accountId, roomId, messageId, sequenceKey, createdAt, payload)
-         SELECT ?, ?, value ->> 0, value ->> 1, value ->> 2, value ->> 3 FROM json_each(?)`,
-        [accountId, roomId, JSON.stringify(rows)],
-      );
+      if (messages.length > 0) await write(...messagesStatement(accountId, roomId, messages));
+    },
+
+    /**
+     * Stores messages, and in the same transaction what they change in their room's summary and
+     * window, so that the window never stands for rows that are gone. A room that is not stored
+     * takes nothing.
+     */
+    async saveRoomProgress(
+      accountId: string,
+      roomId: string,
+      messages: readonly RoomMessage[],
+      advance: (held: RoomProgress) => RoomProgress,
+    ): Promise<void> {
+      await change(async (statements) => {
+        const [summary] = await readSummaries(statements, accountId, [roomId]);
+        if (!summary) return;
+        const window = await readWindow(statements, accountId, roomId);
+        const next = advance({ summary, window });
+        await statements.run(...messagesStatement(accountId, roomId, messages));
+        if (next.summary !== summary) await writeSummaries(statements, accountId, [next.summary]);
+        if (next.window && next.window !== window) {
+          await statements.run(...windowStatement(next.window));
+        }
+      });
     },
 
     /** The room's window is dropped too, so that its replica starts afresh above the floor. */
@@ -228,15 +283,15 @@ export function createRoomStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** Waits for the changes queued before it and sees their results. */
+    /** In the order in which they were given. Waits for the changes queued before it. */
     async getRoomMembers(accountId: string, roomId: string): Promise<StoredRoomMember[]> {
       const connection = await opener();
       return readPayloads(
         await withWrite(() =>
-          connection.all('SELECT payload FROM room_members WHERE accountId = ? AND roomId = ?', [
-            accountId,
-            roomId,
-          ]),
+          connection.all(
+            'SELECT payload FROM room_members WHERE accountId = ? AND roomId = ? ORDER BY rowid',
+            [accountId, roomId],
+          ),
         ),
         readStoredMember,
       );
@@ -265,18 +320,11 @@ export function createRoomStore(opener: () => Promise<Database>) {
     },
 
     async getRoomSyncState(accountId: string, roomId: string): Promise<RoomSyncState | null> {
-      const row = await (await opener()).get<{ payload: string }>(
-        'SELECT payload FROM room_sync_state WHERE accountId = ? AND roomId = ?',
-        [accountId, roomId],
-      );
-      return readRoomSyncState(fromJson(row?.payload)) ?? null;
+      return readWindow(await opener(), accountId, roomId);
     },
 
     async putRoomSyncState(state: RoomSyncState): Promise<void> {
-      await write(
-        'INSERT OR REPLACE INTO room_sync_state (accountId, roomId, payload) VALUES (?, ?, ?)',
-        [state.accountId, state.roomId, JSON.stringify(state)],
-      );
+      await write(...windowStatement(state));
     },
 
     async getRoomJoinRequests(accountId: string): Promise<RoomJoinRequest[]> {

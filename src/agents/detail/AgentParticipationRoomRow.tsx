@@ -3,11 +3,9 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import type { AgentSessionLink } from '@/model/agent';
 import { formatSessionClockTime } from '@/model/clockLabel';
 import type { RoomSummary } from '@/model/room';
-import {
-  RoomAgentStatusLabel,
-  roomActivationModeToParticipation,
-} from '@/rooms/RoomAgentStatusLabel';
+import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { RoomGroupAvatar } from '@/rooms/RoomGroupAvatar';
+import { roomActivationModeToParticipation } from '@/rooms/roomMemberRules';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/useRoomPreviewMessage';
 import { Text } from '@/ui/Text';

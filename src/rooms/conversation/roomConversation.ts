@@ -1,0 +1,382 @@
+import { createStore } from 'zustand/vanilla';
+import { deepEqual } from '@/model/deepEqual';
+import { keepingHeld, type ReadList } from '@/model/read/answers';
+import type { Room, RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
+import { publishRoomLocalRead, type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import {
+  decrementRoomSequence,
+  incrementRoomSequence,
+  isAfterRoomSequence as isAfter,
+  maxRoomSequence,
+  mergeRoomMessages,
+} from '@/model/roomSequence';
+import { readable } from '@/model/screenModel';
+import { endAll, whenever } from '@/model/whenever';
+import { type ListedRoom, listedRoomDiffers } from '@/rooms/listedRoom';
+import { dropForbiddenRoom, type RoomContext, storeFetchedRoom } from '@/rooms/storedRoom';
+import { isRoomAccountForbidden, type roomAccountClient } from '@/sync/account/roomAccountClient';
+import { RetryTimer } from '@/sync/engine/retryTimer';
+import { replicaLoop } from '@/sync/replica/replicaLoop';
+import {
+  EMPTY_ROOM_CONVERSATION,
+  type RoomConversation,
+  type RoomConversationState,
+} from './roomConversationState';
+import { createRoomReadReport } from './roomReadReport';
+import {
+  type ConversationStore,
+  ROOM_PAGE_SIZE,
+  type Stretch,
+  storedConversation,
+} from './storedConversation';
+
+export interface RoomConversationPorts {
+  accountId: string;
+  roomId: string;
+  client: Pick<
+    typeof roomAccountClient,
+    'getRoom' | 'listMembers' | 'listMessages' | 'sendMessage' | 'updateReadState'
+  >;
+  /** Refuses every call once the account has left. */
+  store: ConversationStore;
+  listed: ListedRoom;
+  isSignedIn(): boolean;
+  /** Calls back when the device goes from offline to online; gives the end of that. */
+  onNetworkReturn(listener: () => void): () => void;
+  /** A live message was appended. */
+  onNewMessages(): void;
+}
+
+const limit = ROOM_PAGE_SIZE;
+
+async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Promise<RoomContext> {
+  const [answer, members] = await Promise.all([
+    client.getRoom(roomId),
+    client.listMembers(roomId).catch((error) => {
+      if (isRoomAccountForbidden(error)) return [];
+      throw error;
+    }),
+  ]);
+  return { ...answer, members };
+}
+
+/** Nothing is drawn again for an answer that says the same. */
+const orHeld = <Value>(held: Value, next: Value): Value => (deepEqual(held, next) ? held : next);
+
+/**
+ * The phone's conversation of a room: the stored copy at once, then whatever the service adds.
+ *
+ *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (beyond a gap: one's own message)
+ *
+ * Up to the tail nothing is missing. Only a page or the very next sequence moves it; anything else
+ * that is heard of asks for a catch-up. One pass runs at a time, what is asked for meanwhile gets
+ * another, and what has failed stays owed until it succeeds.
+ */
+export function createRoomConversation(ports: RoomConversationPorts): RoomConversation {
+  const { accountId, roomId, client, store, listed } = ports;
+  const stored = storedConversation(store, accountId, roomId);
+  const shown = createStore<RoomConversationState>(() => EMPTY_ROOM_CONVERSATION);
+  const owed = { stored: true, context: true, messages: true };
+  /** Null until a window or the newest page says where it is. */
+  let tail: RoomSequence | null = null;
+  let hasGap = false;
+  let hasFetchedRoom = false;
+  let isActive = false;
+  let stop: (() => void) | null = null;
+
+  const isCurrent = () => stop !== null && ports.isSignedIn();
+  const isOpen = () => isCurrent() && shown.getState().state !== 'forbidden';
+  const floor = () => shown.getState().room?.historyFromSequence ?? '1';
+  const oldest = () => shown.getState().messages[0]?.sequence;
+
+  const retry = new RetryTimer(() => void loop.request());
+  const loop = replicaLoop({ pass, onFailure: () => {} });
+  const readRetry = new RetryTimer(reportRead);
+  const report = createRoomReadReport({
+    send: (sequence) => client.updateReadState(roomId, sequence),
+    onReported(sequence) {
+      readRetry.reset();
+      if (ports.isSignedIn()) publishRoomLocalRead(roomId, sequence);
+    },
+    onFailed: () => isOpen() && readRetry.schedule(),
+  });
+
+  function reportRead(): void {
+    const seen = shown.getState();
+    const isWhole =
+      !hasGap && tail !== null && !isAfter(seen.messages.at(-1)?.sequence ?? '0', tail);
+    if (isActive && isWhole && isOpen()) report(seen);
+  }
+
+  /** Every change passes here, so deleted history never stays or returns. */
+  function show(change: Partial<RoomConversationState>): void {
+    if (shown.getState().state === 'forbidden') return;
+    const next = { ...shown.getState(), ...change };
+    const from = next.room?.historyFromSequence ?? '1';
+    const first = next.messages[0]?.sequence;
+    if (first && !isAfter(first, from)) next.hasOlder = false;
+    if (first && isAfter(from, first)) {
+      next.messages = next.messages.filter(({ sequence }) => !isAfter(from, sequence));
+    }
+    shown.setState(next);
+    reportRead();
+  }
+
+  const merged = (incoming: readonly RoomMessage[]) =>
+    mergeRoomMessages(shown.getState().messages, incoming);
+
+  function withTail(room: Room): Room {
+    return tail && isAfter(tail, room.lastSequence) ? { ...room, lastSequence: tail } : room;
+  }
+
+  function showContext({ room, membershipId, members }: RoomContext): void {
+    const held = shown.getState();
+    const through = room.historyThroughSequence;
+    // Should the person be let in again, a catch-up brings back what is cut here.
+    if (through && tail && isAfter(tail, through)) tail = through;
+    const messages = held.messages.filter(
+      ({ sequence }) => !through || !isAfter(sequence, through),
+    );
+    show({
+      membershipId,
+      room: orHeld(held.room, withTail(room)),
+      members: orHeld(held.members, keepingHeld(members, held.members)),
+      ...(messages.length < held.messages.length && { messages }),
+    });
+  }
+
+  /** The window does not pass a message that could not be read, so the replica asks for it again. */
+  const savePage = (messages: ReadList<RoomMessage>, stretch: Stretch) =>
+    stored.save(messages, messages.dropped ? null : stretch);
+
+  /** For messages that are all there is between `after` and the last of them. */
+  function append(after: RoomSequence, messages: ReadList<RoomMessage>): Promise<void> {
+    const through = messages.at(-1)?.sequence ?? after;
+    const from = maxRoomSequence(incrementRoomSequence(after), floor());
+    tail = maxRoomSequence(tail ?? '0', through);
+    const { room } = shown.getState();
+    show({ messages: merged(messages), room: room && withTail(room) });
+    return isAfter(from, through)
+      ? stored.save(messages, null)
+      : savePage(messages, { from, through, hasOlder: isAfter(from, floor()) });
+  }
+
+  async function showStored(): Promise<void> {
+    const opening = await stored.readNewest().catch(() => null);
+    if (!opening) return;
+    const { messages, hasOlder } = opening;
+    tail = opening.tail;
+    shown.setState({ messages, hasOlder });
+    showContext(opening);
+    show({ state: 'ready' });
+  }
+
+  async function refreshContext(): Promise<void> {
+    const context = await fetchRoomContext(ports);
+    showContext(context);
+    const onlyIfStored = hasFetchedRoom || !isOpen();
+    hasFetchedRoom = true;
+    if (isBehind(context.room)) owed.messages = true;
+    await storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
+  }
+
+  /** What was held below this page may not reach up to it, and is read again on the way up. */
+  async function fetchNewestPage(room: Room): Promise<void> {
+    const before = incrementRoomSequence(room.lastSequence);
+    const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
+    const from = messages[0]?.sequence ?? before;
+    tail = messages.at(-1)?.sequence ?? '0';
+    show({
+      messages: merged(messages).filter(({ sequence }) => !isAfter(from, sequence)),
+      hasOlder: hasMore,
+      state: 'ready',
+    });
+    await savePage(messages, { from, through: tail, hasOlder: hasMore });
+  }
+
+  async function fetchMessages(): Promise<void> {
+    const { room } = shown.getState();
+    if (tail === null) {
+      if (!room || !hasFetchedRoom) throw new Error('The room is not known yet.');
+      await fetchNewestPage(room);
+      if (!hasGap) return;
+    }
+    for (let after = tail ?? '0'; isOpen(); ) {
+      const { messages, hasMore } = await client.listMessages(roomId, { after, limit });
+      const end = messages.at(-1)?.sequence ?? after;
+      if (!isAfter(end, after)) break;
+      await append(after, messages);
+      if (!hasMore) break;
+      after = end;
+    }
+    // What was announced meanwhile may lie beyond the last answer.
+    if (!owed.messages) hasGap = false;
+  }
+
+  async function forbid(): Promise<void> {
+    await dropForbiddenRoom(store, accountId, roomId);
+    shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
+  }
+
+  /** Gives whether the step is no longer owed by its own fault. */
+  async function settle(step: keyof typeof owed, run: () => Promise<void>): Promise<boolean> {
+    if (!owed[step] || !isOpen()) return true;
+    owed[step] = false;
+    try {
+      await run();
+      return true;
+    } catch (error) {
+      owed[step] = true;
+      if (isRoomAccountForbidden(error)) await forbid();
+      return false;
+    }
+  }
+
+  async function pass(): Promise<void> {
+    await settle('stored', showStored);
+    const hasContext = await settle('context', refreshContext);
+    const hasMessages = await settle('messages', fetchMessages);
+    if (!isOpen()) return;
+    reportRead();
+    if (hasContext && hasMessages) return retry.reset();
+    if (shown.getState().state === 'loading') show({ state: 'failed' });
+    retry.schedule();
+  }
+
+  function ask(...steps: (keyof typeof owed)[]): Promise<void> {
+    for (const step of steps) owed[step] = true;
+    return loop.request();
+  }
+
+  function isBehind({ lastSequence }: Pick<Room, 'lastSequence'>): boolean {
+    const through = shown.getState().room?.historyThroughSequence;
+    const last = through && isAfter(lastSequence, through) ? through : lastSequence;
+    return isAfter(last, tail ?? '0');
+  }
+
+  const followsTail = ({ sequence }: RoomMessage): boolean =>
+    tail !== null && !isAfter(sequence, incrementRoomSequence(tail));
+
+  function repairGap(): void {
+    hasGap = true;
+    void ask('messages');
+  }
+
+  function takeInOrder(message: RoomMessage): Promise<void> {
+    const first = oldest();
+    // A change to a message far up the history must not stand alone above the list.
+    if (first && isAfter(first, message.sequence) && !isAfter(message.sequence, tail ?? '0')) {
+      return stored.save([message], null);
+    }
+    return append(decrementRoomSequence(message.sequence), [message]);
+  }
+
+  function takeLive(message: RoomMessage | undefined): void {
+    if (message?.roomId === roomId && followsTail(message)) {
+      void takeInOrder(message);
+      ports.onNewMessages();
+    } else repairGap();
+  }
+
+  function takeEvent(news: RoomBusEvent): void {
+    if (!isOpen() || news.event === 'room.read.local') return;
+    if (news.event === 'room.sync.request') void ask('messages');
+    else if (news.event === 'room.replica.updated') {
+      if (news.roomId === null || news.roomId === roomId) void ask('context', 'messages');
+    } else if (news.roomId !== roomId) return;
+    else if (news.event === 'room.message.created') takeLive(news.message);
+    else void ask('context');
+  }
+
+  /** The list of rooms hears of what a lost event would have told, and of deleted history. */
+  function compareWithListed(summary: RoomSummary | undefined): void {
+    const { room, members } = shown.getState();
+    if (!summary || !room || !isOpen()) return;
+    const { historyFromSequence } = summary;
+    if (isAfter(historyFromSequence, floor())) show({ room: { ...room, historyFromSequence } });
+    if (listedRoomDiffers(summary, room, members)) void ask('context');
+    if (!hasGap && tail !== null && isBehind(summary)) repairGap();
+  }
+
+  async function fetchOlder(start: RoomSequence): Promise<void> {
+    let before = start;
+    /** A list that was cut or replaced meanwhile is not continued by this page. */
+    const prepend = (page: { messages: RoomMessage[]; hasMore: boolean }): boolean => {
+      if (oldest() !== before) return false;
+      const messages = page.messages.length > 0 && { messages: merged(page.messages) };
+      show({ ...messages, hasOlder: page.hasMore });
+      before = oldest() ?? before;
+      return true;
+    };
+    const held = await stored.readOlder(before).catch(() => ({ messages: [], hasMore: true }));
+    if (!prepend(held) || held.messages.length === limit || !shown.getState().hasOlder) return;
+    const through = decrementRoomSequence(before);
+    const page = await client.listMessages(roomId, { before, limit });
+    const from = page.messages[0]?.sequence;
+    if (prepend(page) && from) {
+      await savePage(page.messages, { from, through, hasOlder: page.hasMore });
+    }
+  }
+
+  return {
+    ...readable(shown),
+    isCurrent,
+
+    start() {
+      stop = endAll(
+        subscribeRoomEvents(takeEvent),
+        ports.onNetworkReturn(() => void ask('messages')),
+        // The list hears of a live message first; this looks when the conversation has too.
+        whenever(
+          [listed],
+          () => [listed.get()],
+          () => queueMicrotask(() => compareWithListed(listed.get())),
+        ),
+        () => retry.reset(),
+        () => readRetry.reset(),
+      );
+      void ask('context', 'messages');
+    },
+
+    stop() {
+      stop?.();
+      stop = null;
+    },
+
+    setActive(active) {
+      isActive = active;
+      reportRead();
+    },
+
+    loadInitial() {
+      if (shown.getState().state === 'failed') show({ state: 'loading' });
+      return ask('context', 'messages');
+    },
+
+    async loadOlderMessages() {
+      const { hasOlder, loadingOlder } = shown.getState();
+      const before = oldest();
+      if (!before || !hasOlder || loadingOlder) return;
+      show({ loadingOlder: true, olderLoadFailed: false });
+      try {
+        await fetchOlder(before);
+        show({ loadingOlder: false });
+      } catch (error) {
+        if (isRoomAccountForbidden(error)) await forbid();
+        else show({ loadingOlder: false, olderLoadFailed: true });
+      }
+    },
+
+    async sendMessage(body) {
+      if (!isCurrent()) throw new Error('Room conversation changed.');
+      const message = await client.sendMessage(roomId, body);
+      if (followsTail(message)) await takeInOrder(message);
+      else {
+        repairGap();
+        show({ messages: merged([message]) });
+        await stored.save([message], null);
+      }
+      return message;
+    },
+  };
+}

@@ -1,0 +1,41 @@
+import type { Room, RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room';
+import type { ScreenModel } from '@/model/screenModel';
+
+export type RoomLoadPhase = 'loading' | 'ready' | 'forbidden' | 'failed';
+
+export interface RoomConversationState {
+  room: Room | null;
+  /** Without it the user is no member. */
+  membershipId: string | null;
+  members: RoomMember[];
+  /** Each once, in ascending sequence. */
+  messages: RoomMessage[];
+  hasOlder: boolean;
+  loadingOlder: boolean;
+  olderLoadFailed: boolean;
+  state: RoomLoadPhase;
+}
+
+export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
+  room: null,
+  membershipId: null,
+  members: [],
+  messages: [],
+  hasOlder: false,
+  loadingOlder: false,
+  olderLoadFailed: false,
+  state: 'loading',
+};
+
+/** One account's view of one room, whatever surface fills it. */
+export interface RoomConversation extends ScreenModel<RoomConversationState> {
+  /** Runs by itself at the start; a screen calls it to try again. Never fails. */
+  loadInitial(): Promise<void>;
+  loadOlderMessages(): Promise<void>;
+  /** Gives the message once the service has it, also if the conversation was closed meanwhile. */
+  sendMessage(body: RoomMessageDraft): Promise<RoomMessage>;
+  /** Whether the person sees the conversation now. Only then is it reported as read. */
+  setActive(active: boolean): void;
+  /** It is open, and its account is signed in. */
+  isCurrent(): boolean;
+}

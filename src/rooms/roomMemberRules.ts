@@ -1,0 +1,174 @@
+import type { ProfileAvatar } from '@/model/authUser';
+import { isRecord } from '@/model/isRecord';
+import type {
+  RoomMember,
+  RoomMessage,
+  RoomMessageAttachment,
+  RoomMessageAuthor,
+} from '@/model/room';
+import {
+  type CompactAgentParticipation,
+  deriveCompactAgentParticipation,
+} from '@/model/roomAgents';
+
+type UserId = string | null | undefined;
+
+/** No member is "offline" by its record: only a caller that knows more says so. */
+export type ShownAgentParticipation = CompactAgentParticipation | 'offline';
+
+/** A person with the agents that they have brought. */
+export interface RoomMemberGroup {
+  human: RoomMember;
+  agents: RoomMember[];
+  isSelf: boolean;
+}
+
+const STATUS_PRESENTATIONS = {
+  auto: {
+    icon: 'chatbubble-ellipses-outline',
+    labelKey: 'spaces_agent_status_auto',
+    colorToken: 'successText',
+  },
+  mention: {
+    icon: 'at-circle-outline',
+    labelKey: 'spaces_agent_status_mention',
+    colorToken: 'navigationSelected',
+  },
+  paused: {
+    icon: 'pause-circle-outline',
+    labelKey: 'spaces_agent_status_paused',
+    colorToken: 'warningText',
+  },
+  offline: {
+    icon: 'cloud-offline-outline',
+    labelKey: 'spaces_agent_status_offline',
+    colorToken: 'textSecondary',
+  },
+} as const;
+
+/** With its dot. */
+const LONGEST_EXTENSION = 12;
+
+export const roomActivationModeToParticipation = (mode?: string): CompactAgentParticipation =>
+  mode === 'auto_follow' ? 'auto' : mode === 'mention_only' ? 'mention' : 'paused';
+
+export function getRoomMemberParticipation(
+  member: RoomMember | null | undefined,
+): CompactAgentParticipation | null {
+  if (!member) return null;
+  const { principalType, agentParticipation, ownBinding } = member;
+  return deriveCompactAgentParticipation({
+    principalType,
+    activationMode: agentParticipation?.activationMode ?? ownBinding?.activationMode,
+    availability: agentParticipation?.availability ?? ownBinding?.availability,
+    bindingStatus: ownBinding?.status,
+  });
+}
+
+export const isRoomAgentIdentityDimmed = (participation?: ShownAgentParticipation | null) =>
+  participation === 'offline';
+
+export const getRoomAgentStatusPresentation = (participation?: ShownAgentParticipation | null) =>
+  STATUS_PRESENTATIONS[participation ?? 'offline'];
+
+const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);
+
+export const compareMembers = (a: RoomMember, b: RoomMember): number =>
+  compareTexts(a.joinedAt, b.joinedAt) || compareTexts(a.id, b.id);
+
+export const isOwnRoomAuthor = (
+  { ownerUserId }: Pick<RoomMessageAuthor, 'ownerUserId'>,
+  userId: UserId,
+): boolean => Boolean(userId) && ownerUserId === userId;
+
+export const isOwnRoomAgent = (member: RoomMember, userId: UserId): boolean =>
+  member.principalType === 'agent' && isOwnRoomAuthor(member, userId);
+
+/** The user's own group leads. An agent whose person is not among the members is in none. */
+export function groupRoomMembers(
+  members: readonly RoomMember[],
+  userId: UserId,
+): RoomMemberGroup[] {
+  const inOrder = [...members].sort(compareMembers);
+  const agents = inOrder.filter(({ principalType }) => principalType === 'agent');
+  const groups = inOrder
+    .filter(({ principalType }) => principalType === 'human')
+    .map((human) => ({
+      human,
+      agents: agents.filter((agent) => agent.parentHumanMembershipId === human.id),
+      isSelf: isOwnRoomAuthor(human, userId),
+    }));
+  return [...groups.filter(({ isSelf }) => isSelf), ...groups.filter(({ isSelf }) => !isSelf)];
+}
+
+/** A person who matches keeps all their agents; an agent that matches keeps its person. */
+export function filterRoomMemberGroups(
+  groups: RoomMemberGroup[],
+  search: string,
+): RoomMemberGroup[] {
+  const wanted = search.trim().toLowerCase();
+  if (!wanted) return groups;
+  const matches = ({ displayAlias }: RoomMember) => displayAlias.toLowerCase().includes(wanted);
+  return groups.flatMap((group) => {
+    if (matches(group.human)) return group;
+    const agents = group.agents.filter(matches);
+    return agents.length > 0 ? { ...group, agents } : [];
+  });
+}
+
+/** The session in which the user talks privately to this member, if it is an agent of theirs. */
+export function linkedAgentSessionId(member: RoomMember, userId: UserId): string | null {
+  const { status, kivoSessionId } = member.ownBinding ?? {};
+  const isBound = status === 'active' || status === 'paused';
+  return (isBound && isOwnRoomAgent(member, userId) && kivoSessionId) || null;
+}
+
+export const isRoomImageOnlyMessage = ({ deletedAt, text, attachments }: RoomMessage): boolean =>
+  !deletedAt &&
+  !text &&
+  attachments.length > 0 &&
+  attachments.every(({ mediaKind }) => mediaKind === 'image');
+
+/** So that a long name can be cut while its extension stays. */
+export function splitAttachmentName(name: string): { stem: string; ext: string } {
+  const dot = name.lastIndexOf('.');
+  const length = name.length - dot;
+  return dot > 0 && length > 1 && length <= LONGEST_EXTENSION
+    ? { stem: name.slice(0, dot), ext: name.slice(dot) }
+    : { stem: name, ext: '' };
+}
+
+export const isRoomVideoAttachment = ({
+  mediaKind,
+  mimeType,
+}: Pick<RoomMessageAttachment, 'mediaKind' | 'mimeType'>): boolean =>
+  mediaKind === 'video' || mimeType.toLowerCase().startsWith('video/');
+
+/** What to call an attachment that the service no longer keeps; null while it does. */
+export function roomAttachmentExpiryKind(
+  attachment: Pick<RoomMessageAttachment, 'mediaKind' | 'status' | 'expiresAt'>,
+  now = Date.now(),
+): 'image' | 'attachment' | null {
+  const hasExpired = Date.parse(attachment.expiresAt ?? '') <= now;
+  if (attachment.status !== 'expired' && !hasExpired) return null;
+  return attachment.mediaKind === 'image' ? 'image' : 'attachment';
+}
+
+export function avatarFromSnapshot(snapshot: unknown): ProfileAvatar | null {
+  if (!isRecord(snapshot)) return null;
+  const { smallUrl, mediumUrl } = snapshot;
+  return typeof smallUrl === 'string' && typeof mediumUrl === 'string'
+    ? { smallUrl, mediumUrl }
+    : null;
+}
+
+/** A member's present picture wins over the one that was stored with the message. */
+export function roomMessageAvatars(
+  snapshot: unknown,
+  member: RoomMember | null | undefined,
+  isAgent: boolean,
+): Record<'avatar' | 'ownerAvatar', ProfileAvatar | null> {
+  const avatar = member ? (member.avatar ?? null) : avatarFromSnapshot(snapshot);
+  const ownerAvatar = member ? (member.ownerAvatar ?? null) : avatar;
+  return { avatar, ownerAvatar: isAgent ? ownerAvatar : null };
+}
