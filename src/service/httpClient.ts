@@ -67,12 +67,9 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
   let renewal: Renewal | null = null;
 
   function exchange(path: string, { signal, ...init }: ApiRequest): Promise<Answer> {
-    return withDeadline(timeoutMs, signal, async (deadline) => {
-      const response = await fetch(getBaseUrl() + path, { ...init, signal: deadline });
-      const { ok, status, statusText } = response;
-      if (ok) return { ok, status, text: await response.text() };
-      return { ok, status, text: (await response.text().catch(() => '')) || statusText };
-    });
+    return withDeadline(timeoutMs, signal, (deadline) =>
+      fetchAnswer(getBaseUrl() + path, { ...init, signal: deadline }),
+    );
   }
 
   function send(path: string, request: ApiRequest = {}, token?: string): Promise<Answer> {
@@ -166,13 +163,20 @@ function holds(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
   return held !== null && refreshTokens.includes(held);
 }
 
-function parseAnswer<T>({ ok, status, text }: Answer): T {
+export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
+  const response = await fetch(url, init);
+  const { ok, status, statusText } = response;
+  if (ok) return { ok, status, text: await response.text() };
+  return { ok, status, text: (await response.text().catch(() => '')) || statusText };
+}
+
+export function parseAnswer<T>({ ok, status, text }: Answer): T {
   if (!ok) throw new ApiError(status, text);
   return JSON.parse(text);
 }
 
 /** Later headers replace earlier ones of the same name, however it is written. */
-function mergeHeaders(...sources: Record<string, string>[]): Record<string, string> {
+export function mergeHeaders(...sources: Record<string, string>[]): Record<string, string> {
   const merged = new Map<string, [name: string, value: string]>();
   for (const source of sources) {
     for (const [name, value] of Object.entries(source))

@@ -16,6 +16,8 @@ export interface RoomDraft {
   text: string;
   attachments: RoomDraftAttachment[];
   mentionMembershipIds: string[];
+  /** Once it has been sent without an answer: the id by which the service knows a repeat. */
+  clientMessageId?: string;
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
@@ -31,6 +33,7 @@ const drafts = draftCache<RoomDraft>('vantorel:roomDrafts:v1', (fields) => ({
   text: typeof fields.text === 'string' ? fields.text : '',
   attachments: parseList(fields.attachments, parseAttachment),
   mentionMembershipIds: parseList(fields.mentionMembershipIds, (id) => (isText(id) ? id : null)),
+  ...(isText(fields.clientMessageId) && { clientMessageId: fields.clientMessageId }),
 }));
 
 export const hydrateRoomDraftStorage = drafts.hydrate;

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { KeyboardAvoidingView, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AccessibleButton } from './AccessibleButton';
 import { DimmedModal } from './DimmedModal';
@@ -16,6 +16,8 @@ interface Props {
   onClose(): void;
   /** It has left the screen. */
   onDismiss?(): void;
+  /** Stays in view above the children, as a search field. */
+  header?: ReactNode;
   /** Stays in view below the children, however far they scroll. */
   footer?: ReactNode;
   /** Lies over everything, as a toast. */
@@ -37,8 +39,12 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
       onPressBeside={onClose}
       onDismiss={sheet.onDismiss}
     >
-      <View style={[styles.layer, { paddingBottom: Math.max(bottom, MARGIN) }]}>
-        <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
+      <KeyboardAvoidingView behavior="padding" style={styles.layer}>
+        <View
+          accessibilityViewIsModal
+          style={[styles.sheet, { marginBottom: Math.max(bottom, MARGIN) }]}
+          testID={testID}
+        >
           <View style={styles.handle} />
           <View style={styles.header}>
             <Text role="heading" step="navigationTitle" numberOfLines={1} style={styles.title}>
@@ -54,12 +60,13 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
               <Icon name="close" size={18} tone="secondary" />
             </AccessibleButton>
           </View>
+          {sheet.header ? <View style={styles.body}>{sheet.header}</View> : null}
           <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
             {sheet.children}
           </ScrollView>
           {sheet.footer}
         </View>
-      </View>
+      </KeyboardAvoidingView>
       {sheet.overlay}
     </DimmedModal>
   );
@@ -77,6 +84,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     width: '100%',
     maxWidth: 560,
     maxHeight: '90%',
+    flexShrink: 1,
     overflow: 'hidden',
     borderRadius: 24,
     // A dark sheet would be lost on the dark screen.

@@ -8,60 +8,63 @@ import { Spinner } from '@/ui/Spinner';
 import { themedStyles } from '@/ui/themedStyles';
 import { useSettled } from '@/ui/useSettled';
 
-export interface ComposerPrimaryButtonProps {
-  /** The agent is working. */
-  isTyping: boolean;
+interface SendProps {
   isSending: boolean;
-  isStopping: boolean;
-  canStop?: boolean;
   canSend: boolean;
   /** With a reason the button stays pressable, so that a press can put things right. */
   sendDisabledReason?: string;
   onSend(): void;
+}
+
+export interface ComposerPrimaryButtonProps extends SendProps {
+  /** The agent is working. */
+  isTyping: boolean;
+  isStopping: boolean;
+  canStop?: boolean;
   onAbort(): void;
 }
 
 /** Stop while the agent works and there is nothing to send; send otherwise. */
 export function ComposerPrimaryButton(props: ComposerPrimaryButtonProps) {
-  const { canSend, isSending, isStopping } = props;
+  const { isStopping } = props;
   const styles = useStyles();
   const { t } = useTranslation();
-  const filled = ({ pressed }: PressableStateCallbackType) => [
-    styles.button,
-    pressed ? styles.pressed : styles.filled,
-  ];
-  const spinner = <Spinner aria-hidden tone="onColor" />;
+  const filled = useFilled();
   const stops = shouldShowChatStopButton(props);
   // A double tap on send must not end the run that it began, nor one on stop the next of the queue.
   const isSettled = useSettled(stops && !isStopping);
 
-  // The keys keep a press that began on one of the two from ending on the other.
-  if (stops) {
-    return (
-      <AccessibleButton
-        key="stop"
-        accessibilityLabel={t('stop')}
-        busy={isStopping}
-        disabled={!isSettled}
-        onPress={() => props.onAbort()}
-        style={filled}
-        testID="chat-stop"
-      >
-        {isStopping ? spinner : <View style={styles.square} />}
-      </AccessibleButton>
-    );
-  }
+  // Two elements, so that a press that began on one does not end on the other.
+  if (!stops) return <ComposerSendButton {...props} testID="chat-send" />;
+  return (
+    <AccessibleButton
+      accessibilityLabel={t('stop')}
+      busy={isStopping}
+      disabled={!isSettled}
+      onPress={() => props.onAbort()}
+      style={filled}
+      testID="chat-stop"
+    >
+      {isStopping ? spinner : <View style={styles.square} />}
+    </AccessibleButton>
+  );
+}
+
+export function ComposerSendButton(props: SendProps & { testID: string }) {
+  const { canSend, isSending } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const filled = useFilled();
   const reason = canSend ? undefined : props.sendDisabledReason;
   return (
     <AccessibleButton
-      key="send"
       accessibilityLabel={reason || t('send')}
       accessibilityHint={reason ? t('relay_status_action_hint') : undefined}
       busy={isSending}
       disabled={!canSend && !reason}
       onPress={() => props.onSend()}
       style={canSend || isSending ? filled : styles.button}
-      testID="chat-send"
+      testID={props.testID}
     >
       {isSending ? (
         spinner
@@ -70,6 +73,16 @@ export function ComposerPrimaryButton(props: ComposerPrimaryButtonProps) {
       )}
     </AccessibleButton>
   );
+}
+
+const spinner = <Spinner aria-hidden tone="onColor" />;
+
+function useFilled() {
+  const styles = useStyles();
+  return ({ pressed }: PressableStateCallbackType) => [
+    styles.button,
+    pressed ? styles.pressed : styles.filled,
+  ];
 }
 
 const useStyles = themedStyles((colors) => ({

@@ -40,7 +40,7 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
   const step = desktop ? 'desktop.control' : 'metadata';
   return (
     <>
-      <PlusButton {...props} />
+      <ComposerPlusButton {...props} testID="composer-plus" />
       {model && (
         <ChoiceButton
           accessibilityLabel={t('model_selector_title')}
@@ -81,15 +81,23 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
   );
 }
 
-function PlusButton({ menuOpen, onToggleMenu, desktop }: ComposerToolbarProps) {
+interface PlusButtonProps extends Omit<ComposerToolbarProps, 'model' | 'effort'> {
+  disabled?: boolean;
+  testID: string;
+}
+
+export function ComposerPlusButton(props: PlusButtonProps) {
+  const { menuOpen, onToggleMenu, desktop, disabled, testID } = props;
   const styles = useStyles();
   const { t } = useTranslation();
   const button = {
     accessibilityLabel: t('composer_more_actions'),
     onPress: () => onToggleMenu(),
-    testID: 'composer-plus',
+    disabled,
+    testID,
   };
   if (desktop) return <DesktopComposerIconButton {...button} icon="add" selected={menuOpen} />;
+  const restingTone = disabled ? 'tertiary' : 'secondary';
   return (
     <AccessibleButton
       {...button}
@@ -97,7 +105,7 @@ function PlusButton({ menuOpen, onToggleMenu, desktop }: ComposerToolbarProps) {
       hitSlop={4}
       style={({ pressed }) => [styles.plus, pressed && styles.pressed, menuOpen && styles.selected]}
     >
-      <Icon name="add" size={24} tone={menuOpen ? 'brand' : 'secondary'} />
+      <Icon name="add" size={24} tone={menuOpen ? 'brand' : restingTone} />
     </AccessibleButton>
   );
 }

@@ -56,3 +56,6 @@ export function cacheFolder(folderName: string): CacheFolder {
 /** A file of this device: one of the cache, or one that a picker gave. */
 export const readFileBytes = (uri: string): Promise<Uint8Array<ArrayBuffer>> =>
   new File(uri).bytes();
+
+/** In bytes, without reading the file; 0 when the system does not tell. */
+export const readFileSize = async (uri: string): Promise<number> => new File(uri).size;

@@ -118,3 +118,8 @@ function createFolder(folderName: string): CacheFolder {
 export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer>> {
   return new Uint8Array(await (await fetch(uri)).arrayBuffer());
 }
+
+/** In bytes. A blob is only a handle, so the file stays out of the page's memory. */
+export async function readFileSize(uri: string): Promise<number> {
+  return (await (await fetch(uri)).blob()).size;
+}

@@ -3,6 +3,7 @@ import { saveByMediaType } from '@/files/transfer/saveByMediaType';
 import { readAttachmentDownload } from '@/model/read/readRoomTransfer';
 import type { RoomMessageAttachment } from '@/model/room';
 import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { UNKNOWN_MIME_TYPE } from './roomAttachmentSource';
 import { STORAGE_REQUEST, usableStorageAddress } from './storageAddress';
 
 export type DownloadableAttachment = Pick<
@@ -42,5 +43,5 @@ export async function downloadRoomAttachment(
   if (!response.ok) throw new Error('room_attachment_download_failed');
   const bytes = new Uint8Array(await response.arrayBuffer());
   if (bytes.length !== Number(byteSize)) throw new Error('room_attachment_download_size_changed');
-  return saveByMediaType(name, bytes, mimeType || 'application/octet-stream');
+  return saveByMediaType(name, bytes, mimeType || UNKNOWN_MIME_TYPE);
 }

@@ -1,0 +1,133 @@
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Image, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { fixedColors } from '@/ui/fixedColors';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+/** The attachments of a draft, each on an `AttachmentCard`. */
+export function AttachmentStrip({ children }: { children: ReactNode[] }) {
+  const styles = useStyles();
+  if (children.length === 0) return null;
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      style={styles.strip}
+      contentContainerStyle={styles.cards}
+    >
+      {children}
+    </ScrollView>
+  );
+}
+
+interface CardProps {
+  name: string;
+  /** For screen readers, in place of the name. */
+  label?: string;
+  visual: ReactNode;
+  /** Beneath the name. */
+  children?: ReactNode;
+  onPress?(): void;
+  onRemove(): void;
+}
+
+export function AttachmentCard({ name, label = name, visual, children, ...actions }: CardProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <View style={styles.card} testID="upload-card">
+      <Pressable
+        role="button"
+        accessibilityLabel={label}
+        disabled={!actions.onPress}
+        onPress={actions.onPress}
+        style={styles.body}
+      >
+        {visual}
+        <View style={styles.words}>
+          <Text step="metadata" numberOfLines={1}>
+            {name}
+          </Text>
+          {children}
+        </View>
+      </Pressable>
+      <AccessibleButton
+        accessibilityLabel={`${t('remove')} ${name}`}
+        onPress={actions.onRemove}
+        style={styles.cancel}
+        testID="upload-cancel"
+      >
+        <Icon name="close" size={18} tone="secondary" />
+      </AccessibleButton>
+    </View>
+  );
+}
+
+interface VisualProps {
+  /** Of a thumbnail; without one the icon stands there. */
+  uri?: string | null;
+  icon: { name: IconName; tone: 'brand' | 'secondary' | 'error' };
+  /** Lies over the shaded thumbnail. */
+  progress?: ReactNode;
+}
+
+export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
+  const styles = useStyles();
+  // A phone draws no SVG here, and no damaged picture.
+  const [undrawable, setUndrawable] = useState(false);
+  if (!uri || undrawable) {
+    return (
+      <View style={[styles.visual, icon.tone === 'brand' && styles.tinted]}>
+        <Icon {...icon} size={20} />
+      </View>
+    );
+  }
+  return (
+    <View style={styles.visual}>
+      <Image source={{ uri }} onError={() => setUndrawable(true)} style={StyleSheet.absoluteFill} />
+      {progress ? <View style={styles.shade}>{progress}</View> : null}
+    </View>
+  );
+}
+
+const centred = { alignItems: 'center', justifyContent: 'center' } as const;
+
+const useStyles = themedStyles((colors) => ({
+  // The cards scroll to the edges of the screen.
+  strip: { flexGrow: 0, marginHorizontal: -12 },
+  cards: { gap: 8, paddingHorizontal: 12 },
+  card: {
+    minWidth: 180,
+    maxWidth: 240,
+    flexDirection: 'row',
+    borderWidth: 1,
+    borderRadius: 14,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  body: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    padding: 6,
+    paddingRight: 0,
+  },
+  visual: {
+    ...centred,
+    width: 44,
+    height: 44,
+    borderRadius: 9,
+    overflow: 'hidden',
+    backgroundColor: colors.selectionBackgroundInactive,
+  },
+  tinted: { backgroundColor: colors.brandLight },
+  shade: { ...StyleSheet.absoluteFill, ...centred, backgroundColor: fixedColors.scrim },
+  words: { flexGrow: 1, flexShrink: 1, gap: 6 },
+  cancel: { ...centred, width: 40 },
+}));

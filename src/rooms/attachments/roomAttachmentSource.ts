@@ -1,0 +1,46 @@
+import { readFileBytes, readFileSize } from '@/platform/files';
+import type { PickerFile } from '@/platform/pickers';
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+/** A file chosen for upload. Its bytes come from the first of `readBytes`, `file` and `uri`. */
+export interface RoomAttachmentSource {
+  name: string;
+  /** May be empty. */
+  mimeType: string;
+  /** As the picker has reported it; 0 when it has not. */
+  size: number;
+  readBytes?(): Bytes | Promise<Bytes>;
+  file?: Blob;
+  uri?: string;
+}
+
+export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
+
+export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSource => ({
+  uri: picked.uri,
+  name: picked.name || 'file',
+  mimeType: picked.mimeType || UNKNOWN_MIME_TYPE,
+  size: picked.size ?? 0,
+});
+
+/** Without a size: the library tells that of the original, and hands over a compressed copy. */
+export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number, index: number) =>
+  buildRoomPickedDocument({
+    ...picked,
+    name: picked.name || `media_${pickedAt}_${index + 1}`,
+    size: 0,
+  });
+
+/** What is known before anything is read; 0 when nothing is. */
+export async function roomAttachmentSize(source: RoomAttachmentSource): Promise<number> {
+  if (source.size > 0 || source.readBytes) return source.size;
+  return source.file?.size ?? (source.uri ? readFileSize(source.uri) : 0);
+}
+
+export async function readRoomAttachmentBytes(source: RoomAttachmentSource): Promise<Bytes> {
+  if (source.readBytes) return source.readBytes();
+  if (source.file) return new Uint8Array(await source.file.arrayBuffer());
+  if (source.uri) return readFileBytes(source.uri);
+  throw new Error('missing_attachment_data');
+}

@@ -1,0 +1,16 @@
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import type { RoomAttachmentSource } from './roomAttachmentSource';
+import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
+
+/** As the signed-in user. */
+export function uploadRoomAttachment(
+  roomId: string,
+  source: RoomAttachmentSource,
+  signal?: AbortSignal,
+): Promise<string> {
+  const steps: RoomUploadSteps = {
+    initialize: (request) => roomAccountClient.initializeAttachment(roomId, request),
+    complete: (attachmentId) => roomAccountClient.completeAttachment(roomId, attachmentId),
+  };
+  return uploadRoomAttachmentWith(roomId, source, steps, signal);
+}

@@ -1,0 +1,189 @@
+import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, type TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ComposerActionMenu } from '@/chat/composer/ComposerActionMenu';
+import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
+import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
+import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
+import { useComposerBottomInset } from '@/chat/composer/useComposerBottomInset';
+import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import type { Room, RoomMember } from '@/model/room';
+import { useAuthStore } from '@/service/authStore';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
+import { usePresence } from '@/ui/usePresence';
+import {
+  createPhoneRoomComposer,
+  pickRoomFiles,
+  pickRoomMedia,
+  type RoomComposerInputs,
+} from './phoneRoomComposer';
+import { RoomAttachmentStrip } from './RoomAttachmentStrip';
+import { RoomMentionPicker } from './RoomMentionPicker';
+import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
+import type { RoomComposerModel } from './roomComposerModel';
+import { canAddRoomAttachments, roomReadOnlyKey, roomSendBlockReason } from './roomComposerRules';
+
+export interface RoomComposerHandle {
+  /** Appends the member's token and puts the cursor behind it. */
+  mention(member: RoomMember): void;
+}
+
+export interface RoomComposerProps extends RoomComposerInputs {
+  /** Empty for somebody who may not write. */
+  ref?: Ref<RoomComposerHandle>;
+  room: Room;
+  membershipId: string | null;
+}
+
+/** The foot of a room's conversation. It holds its own model, so a key draws nothing but itself. */
+export function RoomComposer({ room, membershipId, ...props }: RoomComposerProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const accountId = useAuthStore(({ user }) => user?.id);
+  const paddingBottom = useComposerBottomInset(useSafeAreaInsets().bottom);
+  const readOnly = roomReadOnlyKey(room, membershipId);
+  return (
+    <View style={[styles.composer, { paddingBottom }]}>
+      {readOnly ? (
+        <Text step="secondary" tone="secondary" centred style={styles.line} testID="room-read-only">
+          {t(readOnly)}
+        </Text>
+      ) : (
+        accountId && <WritableComposer {...props} accountId={accountId} roomId={room.id} />
+      )}
+    </View>
+  );
+}
+
+type WritableProps = Omit<RoomComposerProps, 'room' | 'membershipId'> & {
+  accountId: string;
+  roomId: string;
+};
+
+function WritableComposer({ ref, accountId, roomId, ...inputs }: WritableProps) {
+  const { members, offline, onShowLatest } = inputs;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { typography } = useChatFontSize();
+  const [state, composer] = useModel(
+    (latest: () => RoomComposerInputs) => createPhoneRoomComposer(accountId, roomId, latest),
+    [accountId, roomId],
+    { inputs },
+  );
+  const { pickerOpen, selection, sending } = state;
+  useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
+
+  const needsNoKeyboard = pickerOpen || sending;
+  useEffect(() => {
+    if (needsNoKeyboard) Keyboard.dismiss();
+  }, [needsNoKeyboard]);
+
+  // A picker that is still leaving would take the focus back.
+  const input = useRef<TextInput>(null);
+  const picker = usePresence(pickerOpen);
+  useEffect(() => {
+    if (!selection || picker.isPresent) return;
+    input.current?.focus();
+    const frame = requestAnimationFrame(composer.cursorPlaced);
+    return () => cancelAnimationFrame(frame);
+  }, [selection, picker.isPresent, composer]);
+
+  const canAttach = canAddRoomAttachments(state, offline);
+  const menuOpen = state.menuOpen && canAttach;
+  return (
+    <>
+      <RoomAttachmentStrip
+        roomId={roomId}
+        attachments={state.attachments}
+        onRemove={composer.removeAttachment}
+      />
+      <ErrorLine
+        text={state.sendError ? t('spaces_send_failed') : null}
+        style={styles.error}
+        testID="room-send-error"
+      />
+      <ComposerInputCard
+        inputRef={input}
+        inputStyle={typography.body}
+        value={state.text}
+        selection={selection}
+        onChangeText={composer.change}
+        onFocus={() => onShowLatest({ animated: false })}
+        placeholder={t('spaces_message_placeholder')}
+        accessibilityLabel={t('spaces_message_placeholder')}
+        maxLength={ROOM_MESSAGE_MAX_LENGTH}
+        testID="room-input"
+        menu={menuOpen && <AttachMenu composer={composer} />}
+        leftActions={
+          <ComposerPlusButton
+            menuOpen={menuOpen}
+            onToggleMenu={composer.toggleMenu}
+            disabled={!canAttach}
+            testID="room-plus"
+          />
+        }
+        rightActions={
+          <ComposerSendButton
+            canSend={roomSendBlockReason(state, offline) === null}
+            isSending={sending}
+            onSend={composer.submit}
+            testID="room-send"
+          />
+        }
+      />
+      {picker.isPresent && (
+        <RoomMentionPicker
+          visible={pickerOpen}
+          members={members}
+          currentUserId={accountId}
+          onSelect={composer.pickMention}
+          onClose={composer.closePicker}
+          onDismiss={picker.onDismiss}
+        />
+      )}
+    </>
+  );
+}
+
+function AttachMenu({ composer }: { composer: RoomComposerModel }) {
+  const { t } = useTranslation();
+  const from = (pick: typeof pickRoomFiles) => () => {
+    Keyboard.dismiss();
+    void composer.attach(pick);
+  };
+  return (
+    <ComposerActionMenu
+      items={[
+        {
+          id: 'media',
+          icon: 'image-outline',
+          label: t('pick_image'),
+          onPress: from(pickRoomMedia),
+        },
+        {
+          id: 'file',
+          icon: 'document-outline',
+          label: t('pick_file'),
+          onPress: from(pickRoomFiles),
+        },
+      ]}
+    />
+  );
+}
+
+const useStyles = themedStyles(() => ({
+  composer: {
+    width: '100%',
+    maxWidth: 860,
+    alignSelf: 'center',
+    gap: 8,
+    paddingTop: 4,
+    paddingHorizontal: 12,
+  },
+  line: { paddingHorizontal: 12, paddingVertical: 12 },
+  error: { paddingHorizontal: 16 },
+}));

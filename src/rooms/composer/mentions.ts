@@ -1,0 +1,35 @@
+export interface TextSelection {
+  start: number;
+  end: number;
+}
+
+const TRAILING_QUERY = /@([^\s@]*)$/;
+
+/** Only the end of the text counts, wherever the cursor is. */
+export const shouldOpenMentionPicker = (previous: string, next: string): boolean =>
+  next.length > previous.length && next.endsWith('@') && !previous.endsWith('@');
+
+/** What has been typed behind the last "@"; null once a blank has ended it. */
+export const getMentionQuery = (text: string): string | null =>
+  TRAILING_QUERY.exec(text)?.[1] ?? null;
+
+/** The token always goes to the end. */
+export function insertMentionToken(text: string, alias: string, replaceQuery = false): string {
+  const query = replaceQuery ? (getMentionQuery(text) ?? '') : '';
+  const kept = text.slice(0, text.length - query.length);
+  if (kept.endsWith('@')) return `${kept}${alias} `;
+  return `${kept}${/\S$/.test(kept) ? ' ' : ''}@${alias} `;
+}
+
+export function createMentionInsertion(
+  text: string,
+  alias: string,
+  replaceQuery = false,
+): { text: string; selection: TextSelection } {
+  const inserted = insertMentionToken(text, alias, replaceQuery);
+  return { text: inserted, selection: { start: inserted.length, end: inserted.length } };
+}
+
+/** No word boundary is asked for: Chinese sets no blank behind a name. */
+export const containsMentionToken = (text: string, alias: string): boolean =>
+  text.includes(`@${alias}`);

@@ -1,0 +1,48 @@
+import { askAiDataConsent } from '@/consent/askAiDataConsent';
+import type { RoomMember } from '@/model/room';
+import { createRoomClientMessageId } from '@/model/roomSequence';
+import { pickDocuments, pickMedia } from '@/platform/pickers';
+import {
+  buildNativeRoomPickedMedia,
+  buildRoomPickedDocument,
+} from '@/rooms/attachments/roomAttachmentSource';
+import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
+import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
+import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
+import { roomDraftStore } from './roomDraftStore';
+
+/** What the conversation around a composer gives it. */
+export interface RoomComposerInputs {
+  members: readonly RoomMember[];
+  offline: boolean;
+  sendMessage: RoomComposerPorts['send'];
+  /** The person has turned to writing, has dictated or has sent: the newest message is wanted. */
+  onShowLatest(options: { animated: boolean }): void;
+}
+
+export function createPhoneRoomComposer(
+  accountId: string,
+  roomId: string,
+  inputs: () => RoomComposerInputs,
+) {
+  const showLatest = () => inputs().onShowLatest({ animated: true });
+  return createRoomComposer({
+    situation: inputs,
+    send: (message) => inputs().sendMessage(message),
+    upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
+    askConsent: () => askAiDataConsent('room'),
+    createId: createRoomClientMessageId,
+    maxLength: ROOM_MESSAGE_MAX_LENGTH,
+    drafts: roomDraftStore(accountId, roomId),
+    onSent: showLatest,
+    onDictated: showLatest,
+  });
+}
+
+export const pickRoomFiles = async () => (await pickDocuments()).map(buildRoomPickedDocument);
+
+export async function pickRoomMedia() {
+  const picked = await pickMedia({ quality: 0.85 });
+  const pickedAt = Date.now();
+  return picked.map((item, index) => buildNativeRoomPickedMedia(item, pickedAt, index));
+}

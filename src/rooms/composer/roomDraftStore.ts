@@ -1,0 +1,25 @@
+import {
+  getRoomDraft,
+  hydrateRoomDraftStorage,
+  type RoomDraft,
+  saveRoomDraft,
+  subscribeRoomDrafts,
+} from '@/storage/roomDrafts';
+
+/** The stored draft of one account in one room. */
+export interface RoomDraftStore {
+  get(): RoomDraft | null;
+  /** One without text and files is removed. */
+  save(draft: RoomDraft): void;
+  /** May also tell of the changes of other drafts. */
+  subscribe(listener: () => void): () => void;
+}
+
+export const roomDraftStore = (accountId: string, roomId: string): RoomDraftStore => ({
+  get: () => getRoomDraft(accountId, roomId),
+  save: (draft) => saveRoomDraft(accountId, roomId, draft),
+  subscribe(listener) {
+    void hydrateRoomDraftStorage();
+    return subscribeRoomDrafts(listener);
+  },
+});

@@ -1,0 +1,35 @@
+import {
+  type ApiRequest,
+  fetchAnswer,
+  getApiBaseUrl,
+  mergeHeaders,
+  parseAnswer,
+} from '@/service/httpClient';
+
+const baseUrl = () => `${getApiBaseUrl()}/room-browser`;
+
+/**
+ * The calls of a browser that is signed in to one room. Its sign-in lies in cookies, so there is no
+ * token to send or to refresh.
+ */
+export async function scopedRoomApi<T = unknown>(
+  roomId: string,
+  path: string,
+  request: ApiRequest & Omit<RequestInit, keyof ApiRequest> = {},
+): Promise<T> {
+  const headers = mergeHeaders(
+    request.body ? { 'Content-Type': 'application/json' } : {},
+    { 'X-Vantorel-Room-Id': roomId },
+    request.headers ?? {},
+  );
+  return parseAnswer(
+    await fetchAnswer(baseUrl() + path, { ...request, headers, credentials: 'include' }),
+  );
+}
+
+export function scopedRoomEventsUrl(roomId: string): string {
+  const url = new URL(`${baseUrl()}/events`);
+  url.protocol = url.protocol === 'https:' ? 'wss:' : 'ws:';
+  url.searchParams.set('roomId', roomId);
+  return url.toString();
+}
