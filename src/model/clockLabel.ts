@@ -1,7 +1,7 @@
 const DAY_MS = 86_400_000;
 const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] as const;
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
+export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** When something last happened, as short as a list's row needs it. The day words stay Chinese. */
 export function formatSessionClockTime(time: string | null | undefined, now = Date.now()): string {

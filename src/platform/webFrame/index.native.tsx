@@ -48,9 +48,16 @@ function Frame(props: WebFrameProps) {
       style={[styles.frame, style]}
       testID={testID}
       {...(appView && appViewSettings())}
+      {...(props.playsMedia && mediaSettings)}
     />
   );
 }
+
+const mediaSettings: WebViewProps = {
+  allowsInlineMediaPlayback: true,
+  mediaPlaybackRequiresUserAction: false,
+  allowsFullscreenVideo: true,
+};
 
 const appViewSettings = (): WebViewProps => ({
   scrollEnabled: false,

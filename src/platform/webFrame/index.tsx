@@ -57,6 +57,7 @@ function Frame(props: WebFrameProps) {
         title,
         // Without "allow-same-origin" the page can neither read our storage nor our document.
         sandbox: 'allow-scripts',
+        allow: props.playsMedia ? 'autoplay *; fullscreen *' : undefined,
         onLoad,
         onError,
         style: { border: 0, width: '100%', height: '100%', flex: 1, background: 'transparent' },

@@ -20,6 +20,8 @@ export interface WebFrameProps {
   appView?: { documentFolder: string };
   /** Another maker's script runs in the page and may load from anywhere. Phone only. */
   foreign?: boolean;
+  /** A video in the page starts by itself, plays in its place and may fill the screen. */
+  playsMedia?: boolean;
   /** Read out for the frame by screen readers. */
   title: string;
   onMessage?: (text: string) => void;

@@ -1,0 +1,23 @@
+import { Image } from 'expo-image';
+import { StyleSheet } from 'react-native';
+
+interface Props {
+  uri: string;
+  /** Gets the picture's width divided by its height. */
+  onLoad: (ratio: number) => void;
+  onError: () => void;
+}
+
+/** A picture fitted into its parent, of which the device keeps no copy. */
+export function UncachedImage({ uri, onLoad, onError }: Props) {
+  return (
+    <Image
+      source={{ uri }}
+      cachePolicy="none"
+      contentFit="contain"
+      onLoad={({ source }) => onLoad(source.width / source.height)}
+      onError={onError}
+      style={StyleSheet.absoluteFill}
+    />
+  );
+}

@@ -1,0 +1,96 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { createGalleryPicture } from '@/files/gallery/galleryPicture';
+import type { RoomMessageAttachment } from '@/model/room';
+import { UncachedImage } from '@/platform/uncachedImage';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
+import { loadRoomAttachmentPreview } from './roomAttachmentDownload';
+
+/** The height never changes, so a picture that arrives moves no message. */
+const HEIGHT = 176;
+const WIDEST = 240;
+const NARROWEST = 72;
+
+interface Props {
+  roomId: string;
+  attachment: RoomMessageAttachment;
+  onPress: () => void;
+  onLongPress?: () => void;
+}
+
+export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Props) {
+  const { attachmentId, name } = attachment;
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const [{ uri, failed }, picture] = useModel(
+    () => createGalleryPicture((signal) => loadRoomAttachmentPreview(roomId, attachmentId, signal)),
+    [roomId, attachmentId],
+  );
+  const [drawn, setDrawn] = useState<{ uri: string; ratio: number }>();
+
+  if (failed) {
+    return (
+      <Pressable
+        role="button"
+        accessibilityLabel={t('retry')}
+        onPress={picture.retry}
+        onLongPress={onLongPress}
+        style={[styles.frame, styles.failed]}
+        testID="room-image-retry"
+      >
+        <Icon name="refresh" tone="secondary" />
+        <Text step="metadata" tone="secondary" centred>
+          {t('spaces_attachment_preview_failed')}
+        </Text>
+      </Pressable>
+    );
+  }
+  if (uri === null) {
+    return (
+      <View style={styles.frame}>
+        <Spinner tone="tertiary" />
+      </View>
+    );
+  }
+  const ratio = drawn?.uri === uri ? drawn.ratio : null;
+  const width = ratio ? Math.max(NARROWEST, Math.min(WIDEST, HEIGHT * ratio)) : WIDEST;
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={t('spaces_attachment_preview', { name })}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      style={({ pressed }) => [styles.frame, { width }, pressed && styles.pressed]}
+      testID="room-image"
+    >
+      {ratio === null && <Spinner tone="tertiary" aria-hidden />}
+      <UncachedImage
+        uri={uri}
+        onLoad={(ratio) => setDrawn({ uri, ratio })}
+        onError={picture.fail}
+      />
+    </Pressable>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  frame: {
+    width: WIDEST,
+    maxWidth: '100%',
+    height: HEIGHT,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: 12,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceHover,
+  },
+  failed: { gap: 8, padding: 16 },
+  pressed: { opacity: 0.8 },
+}));

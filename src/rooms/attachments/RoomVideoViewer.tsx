@@ -1,0 +1,90 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import type { EdgeInsets } from 'react-native-safe-area-context';
+import { createGalleryPicture } from '@/files/gallery/galleryPicture';
+import type { RoomMessageAttachment } from '@/model/room';
+import { WebFrame } from '@/platform/webFrame';
+import { fixedColors } from '@/ui/fixedColors';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
+import { getRoomAttachmentDownloadUrl } from './roomAttachmentDownload';
+import { SaveButton } from './SaveButton';
+import { useRoomAttachmentSave } from './useRoomAttachmentSave';
+import { VIDEO_FAILED, videoPage } from './videoPage';
+
+interface Props {
+  roomId: string;
+  attachment: RoomMessageAttachment;
+  safeAreaInsets: EdgeInsets;
+  onClose: () => void;
+}
+
+export function RoomVideoViewer({ roomId, attachment, safeAreaInsets, onClose }: Props) {
+  const { attachmentId, name } = attachment;
+  const { top, right, bottom, left } = safeAreaInsets;
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const { saving, notice, save } = useRoomAttachmentSave(roomId, attachment);
+  const [{ uri, failed }, { fail }] = useModel(
+    () => createGalleryPicture(() => getRoomAttachmentDownloadUrl(roomId, attachmentId)),
+    [roomId, attachmentId],
+  );
+
+  return (
+    <View
+      style={[styles.page, { paddingTop: top, paddingRight: right, paddingLeft: left }]}
+      testID="room-video-viewer"
+    >
+      <View style={styles.header}>
+        <HeaderIconButton
+          icon="close"
+          label={t('close')}
+          onPress={onClose}
+          testID="room-video-close"
+        />
+        <View style={styles.words}>
+          <Text role="heading" step="navigationTitle" numberOfLines={1}>
+            {name}
+          </Text>
+          {notice && (
+            <Text step="metadata" tone={notice.tone} numberOfLines={2} aria-live="polite">
+              {notice.text}
+            </Text>
+          )}
+        </View>
+        <SaveButton name={name} saving={saving} onPress={save} />
+      </View>
+      <View style={[styles.stage, { paddingBottom: bottom }]}>
+        {failed ? (
+          <Text role="alert" step="secondary" tone="onColor" centred style={styles.failure}>
+            {t('spaces_video_preview_failed')}
+          </Text>
+        ) : uri === null ? (
+          <Spinner size="large" tone="onColor" />
+        ) : (
+          <WebFrame
+            html={videoPage(uri)}
+            baseUrl="about:blank"
+            playsMedia
+            title={name}
+            onMessage={(text) => text === VIDEO_FAILED && fail()}
+            onError={fail}
+            onGone={fail}
+            testID="room-video"
+          />
+        )}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  header: { minHeight: 56, flexDirection: 'row', alignItems: 'center', paddingRight: 12 },
+  words: { flex: 1, paddingRight: 12, paddingVertical: 4 },
+  stage: { flex: 1, justifyContent: 'center', backgroundColor: fixedColors.cameraBackground },
+  failure: { padding: 32 },
+}));

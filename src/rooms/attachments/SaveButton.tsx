@@ -1,0 +1,40 @@
+import { useTranslation } from 'react-i18next';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  name: string;
+  saving: boolean;
+  onPress: () => void;
+}
+
+export function SaveButton({ name, saving, onPress }: Props) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  return (
+    <AccessibleButton
+      accessibilityLabel={t('spaces_attachment_download', { name })}
+      busy={saving}
+      hitSlop={6}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+      testID="room-attachment-save"
+    >
+      {saving ? <Spinner aria-hidden /> : <Icon name="download-outline" size={18} tone="brand" />}
+    </AccessibleButton>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  button: {
+    width: 34,
+    height: 34,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 17,
+    backgroundColor: colors.brandLight,
+  },
+  pressed: { opacity: 0.5 },
+}));

@@ -1,0 +1,32 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { tint } from '@/ui/tones';
+
+export function RoomOfflineBanner() {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  return (
+    <View role="alert" style={styles.banner} testID="room-offline-banner">
+      <Icon name="cloud-offline-outline" size={16} tone="warning" />
+      <Text step="metadata" tone="warning" style={styles.text}>
+        {t('spaces_offline_draft_notice')}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    backgroundColor: tint(colors.warning),
+  },
+  text: { flexShrink: 1 },
+}));

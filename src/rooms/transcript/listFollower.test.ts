@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import { createListFollower } from './listFollower';
+
+/** A list of 3000 px in a view of 600, at its end. */
+function atTheEnd({ active = true } = {}) {
+  const ports = { scrollToEnd: vi.fn(), loadOlder: vi.fn(), isActive: () => active };
+  const follower = createListFollower(ports);
+  const scroll = (offset: number, contentHeight = 3000) =>
+    follower.scrolled({ offset, viewHeight: 600, contentHeight });
+  scroll(2400);
+  return { ...ports, follower, scroll };
+}
+
+test.each([
+  [119, true, [[true], [true]]],
+  [119, false, [[false], [false]]],
+  [120, true, []],
+])('%i px up, seen: %s; a new message scrolls %j', (up, active, scrolls) => {
+  const { follower, scroll, scrollToEnd } = atTheEnd({ active });
+  scroll(2400 - up);
+  follower.newerArrived();
+  follower.contentResized(3050);
+  expect(scrollToEnd.mock.calls).toEqual(scrolls);
+});
+
+test('on the way past a tall message the list still follows, until the reader scrolls up', () => {
+  const { follower, scroll, scrollToEnd } = atTheEnd();
+  follower.newerArrived();
+  follower.contentResized(3900);
+  scroll(2500, 3900);
+  // A row above has turned out lower than was guessed.
+  scroll(2450, 3850);
+  scrollToEnd.mockClear();
+  follower.newerArrived();
+  expect(scrollToEnd).toHaveBeenCalledOnce();
+
+  scroll(2440, 3850);
+  follower.newerArrived();
+  follower.viewResized(300);
+  expect(scrollToEnd).toHaveBeenCalledOnce();
+});
+
+test('a row that is measured does not pull back a reader who has begun to scroll; the keyboard does', () => {
+  const { follower, scroll, scrollToEnd } = atTheEnd();
+  scroll(2350);
+  follower.contentResized(3020);
+  expect(scrollToEnd).not.toHaveBeenCalled();
+  follower.viewResized(300);
+  expect(scrollToEnd.mock.calls).toEqual([[false]]);
+});
+
+test('older messages are asked for once on each arrival at the top, and never by a short list', () => {
+  const { follower, scroll, loadOlder } = atTheEnd();
+  for (const offset of [121, 120, 60, 0]) scroll(offset);
+  expect(loadOlder).toHaveBeenCalledTimes(1);
+  follower.olderArrived();
+  scroll(0, 6000);
+  expect(loadOlder).toHaveBeenCalledTimes(2);
+
+  const short = atTheEnd();
+  short.scroll(100, 700);
+  short.scroll(0, 700);
+  expect(short.loadOlder).not.toHaveBeenCalled();
+});
