@@ -1,9 +1,8 @@
 import { useCallback } from 'react';
-import { Modal } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
 import type { RoomMessageAttachment } from '@/model/room';
-import { useRequestClose } from '@/ui/useModalFocus';
+import { FullScreenModal } from '@/ui/FullScreenModal';
 import { RoomVideoViewer } from './RoomVideoViewer';
 import { downloadRoomAttachment, loadRoomAttachmentPreview } from './roomAttachmentDownload';
 import type { RoomImageGallery } from './roomImageGallery';
@@ -31,12 +30,7 @@ export function RoomAttachmentViewer({ roomId, opened, onClose }: Props) {
   }
 
   return (
-    <Modal
-      animationType="fade"
-      onRequestClose={useRequestClose(true, onClose)}
-      statusBarTranslucent
-      navigationBarTranslucent
-    >
+    <FullScreenModal onClose={onClose}>
       {'video' in opened ? (
         <RoomVideoViewer {...page} roomId={roomId} attachment={opened.video} />
       ) : (
@@ -48,6 +42,6 @@ export function RoomAttachmentViewer({ roomId, opened, onClose }: Props) {
           closeIcon="close"
         />
       )}
-    </Modal>
+    </FullScreenModal>
   );
 }

@@ -1,13 +1,13 @@
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Keyboard, Modal } from 'react-native';
+import { Keyboard } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AttachmentCard, AttachmentStrip, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
 import { isInlineImage } from '@/model/attachment';
 import { loadRoomAttachmentPreview } from '@/rooms/attachments/roomAttachmentDownload';
+import { FullScreenModal } from '@/ui/FullScreenModal';
 import { Spinner } from '@/ui/Spinner';
-import { useRequestClose } from '@/ui/useModalFocus';
 import type { RoomPendingAttachment } from './roomComposerContents';
 import {
   buildRoomDraftImageGallery,
@@ -80,12 +80,7 @@ function RoomDraftImageViewer({ roomId, preview, onClose }: ViewerProps) {
     [roomId],
   );
   return (
-    <Modal
-      animationType="fade"
-      onRequestClose={useRequestClose(true, onClose)}
-      statusBarTranslucent
-      navigationBarTranslucent
-    >
+    <FullScreenModal onClose={onClose}>
       <MessageImageGallery
         {...preview}
         loadImage={loadImage}
@@ -93,6 +88,6 @@ function RoomDraftImageViewer({ roomId, preview, onClose }: ViewerProps) {
         safeAreaInsets={useSafeAreaInsets()}
         onClose={onClose}
       />
-    </Modal>
+    </FullScreenModal>
   );
 }

@@ -1,4 +1,20 @@
+import { useIsFocused } from 'expo-router';
+import { useMemo, useRef, useState } from 'react';
+import { Keyboard, StyleSheet, View } from 'react-native';
+import type { RoomMember } from '@/model/room';
+import {
+  type OpenedAttachment,
+  RoomAttachmentViewer,
+} from '@/rooms/attachments/RoomAttachmentViewer';
+import { RoomComposer, type RoomComposerHandle } from '@/rooms/composer/RoomComposer';
+import { useRoomConversationModel } from '@/rooms/conversation/useRoomConversationModel';
+import { useAuthStore } from '@/service/authStore';
+import { useAppIsActive } from '@/sync/relay/useAppIsActive';
+import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
 import { RoomLoadState } from './RoomLoadState';
+import { RoomMessageList, type RoomMessageListHandle } from './RoomMessageList';
+import type { RoomMessageActions } from './RoomMessageRow';
+import { RoomOfflineBanner } from './RoomOfflineBanner';
 
 export interface RoomConversationScreenProps {
   roomId: string;
@@ -7,6 +23,70 @@ export interface RoomConversationScreenProps {
 }
 
 /** The group chat of a room. Its host draws the header and keeps clear of the keyboard. */
-export function RoomConversationScreen(_: RoomConversationScreenProps) {
-  return <RoomLoadState state="loading" retry={() => {}} />;
+export function RoomConversationScreen(props: RoomConversationScreenProps) {
+  const userId = useAuthStore(({ user }) => user?.id);
+  return <Conversation key={`${userId} ${props.roomId}`} {...props} userId={userId} />;
 }
+
+function Conversation(props: RoomConversationScreenProps & { userId: string | undefined }) {
+  const { roomId, readActive = true, userId } = props;
+  const appIsActive = useAppIsActive();
+  const active = useIsFocused() && appIsActive && readActive;
+  const offline = useNetworkStatus() === 'offline';
+  const list = useRef<RoomMessageListHandle>(null);
+  const composer = useRef<RoomComposerHandle>(null);
+  const [, setProfile] = useState<RoomMember | null>(null);
+  const [opened, setOpened] = useState<OpenedAttachment | null>(null);
+  const [held, conversation] = useRoomConversationModel({
+    roomId,
+    active,
+    onNewMessages: () => list.current?.newerArrived(),
+  });
+  const actions = useMemo(
+    (): RoomMessageActions => ({
+      onMention: (member) => composer.current?.mention(member),
+      onOpenProfile: setProfile,
+      onOpenAttachment(attachment) {
+        Keyboard.dismiss();
+        setOpened(attachment);
+      },
+      onPressMessage: () => Keyboard.dismiss(),
+    }),
+    [],
+  );
+
+  const { state, room, members } = held;
+  if (state !== 'ready' || !room) {
+    return <RoomLoadState state={state} retry={conversation.loadInitial} />;
+  }
+  const olderFailed = held.hasOlder && held.olderLoadFailed;
+  return (
+    <View style={styles.screen} testID="room-conversation">
+      {offline && <RoomOfflineBanner />}
+      <RoomMessageList
+        ref={list}
+        messages={held.messages}
+        members={members}
+        currentUserId={userId}
+        older={held.loadingOlder ? 'loading' : olderFailed ? 'failed' : 'idle'}
+        loadOlder={conversation.loadOlderMessages}
+        active={active}
+        actions={actions}
+      />
+      <RoomComposer
+        ref={composer}
+        room={room}
+        membershipId={held.membershipId}
+        members={members}
+        offline={offline}
+        sendMessage={conversation.sendMessage}
+        onShowLatest={({ animated }) => list.current?.toLatest(animated)}
+      />
+      {opened && (
+        <RoomAttachmentViewer roomId={roomId} opened={opened} onClose={() => setOpened(null)} />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1 } });

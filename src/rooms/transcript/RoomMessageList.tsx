@@ -5,7 +5,6 @@ import {
   useCallback,
   useEffect,
   useImperativeHandle,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -15,16 +14,14 @@ import { chatWidth } from '@/chat/notices/chatWidth';
 import type { RoomMember, RoomMessage } from '@/model/room';
 import { LongList } from '@/ui/LongList';
 import { useLatest } from '@/ui/useLatest';
-import { createListFollower } from './listFollower';
+import { createListFollower, type ListFollower } from './listFollower';
 import { RoomHistoryLoadState } from './RoomHistoryLoadState';
 import { type RoomMessageActions, RoomMessageRow } from './RoomMessageRow';
 import { shouldShowRoomTimeSeparator } from './roomMessageTime';
 import { isHiddenRoomSystemMessage } from './roomSystemMessage';
 import { TimeSeparator } from './TimeSeparator';
 
-export interface RoomMessageListHandle {
-  scrollToLatest(animated: boolean): void;
-}
+export type RoomMessageListHandle = Pick<ListFollower, 'newerArrived' | 'toLatest'>;
 
 interface Props {
   /** In ascending sequence. */
@@ -75,7 +72,7 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
       isActive: () => latest().active,
     }),
   );
-  useImperativeHandle(props.ref, () => ({ scrollToLatest: follower.toLatest }), [follower]);
+  useImperativeHandle(props.ref, () => follower, [follower]);
 
   const shown = useMemo(
     () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),
@@ -83,13 +80,6 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
   );
   const items = useMemo((): Item[] => (shown.length > 0 ? [...shown, END] : []), [shown]);
   const [oldest] = shown;
-  const newestId = shown.at(-1)?.id;
-
-  const previousNewestId = useRef(newestId);
-  useLayoutEffect(() => {
-    if (previousNewestId.current && previousNewestId.current !== newestId) follower.newerArrived();
-    previousNewestId.current = newestId;
-  }, [newestId, follower]);
   // biome-ignore lint/correctness/useExhaustiveDependencies(messages[0]?.id): a page has come
   useEffect(follower.olderArrived, [messages[0]?.id]);
 

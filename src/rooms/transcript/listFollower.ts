@@ -19,6 +19,8 @@ export interface ListFollowerPorts {
   isActive(): boolean;
 }
 
+export type ListFollower = ReturnType<typeof createListFollower>;
+
 const distanceToEnd = ({ offset, viewHeight, contentHeight }: ListGeometry) =>
   contentHeight - viewHeight - offset;
 
