@@ -1,7 +1,10 @@
 import { type Href, useRouter } from 'expo-router';
+import { use } from 'react';
 import type { ProfileAvatar } from '@/model/authUser';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { ModelSelectorSheet } from '@/projects/launch/ModelSelectorSheet';
+import { RoomAgentModePicker } from '@/rooms/agents/mode/RoomAgentModePicker';
+import { RoomAgentModeContext } from '@/rooms/workspace/RoomAgentModeContext';
 import { apiPath } from '@/service/apiRequests';
 import { useModelState } from '@/ui/useModel';
 import type { Chat } from './chat';
@@ -20,6 +23,7 @@ export interface WorkspaceAgent {
 /** What opens over a chat: its details, the choice of a model, and renaming. */
 export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: WorkspaceAgent }) {
   const router = useRouter();
+  const modeTarget = use(RoomAgentModeContext);
   const rename = useSessionRename();
   const openFileDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
   const { sessionActions: actions } = chat;
@@ -60,6 +64,14 @@ export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: Workspa
         permissionPolicy={profile?.permissionPolicy}
         runtimeLoading={facts.runtimeLoading}
         runtimeLoadFailed={facts.runtimeLoadFailed}
+        workMode={
+          modeTarget
+            ? {
+                activationMode: modeTarget.activationMode,
+                picker: <RoomAgentModePicker target={modeTarget} />,
+              }
+            : undefined
+        }
         onOpenFileBrowser={openFileDrawer}
         onRename={() => session && rename.open(session)}
         onDelete={actions.handleDeletePress}

@@ -84,6 +84,13 @@ export const isOwnRoomAuthor = (
 export const isOwnRoomAgent = (member: RoomMember, userId: UserId): boolean =>
   member.principalType === 'agent' && isOwnRoomAuthor(member, userId);
 
+export const ownAgentsOf = (members: readonly RoomMember[], userId: UserId): RoomMember[] =>
+  members.filter((member) => isOwnRoomAgent(member, userId));
+
+/** A paused agent is still bound, and can be set to work again. */
+export const isBound = (binding: { status?: unknown } | null | undefined): boolean =>
+  binding?.status === 'active' || binding?.status === 'paused';
+
 /** The user's own group leads. An agent whose person is not among the members is in none. */
 export function groupRoomMembers(
   members: readonly RoomMember[],
@@ -118,9 +125,10 @@ export function filterRoomMemberGroups(
 
 /** The session in which the user talks privately to this member, if it is an agent of theirs. */
 export function linkedAgentSessionId(member: RoomMember, userId: UserId): string | null {
-  const { status, kivoSessionId } = member.ownBinding ?? {};
-  const isBound = status === 'active' || status === 'paused';
-  return (isBound && isOwnRoomAgent(member, userId) && kivoSessionId) || null;
+  const { ownBinding } = member;
+  return (
+    (isBound(ownBinding) && isOwnRoomAgent(member, userId) && ownBinding?.kivoSessionId) || null
+  );
 }
 
 export const isRoomImageOnlyMessage = ({ deletedAt, text, attachments }: RoomMessage): boolean =>

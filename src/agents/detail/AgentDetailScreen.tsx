@@ -1,6 +1,6 @@
 import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { editAgentHref } from '@/agents/agentRoutes';
 import {
@@ -12,12 +12,14 @@ import { i18n } from '@/i18n/setup';
 import type { Agent } from '@/model/agent';
 import { isAgentRuntimeOffline } from '@/model/roomAgents';
 import { alert } from '@/platform/dialogs';
+import { RoomAgentParticipation } from '@/rooms/agents/participation/RoomAgentParticipation';
 import { useListedRooms } from '@/rooms/useListedRooms';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { Button } from '@/ui/Button';
 import { LoadState } from '@/ui/LoadState';
 import { Screen } from '@/ui/Screen';
 import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
 import { AgentOverview } from './AgentOverview';
@@ -42,6 +44,7 @@ export function AgentDetailScreen() {
 
 function AgentDetailContent({ agentId, contextRoomId }: Params) {
   const { t } = useTranslation();
+  const { colors } = useTheme();
   const accountId = useAccountId();
   const goBack = useGoBack('/(main)/agents');
   const { request } = useParticipationActionGuard();
@@ -79,11 +82,23 @@ function AgentDetailContent({ agentId, contextRoomId }: Params) {
           label={t('spaces_agent_retry_recovery')}
           busy={repairing}
           onPress={detail.repair}
-          style={styles.repair}
+          style={[styles.repair, !!contextRoomId && styles.repairAbovePanel]}
           testID="agent-repair"
         />
       )}
-      {contextRoomId ? null : <ParticipatingRooms agent={agent} />}
+      {contextRoomId ? (
+        <View style={[styles.inRoom, { backgroundColor: colors.groupedBackground }]}>
+          <RoomAgentParticipation
+            roomId={contextRoomId}
+            agentIdentityId={agentId}
+            showOverview={false}
+            onUpdated={detail.refresh}
+            onRemoved={goBack}
+          />
+        </View>
+      ) : (
+        <ParticipatingRooms agent={agent} />
+      )}
     </Screen>
   );
 }
@@ -128,5 +143,7 @@ function ParticipatingRooms({ agent }: { agent: Agent }) {
 
 const styles = StyleSheet.create({
   repair: { marginHorizontal: 16, marginTop: 16 },
+  repairAbovePanel: { marginBottom: 16 },
+  inRoom: { flexGrow: 1, padding: 16 },
   heading: { paddingHorizontal: 16, paddingTop: 20, paddingBottom: 8 },
 });

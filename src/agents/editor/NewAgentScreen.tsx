@@ -1,7 +1,8 @@
-import { router } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { agentHref } from '@/agents/agentRoutes';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
+import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAvatarEditor } from './AgentAvatarEditor';
@@ -9,16 +10,23 @@ import { createAgentCreation } from './agentCreation';
 import { EditorPage } from './EditorPage';
 import { editorQuestions } from './editorQuestions';
 
+type Params = { returnTo: string; roomId: string };
+
 export function NewAgentScreen() {
+  const { returnTo, roomId } = useLocalSearchParams<Params>();
+  const forRoomId = returnTo === RETURN_TO_ADDING ? roomId : undefined;
   const accountId = useAccountId();
   const goBack = useGoBack('/(main)/agents');
   const [{ picture, avatarBusy }, creation] = useModel(
     () =>
       createAgentCreation(accountAgentPorts(accountId), {
         ...editorQuestions,
-        onCreated: (agentId) => router.replace(agentHref(agentId)),
+        onCreated: (agentId) =>
+          forRoomId
+            ? router.dismissTo(addRoomAgentHref(forRoomId, agentId))
+            : router.replace(agentHref(agentId)),
       }),
-    [accountId],
+    [accountId, forRoomId],
   );
   useFormSurroundings(creation.form);
   const name = useModelState(creation.form, ({ values }) => values.displayName);

@@ -26,7 +26,7 @@ export interface SessionDetailsModalProps extends SessionDetails {
   /** Of an agent's page in a room's workspace. */
   workMode?: {
     activationMode?: RoomActivationMode;
-    renderPicker(backToDetails: () => void): ReactNode;
+    picker: ReactNode;
   };
 }
 
@@ -54,7 +54,7 @@ function PresentSheet(props: SheetProps) {
   if (workMode && choosesMode) {
     return (
       <FloatingSheet {...sheet} title={t('spaces_agent_work_mode')}>
-        {workMode.renderPicker(() => setChoosesMode(false))}
+        {workMode.picker}
       </FloatingSheet>
     );
   }

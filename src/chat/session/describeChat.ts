@@ -4,6 +4,7 @@ import { getAgentDisplayName } from '@/model/agentDisplay';
 import type { Machine, MachineAgentModel } from '@/model/machine';
 import type { RoomSessionBinding } from '@/model/room';
 import type { Session } from '@/model/session';
+import { canManageSession, effectiveModelId } from '@/model/sessionRules';
 import { getMachineAgentModels, modelName, resolveModel } from '@/projects/launch/agentModels';
 import type { AgentSessionOptions } from './agentSessionOptions';
 
@@ -23,7 +24,7 @@ export type ChatDescription = ReturnType<typeof describeChat>;
 /** What a chat shows of its session, and what it sends with a message. */
 export function describeChat(records: ChatRecords, t: TFunction) {
   const { userId, session, machine, agentIdentityId, linkedRoomBinding: binding } = records;
-  const canManage = !!session && (session.canManage ?? (!!userId && session.userId === userId));
+  const canManage = !!session && canManageSession(session, userId);
   const agentType =
     session?.agentType ||
     records.managedAgentProfile?.runtimeAdapter ||
@@ -33,7 +34,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   const ownTitle = roomLabel || session?.title;
 
   const followsAgentModel = session?.modelSource === 'agent';
-  const sessionModelId = followsAgentModel ? session.agentDefaultModelId : session?.modelId;
+  const sessionModelId = session ? effectiveModelId(session) : undefined;
   const models = listModels(records, agentType, t);
   const currentModel = resolveModel(models, sessionModelId);
   const isManager = session?.sessionMode === 'manager' || agentType === 'manager';

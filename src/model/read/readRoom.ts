@@ -26,10 +26,17 @@ const principalType = read.orElse(read.oneOf('human', 'agent'), 'human');
 const roomStatus = read.orElse(read.oneOf('active', 'archived', 'deleted'), 'active');
 const avatar = read.nullable(readAvatar);
 
-export const readActivationMode = read.orElse(
-  read.oneOf('auto_follow', 'mention_only', 'paused'),
-  'mention_only',
-);
+const activationMode = read.oneOf('auto_follow', 'mention_only', 'paused');
+
+export const readActivationMode = read.orElse(activationMode, 'mention_only');
+
+export const readBindingChange = read.recordOrEmpty<Partial<RoomOwnBinding>>({
+  activationMode,
+  availability: read.text,
+  agentIdentityId: read.nonEmptyText,
+  kivoSessionId: read.nonEmptyText,
+  status: read.text,
+});
 
 const participationFields: read.Fields<RoomAgentParticipation> = {
   activationMode: readActivationMode,

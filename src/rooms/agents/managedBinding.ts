@@ -9,9 +9,5 @@ export function newAssignmentIntentId(roomId: string, agentId: string, kind?: 'r
   return [roomId, agentId, ...(kind ? [kind] : []), Date.now(), random].join(':');
 }
 
-/** A paused agent is still bound, and can be set to work again. */
-export const isBound = (binding: { status?: unknown } | null | undefined): boolean =>
-  binding?.status === 'active' || binding?.status === 'paused';
-
 export const heldMachine = (machineId: string) =>
   useMachinesStore.getState().machines.find(({ id }) => id === machineId);

@@ -1,7 +1,8 @@
 import { isRefusal } from '@/model/apiErrorStatus';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { assertSameAccount } from './assertSameAccount';
 import { publishMembersChange } from './membershipNotice';
-import { assertSameAccount, type RoomAgentPorts } from './roomAgentPorts';
+import type { RoomAgentPorts } from './roomAgentPorts';
 
 interface Removal {
   roomId: string;

@@ -37,8 +37,3 @@ export const accountRoomAgentPorts = (accountId: string): RoomAgentPorts => ({
   runtime: accountRuntime,
   local: db,
 });
-
-/** Stands between two steps, so that the second is never taken in another account's name. */
-export function assertSameAccount(ports: Pick<RoomAgentPorts, 'isSignedIn'>): void {
-  if (!ports.isSignedIn()) throw new Error('account_changed');
-}

@@ -2,6 +2,7 @@ import { isRefusal } from '@/model/apiErrorStatus';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
 import { orNull, text, time } from '@/model/read/fields';
 import {
+  readBindingChange,
   readBrowserSession,
   readJoinApplication,
   readJoinRequest,
@@ -208,13 +209,14 @@ export const roomAccountClient = {
   },
 
   /** Gives the fields of the agent's binding that changed. */
-  updateAgentMode(
+  async updateAgentMode(
     roomId: string,
     membershipId: string,
     { activationMode }: { activationMode: RoomActivationMode },
   ): Promise<Partial<RoomOwnBinding> & Pick<RoomOwnBinding, 'activationMode'>> {
     const path = apiPath`/rooms/${roomId}/members/${membershipId}/agent-mode`;
-    return authApi(path, jsonRequest('PATCH', { activationMode }));
+    const answer = await authApi(path, jsonRequest('PATCH', { activationMode }));
+    return { activationMode, ...readBindingChange(answer) };
   },
 
   async recoverAgent(agentId: string): Promise<void> {

@@ -1,6 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { RoomActivationMode } from '@/model/room';
+import {
+  getRoomAgentStatusPresentation,
+  roomActivationModeToParticipation,
+} from '@/rooms/roomMemberRules';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ROOM_ACTIVATION_MODES } from './workModes';
@@ -13,12 +17,6 @@ interface Props {
   onChoose(mode: RoomActivationMode): void;
 }
 
-const ICONS = {
-  auto_follow: 'chatbubble-ellipses-outline',
-  mention_only: 'at-circle-outline',
-  paused: 'pause-circle-outline',
-} as const;
-
 /** The three work modes, of which one is chosen. */
 export function WorkModeList({ value, pending, disabled, onChoose }: Props) {
   const { t } = useTranslation();
@@ -28,7 +26,7 @@ export function WorkModeList({ value, pending, disabled, onChoose }: Props) {
         {ROOM_ACTIVATION_MODES.map((mode) => (
           <Row
             key={mode}
-            icon={ICONS[mode]}
+            icon={getRoomAgentStatusPresentation(roomActivationModeToParticipation(mode)).icon}
             title={t(`spaces_agent_mode_${mode}`)}
             checked={mode === value}
             busy={mode === pending}

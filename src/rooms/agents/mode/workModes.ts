@@ -1,5 +1,5 @@
 import type { RoomActivationMode, RoomMember, RoomOwnBinding } from '@/model/room';
-import { isBound } from '@/rooms/agents/managedBinding';
+import { isBound, isOwnRoomAgent } from '@/rooms/roomMemberRules';
 
 /** In the order in which they are offered. */
 export const ROOM_ACTIVATION_MODES: readonly RoomActivationMode[] = [
@@ -11,11 +11,7 @@ export const ROOM_ACTIVATION_MODES: readonly RoomActivationMode[] = [
 export const canChangeRoomAgentMode = (
   member: RoomMember | null | undefined,
   currentUserId: string,
-): boolean =>
-  !!currentUserId &&
-  member?.principalType === 'agent' &&
-  member.ownerUserId === currentUserId &&
-  isBound(member.ownBinding);
+): boolean => !!member && isOwnRoomAgent(member, currentUserId) && isBound(member.ownBinding);
 
 /** The member as it stands once the service has changed these fields of its binding. */
 export function applyRoomAgentMode(

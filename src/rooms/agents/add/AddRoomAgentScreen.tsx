@@ -1,0 +1,198 @@
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { usePreventRemove } from 'expo-router/react-navigation';
+import { useCallback, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { useAccountId } from '@/agents/agentPorts';
+import type { Agent } from '@/model/agent';
+import { WorkModeList } from '@/rooms/agents/mode/WorkModeList';
+import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
+import { tellAgentLimit } from '@/rooms/agents/tellAgentLimit';
+import { Button } from '@/ui/Button';
+import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
+import { FloatingSheet } from '@/ui/FloatingSheet';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Icon } from '@/ui/Icon';
+import { LoadState } from '@/ui/LoadState';
+import { Card } from '@/ui/list/Card';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { AgentChoice } from './AgentChoice';
+import { type AgentAdding, type AgentAddingState, createAgentAdding } from './agentAdding';
+
+type Params = { roomId: string; createdAgentId: string };
+
+export function AddRoomAgentScreen() {
+  const { roomId = '', createdAgentId = '' } = useLocalSearchParams<Params>();
+  const { t } = useTranslation();
+  const accountId = useAccountId();
+  const goBack = useGoBack({ pathname: '/(main)/spaces/details', params: { roomId } });
+  const [state, adding] = useModel(
+    () =>
+      createAgentAdding(accountRoomAgentPorts(accountId), roomId, {
+        onLimitReached: tellAgentLimit,
+        onDescriptionMissing: (agentId) =>
+          router.navigate({ pathname: '/(main)/agents/[agentId]/settings', params: { agentId } }),
+      }),
+    [accountId, roomId],
+  );
+  const { isDone } = state;
+  const isSubmitting = !!state.addingId;
+  usePreventRemove(isSubmitting, () => {});
+  useFocusEffect(
+    useCallback(() => {
+      if (isDone) goBack();
+      else void adding.show(createdAgentId);
+    }, [adding, createdAgentId, isDone, goBack]),
+  );
+
+  const createAgent = (
+    <HeaderIconButton
+      icon="add"
+      label={t('agents_create')}
+      disabled={isSubmitting}
+      onPress={() =>
+        router.navigate({
+          pathname: '/(main)/agents/new',
+          params: { returnTo: RETURN_TO_ADDING, roomId },
+        })
+      }
+      testID="agent-add-create"
+    />
+  );
+  return (
+    <Screen
+      grouped
+      header={
+        <ConnectivityHeader
+          title={t('spaces_add_agent')}
+          onBack={() => isSubmitting || goBack()}
+          trailing={createAgent}
+        />
+      }
+      footer={<Footer state={state} adding={adding} />}
+      contentStyle={styles.content}
+      testID="agent-add-screen"
+    >
+      <Choices state={state} adding={adding} />
+    </Screen>
+  );
+}
+
+interface PartProps {
+  state: AgentAddingState;
+  adding: AgentAdding;
+}
+
+function Choices({ state, adding }: PartProps) {
+  const { t } = useTranslation();
+  // The agent stays while its sheet fades out.
+  const [picker, setPicker] = useState<{ agent: Agent; isOpen: boolean }>();
+  const closePicker = () => setPicker(picker && { ...picker, isOpen: false });
+  const { agents, selection, addingId } = state;
+  const { added, capacity, modeOf } = adding.derive(state);
+
+  if (state.loading) return <LoadState state="loading" />;
+  if (state.error === 'load') {
+    return (
+      <LoadState state="failed" text={t('spaces_agents_load_failed')} onRetry={adding.reload} />
+    );
+  }
+  return (
+    <>
+      {capacity.blockedReason && (
+        <Card role="status" style={styles.limit} testID="agent-add-limit">
+          <Icon name="alert-circle-outline" size={20} tone="warning" />
+          <Text step="secondary" tone="warning" style={styles.fill}>
+            {t('spaces_agent_member_limit_body', { limit: capacity.limits.maxAgentsPerMember })}
+          </Text>
+        </Card>
+      )}
+      {agents.map((agent) => (
+        <AgentChoice
+          key={agent.id}
+          agent={agent}
+          standing={
+            added.has(agent.id) ? 'added' : selection.includes(agent.id) ? 'selected' : 'free'
+          }
+          mode={modeOf(agent.id)}
+          busy={agent.id === addingId}
+          disabled={!!addingId}
+          onToggle={() => adding.toggle(agent)}
+          onOpenModes={() => setPicker({ agent, isOpen: true })}
+        />
+      ))}
+      {agents.length === 0 && (
+        <LoadState state="empty" icon="sparkles-outline" text={t('agents_room_add_empty')} />
+      )}
+      {picker && (
+        <FloatingSheet
+          visible={picker.isOpen}
+          title={`${picker.agent.displayName} · ${t('spaces_agent_work_mode')}`}
+          onClose={closePicker}
+          testID="work-mode-sheet"
+        >
+          <WorkModeList
+            value={modeOf(picker.agent.id)}
+            disabled={!!addingId}
+            onChoose={(mode) => {
+              adding.chooseMode(picker.agent.id, mode);
+              closePicker();
+            }}
+          />
+        </FloatingSheet>
+      )}
+    </>
+  );
+}
+
+/** A failure stands by the button that met it, however long the list above is. */
+function Footer({ state, adding }: PartProps) {
+  const { error, addingId } = state;
+  const { t } = useTranslation();
+  const { pending, canSubmit } = adding.derive(state);
+  const count = pending.length;
+  return (
+    <View style={styles.footer}>
+      {error === 'add' && (
+        <LoadState
+          compact
+          state="failed"
+          text={t('spaces_add_agent_failed')}
+          onRetry={adding.submit}
+          testID="agent-add-error"
+        />
+      )}
+      {error === 'connectivity' && (
+        <LoadState
+          compact
+          state="offline"
+          text={t('relay_agent_init_unavailable')}
+          testID="agent-add-error"
+        >
+          <Button pill tone="tinted" label={t('reconnect_action')} onPress={adding.reconnect} />
+        </LoadState>
+      )}
+      <Text step="metadata" tone="secondary">
+        {t('agents_room_risk_note')}
+      </Text>
+      <Button
+        label={count ? t('agents_room_add_selected', { count }) : t('agents_room_select_prompt')}
+        busy={!!addingId}
+        disabled={!canSubmit}
+        onPress={adding.submit}
+        testID="agent-add-submit"
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { gap: 10 },
+  limit: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 12 },
+  fill: { flex: 1 },
+  footer: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 12, padding: 16 },
+});

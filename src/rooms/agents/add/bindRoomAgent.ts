@@ -1,0 +1,50 @@
+import { payloadOf } from '@/model/machineAnswer';
+import type { RoomActivationMode } from '@/model/room';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
+import { BINDING_TIMEOUTS, heldMachine } from '@/rooms/agents/managedBinding';
+import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { isExpectedManagedRoomBinding } from './selectionRules';
+
+interface Assignment {
+  roomId: string;
+  agentIdentityId: string;
+  assignmentIntentId: string;
+  activationMode: RoomActivationMode;
+}
+
+export const isRelayConnected = ({ runtime }: RoomAgentPorts): boolean =>
+  runtime.getConnectivitySnapshot()?.phase === 'connected';
+
+export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
+  runtime.reconnect('manual').catch(() => {});
+
+/**
+ * The service makes the agent a session, and the agent's machine binds that to the room. After a
+ * failure the session stays: the same intent id gets it again.
+ */
+export async function bindRoomAgent(ports: RoomAgentPorts, assignment: Assignment): Promise<void> {
+  const { agentIdentityId, assignmentIntentId } = assignment;
+  const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
+  assertSameAccount(ports);
+  useSessionsStore.getState().upsertSession(session);
+  ports.runtime.persistSession(session).catch(() => {});
+
+  if (!isRelayConnected(ports)) {
+    void reconnectRelay(ports);
+    throw new Error('relay_unavailable');
+  }
+  if (!heldMachine(session.machineId)?.daemonInstallationId) {
+    throw new Error('machine_identity_unavailable');
+  }
+  const request = { ...assignment, kivoSessionId: session.id, agentType: session.agentType };
+  const answer = await ports.runtime.requestMachine(
+    session.machineId,
+    'room.agent.bind-managed',
+    request,
+    BINDING_TIMEOUTS,
+  );
+  if (!isExpectedManagedRoomBinding(payloadOf(answer, 'managed_agent_bind_failed'), request)) {
+    throw new Error('managed_agent_binding_incomplete');
+  }
+}

@@ -1,0 +1,63 @@
+import type { Agent } from '@/model/agent';
+import { isRecord } from '@/model/isRecord';
+import { nonEmptyText } from '@/model/read/fields';
+import type { RoomActivationMode, RoomMember } from '@/model/room';
+import { isBound } from '@/rooms/roomMemberRules';
+
+/** The agents that count as being in the room already. */
+export function getAddedRoomAgentIds(
+  agents: readonly Agent[],
+  members: readonly RoomMember[],
+  roomId: string,
+  extraIds: readonly string[] = [],
+): Set<string> {
+  const listed = members
+    .filter(({ principalType }) => principalType === 'agent')
+    .flatMap((member) => member.agentIdentityId || member.ownBinding?.agentIdentityId || []);
+  const serving = agents.filter(({ sessions }) =>
+    sessions.some(({ room }) => room?.roomId === roomId && room.status !== 'detached'),
+  );
+  return new Set([...extraIds, ...listed, ...serving.map(({ id }) => id)]);
+}
+
+export function toggleRoomAgentSelection(
+  selected: readonly string[],
+  agentId: string,
+  addedIds: ReadonlySet<string>,
+): readonly string[] {
+  if (addedIds.has(agentId)) return selected;
+  return selected.includes(agentId)
+    ? selected.filter((id) => id !== agentId)
+    : [...selected, agentId];
+}
+
+/** One after the other, and none after a failure. Gives whether all were added. */
+export async function submitRoomAgentSelection(
+  agents: readonly Agent[],
+  add: (agent: Agent) => Promise<boolean>,
+): Promise<boolean> {
+  for (const agent of agents) if (!(await add(agent))) return false;
+  return true;
+}
+
+interface ExpectedBinding {
+  roomId: string;
+  agentIdentityId: string;
+  kivoSessionId: string;
+  activationMode: RoomActivationMode;
+}
+
+/** Whether a machine's answer tells of a whole binding, and of the very one that was asked for. */
+export function isExpectedManagedRoomBinding(payload: unknown, expected: ExpectedBinding): boolean {
+  const binding = isRecord(payload) && payload.binding;
+  return (
+    isRecord(binding) &&
+    !!nonEmptyText(binding.id) &&
+    !!nonEmptyText(binding.agentMembershipId) &&
+    binding.roomId === expected.roomId &&
+    binding.agentIdentityId === expected.agentIdentityId &&
+    binding.kivoSessionId === expected.kivoSessionId &&
+    binding.activationMode === expected.activationMode &&
+    isBound(binding)
+  );
+}

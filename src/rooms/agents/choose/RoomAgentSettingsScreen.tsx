@@ -1,0 +1,74 @@
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { useAccountId } from '@/agents/agentPorts';
+import type { RoomMember } from '@/model/room';
+import { RoomAgentAvatar } from '@/rooms/agents/RoomAgentAvatar';
+import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Screen } from '@/ui/Screen';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { createAgentChoice } from './agentChoice';
+
+type Params = { roomId: string; agentIdentityId: string };
+
+/** Takes this screen's place, so that the way back from the agent passes it by. */
+const open = (roomId: string, agent: RoomMember) =>
+  router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));
+
+/** The way to one's own agent in a room, while it is not clear which is meant. */
+export function RoomAgentSettingsScreen() {
+  const { roomId = '', agentIdentityId = '' } = useLocalSearchParams<Params>();
+  const { t } = useTranslation();
+  const accountId = useAccountId();
+  const goBack = useGoBack('/(main)/spaces');
+  const [{ status, agents }, choice] = useModel(
+    () =>
+      createAgentChoice(accountRoomAgentPorts(accountId), { roomId, agentIdentityId }, (agent) =>
+        open(roomId, agent),
+      ),
+    [accountId, roomId, agentIdentityId],
+  );
+  useFocusEffect(choice.focus);
+
+  return (
+    <Screen
+      grouped
+      header={<AppPageHeader title={t('agent_participation_title')} onBack={goBack} />}
+      testID="room-agent-settings-screen"
+    >
+      {status === 'loading' ? (
+        <LoadState state="loading" />
+      ) : status === 'failed' ? (
+        <LoadState
+          state="failed"
+          text={t('agent_participation_load_failed')}
+          onRetry={choice.load}
+        />
+      ) : agents.length === 0 ? (
+        <LoadState state="empty" icon="sparkles-outline" text={t('room_workspace_no_agents')} />
+      ) : (
+        <Section title={t('agent_participation_choose')}>
+          {agents.map((agent) => (
+            <Row
+              key={agent.id}
+              leading={<RoomAgentAvatar member={agent} size={40} />}
+              title={agent.displayAlias}
+              titleLines={1}
+              onPress={() => open(roomId, agent)}
+              style={styles.row}
+              testID={`room-agent-${agent.agentIdentityId}`}
+            />
+          ))}
+        </Section>
+      )}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({ row: { gap: 12 } });

@@ -1,0 +1,44 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { RoomMember } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { ownAgentsOf } from '@/rooms/roomMemberRules';
+import { selectRoomParticipationAgent } from '@/rooms/workspace/roomAgentScope';
+
+export interface AgentChoiceState {
+  status: 'loading' | 'ready' | 'failed';
+  agents: RoomMember[];
+}
+
+/** Lists one's own agents in a room, unless it is plain which of them is meant. */
+export function createAgentChoice(
+  ports: RoomAgentPorts,
+  { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },
+  onChosen: (agent: RoomMember) => void,
+) {
+  const loading: AgentChoiceState = { status: 'loading', agents: [] };
+  const store = createStore<AgentChoiceState>()(() => loading);
+  const loads = currentOnly(ports.isSignedIn);
+
+  async function load(): Promise<void> {
+    const isWanted = loads.begin();
+    store.setState(loading);
+    const members = await ports.rooms.listMembers(roomId).catch(() => null);
+    if (!isWanted()) return;
+    const agents = ownAgentsOf(members ?? [], ports.accountId).filter((own) => own.agentIdentityId);
+    store.setState({ status: members ? 'ready' : 'failed', agents });
+    const meant = selectRoomParticipationAgent(agents, ports.accountId, agentIdentityId);
+    if (meant) onChosen(meant);
+  }
+
+  return {
+    ...readable(store),
+    load,
+
+    focus(): () => void {
+      void load();
+      return loads.cancel;
+    },
+  };
+}

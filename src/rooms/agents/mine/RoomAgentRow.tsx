@@ -1,0 +1,76 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { RoomMember } from '@/model/room';
+import { RoomAgentAvatar } from '@/rooms/agents/RoomAgentAvatar';
+import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
+import { getRoomMemberParticipation, isRoomAgentIdentityDimmed } from '@/rooms/roomMemberRules';
+import { Icon } from '@/ui/Icon';
+import { Spinner } from '@/ui/Spinner';
+import { SwipeRow } from '@/ui/SwipeRow';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  agent: RoomMember;
+  editable: boolean;
+  removing: boolean;
+  onOpenSettings(): void;
+  onRemove(): void;
+}
+
+export function RoomAgentRow({ agent, editable, removing, onOpenSettings, onRemove }: Props) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const participation = getRoomMemberParticipation(agent);
+  const label = t('spaces_remove_own_agent');
+  return (
+    <SwipeRow
+      id={agent.id}
+      disabled={!editable || removing}
+      onPress={onOpenSettings}
+      actions={editable ? [{ name: 'remove', label, destructive: true, onPress: onRemove }] : []}
+      backgroundColor={colors.groupedSurface}
+      style={styles.row}
+      testID={`my-agent-${agent.agentIdentityId ?? agent.id}`}
+    >
+      <View style={styles.line} />
+      <RoomAgentAvatar member={agent} size={40} />
+      <View style={styles.words}>
+        <Text
+          tone={isRoomAgentIdentityDimmed(participation) ? 'secondary' : 'primary'}
+          numberOfLines={1}
+        >
+          {agent.displayAlias}
+        </Text>
+        {participation && <RoomAgentStatusLabel participation={participation} />}
+      </View>
+      {removing ? (
+        <Spinner />
+      ) : (
+        editable && <Icon name="chevron-forward" size={18} tone="tertiary" />
+      )}
+    </SwipeRow>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: {
+    minHeight: 64,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+  },
+  line: {
+    position: 'absolute',
+    top: 0,
+    left: 68,
+    right: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.groupedSeparator,
+  },
+  words: { flex: 1, gap: 2 },
+}));

@@ -1,0 +1,74 @@
+import { createStore } from 'zustand/vanilla';
+import type { RoomMember } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
+import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { ownAgentsOf } from '@/rooms/roomMemberRules';
+
+export interface MyAgentsInputs {
+  members: readonly RoomMember[];
+  editable: boolean;
+  onMembersUpdated(members: RoomMember[]): void;
+}
+
+interface Dialogs {
+  confirm(agent: RoomMember): Promise<boolean>;
+  onFailed(): void;
+}
+
+/** Removes one's own agents from a room's list of members, one at a time. */
+export function createMyAgents(
+  ports: RoomAgentPorts,
+  roomId: string,
+  inputs: () => MyAgentsInputs,
+  dialogs: Dialogs,
+) {
+  const store = createStore<{ removingId: string | null }>()(() => ({ removingId: null }));
+  let isShown = false;
+  let isAsking = false;
+  const isCurrent = () => isShown && ports.isSignedIn();
+
+  /** While the question stood, the agent may have got another session, or the room been dissolved. */
+  const isAsAsked = (agent: RoomMember) =>
+    inputs().editable &&
+    ownAgentsOf(inputs().members, ports.accountId).some(
+      ({ id, agentIdentityId, ownBinding }) =>
+        id === agent.id &&
+        agentIdentityId === agent.agentIdentityId &&
+        ownBinding?.kivoSessionId === agent.ownBinding?.kivoSessionId,
+    );
+
+  return {
+    ...readable(store),
+
+    async remove(agent: RoomMember): Promise<void> {
+      if (isAsking || store.getState().removingId) return;
+      isAsking = true;
+      const isConfirmed = await dialogs.confirm(agent);
+      isAsking = false;
+      if (!isConfirmed || !isCurrent() || !isAsAsked(agent)) return;
+
+      store.setState({ removingId: agent.id });
+      try {
+        await removeRoomAgent(ports, {
+          roomId,
+          membershipId: agent.id,
+          agentId: agent.agentIdentityId,
+          sessionId: agent.ownBinding?.kivoSessionId,
+        });
+        const { members, onMembersUpdated } = inputs();
+        if (isCurrent()) onMembersUpdated(members.filter(({ id }) => id !== agent.id));
+      } catch {
+        if (isCurrent()) dialogs.onFailed();
+      }
+      store.setState({ removingId: null });
+    },
+
+    start(): void {
+      isShown = true;
+    },
+    stop(): void {
+      isShown = false;
+    },
+  };
+}

@@ -1,0 +1,165 @@
+import { router, useFocusEffect } from 'expo-router';
+import { useCallback } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { useAccountId } from '@/agents/agentPorts';
+import { editAgentHref } from '@/agents/agentRoutes';
+import { AgentOverview } from '@/agents/detail/AgentOverview';
+import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { getSessionLiveActivity, type Session } from '@/model/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
+import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { ConversationSchedules } from '@/schedules/ConversationSchedules';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Text } from '@/ui/Text';
+import { useLatest } from '@/ui/useLatest';
+import { useModel, useModelState } from '@/ui/useModel';
+import { useRedrawAt } from '@/ui/useRedrawAt';
+import { ConversationRuntime } from './ConversationRuntime';
+import { createParticipation, type Participation } from './participation';
+import { liveSession, type ParticipationAction } from './participationActions';
+import { participationDialogs } from './participationDialogs';
+import { RoomAgentModeControl } from './RoomAgentModeControl';
+import { mayManageRoomAgent, type RoomAgentSnapshot } from './roomAgentSnapshot';
+
+interface Props {
+  roomId: string;
+  agentIdentityId: string;
+  /** Off inside a screen that says itself who the agent is. */
+  showOverview?: boolean;
+  /** In place of opening the agent's settings. */
+  onEdit?(agentIdentityId: string): void;
+  onEnterRoom?(session: Session): void;
+  /** The work mode has changed. */
+  onUpdated?(): void;
+  onRestarted?(previousSessionId: string, session: Session): void;
+  /** Waits until the panel is in front: going back from beneath a screen would close that one. */
+  onRemoved?(): void;
+}
+
+/** Shows and manages one's own agent in one room. Stands on the grouped ground. */
+export function RoomAgentParticipation(props: Props) {
+  const { roomId, agentIdentityId, showOverview = true, onEdit } = props;
+  const { t } = useTranslation();
+  const accountId = useAccountId();
+  const guard = useParticipationActionGuard();
+  const latest = useLatest(props);
+  const [{ data, failed }, panel] = useModel(
+    () =>
+      createParticipation(
+        accountRoomAgentPorts(accountId),
+        { roomId, agentIdentityId },
+        {
+          ...participationDialogs,
+          onModeBusy: guard.setBusy,
+          onUpdated: () => latest().onUpdated?.(),
+          onRestarted: (...sessions) => latest().onRestarted?.(...sessions),
+        },
+      ),
+    [accountId, roomId, agentIdentityId, guard, latest],
+  );
+  const { busy, isRemoved } = useModelState(panel.actions);
+  useFocusEffect(panel.focus);
+  useFocusEffect(
+    useCallback(() => {
+      if (isRemoved) latest().onRemoved?.();
+    }, [isRemoved, latest]),
+  );
+
+  const failure = (
+    <LoadState
+      state="failed"
+      compact={!!data}
+      text={t('agent_participation_load_failed')}
+      onRetry={panel.refresh}
+      testID="participation-failed"
+    />
+  );
+  // A load may miss the agent because of what is being done to it here.
+  if (!data) return failed && !busy && !isRemoved ? failure : <LoadState state="loading" />;
+
+  const isLocked = !!busy || !mayManageRoomAgent(data, failed, accountId);
+  const edit = () =>
+    onEdit ? onEdit(agentIdentityId) : router.navigate(editAgentHref(agentIdentityId));
+  return (
+    <View style={styles.panel} testID="participation">
+      {showOverview && (
+        <View>
+          <AgentOverview compact agent={data.agent} onEdit={() => guard.request(edit)} />
+          <Text role="heading" step="sectionTitle">
+            {t('agent_participation_group_settings')}
+          </Text>
+          <Text step="secondary" tone="secondary" numberOfLines={2}>
+            {data.room.name}
+          </Text>
+        </View>
+      )}
+      {failed && failure}
+      <RoomAgentModeControl data={data} change={panel.mode} disabled={isLocked} />
+      <ConversationRuntime data={data} />
+      <ConversationSchedules sessionId={data.session.id} />
+      <Actions {...{ panel, data, failed, isLocked }} onEnterRoom={props.onEnterRoom} />
+    </View>
+  );
+}
+
+interface ActionsProps extends Pick<Props, 'onEnterRoom'> {
+  panel: Participation;
+  data: RoomAgentSnapshot;
+  failed: boolean;
+  isLocked: boolean;
+}
+
+function Actions({ panel, data, failed, isLocked, onEnterRoom }: ActionsProps) {
+  const { t } = useTranslation();
+  const guard = useParticipationActionGuard();
+  const { busy } = useModelState(panel.actions);
+  const isModeBusy = !!useModelState(panel.mode).pending;
+  const session = useSessionsStore((store) => liveSession(data.session, store));
+  useRedrawAt(nextSessionActivityExpiry([session], Date.now()));
+
+  const row = (action: ParticipationAction) => ({
+    chevron: false,
+    busy: busy === action,
+    disabled: isLocked || isModeBusy,
+    onPress: () => guard.request(() => void panel.actions.request(action)),
+    testID: `participation-${action}`,
+  });
+  return (
+    <>
+      <Section>
+        {onEnterRoom && (
+          <Row
+            icon="chatbubbles-outline"
+            title={t('agent_participation_enter_room')}
+            disabled={failed || !!busy || isModeBusy}
+            onPress={() => guard.request(() => onEnterRoom(data.session))}
+          />
+        )}
+        {getSessionLiveActivity(session) && (
+          <Row icon="stop-circle-outline" title={t('agent_task_stop_action')} {...row('stop')} />
+        )}
+        <Row
+          icon="refresh"
+          title={t(
+            busy === 'restart' ? 'session_restart_busy' : 'agent_participation_restart_short',
+          )}
+          {...row('restart')}
+        />
+      </Section>
+      <Section>
+        <Row
+          destructive
+          icon="exit-outline"
+          title={t('agent_participation_leave_short')}
+          {...row('remove')}
+        />
+      </Section>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ panel: { gap: 16 } });

@@ -1,0 +1,114 @@
+import { createStore } from 'zustand/vanilla';
+import { errorMessage } from '@/model/errorMessage';
+import type { RoomActivationMode } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import { whenever } from '@/model/whenever';
+import { publishMembershipNotice } from '@/rooms/agents/membershipNotice';
+import { commitRoomAgentMode, MODE_CONFLICT } from '@/rooms/agents/mode/commitRoomAgentMode';
+import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import type { RoomAgentSnapshot } from './roomAgentSnapshot';
+import type { Panel } from './snapshotLoader';
+
+export interface ModeChangeState {
+  /** What the service has accepted from here. It shows until a load tells of any change. */
+  applied: RoomActivationMode | null;
+  pending: RoomActivationMode | null;
+  failure: 'agent_mode_conflict' | 'spaces_agent_mode_update_failed' | null;
+}
+
+export interface ModeChangeScreen {
+  onModeBusy(isBusy: boolean): void;
+  onUpdated?(): void;
+}
+
+const loadedMode = ({ member, binding }: RoomAgentSnapshot) =>
+  member.ownBinding?.activationMode ?? binding.activationMode;
+
+export const shownMode = (data: RoomAgentSnapshot, { applied }: ModeChangeState) =>
+  applied ?? loadedMode(data);
+
+/** The work mode of the panel's agent. A chosen mode shows only once the service has it. */
+export function createModeChange(
+  ports: RoomAgentPorts,
+  { loader, isCurrent, canManage }: Panel,
+  screen: ModeChangeScreen,
+) {
+  const store = createStore<ModeChangeState>()(() => ({
+    applied: null,
+    pending: null,
+    failure: null,
+  }));
+  const { getState, setState } = store;
+  const loaded = () => {
+    const { data } = loader.getState();
+    return { sessionId: data?.session.id, mode: data && loadedMode(data) };
+  };
+
+  /** Gives whether the panel has to load again. */
+  async function commit(data: RoomAgentSnapshot, desired: RoomActivationMode): Promise<boolean> {
+    const { room, member, agent, session } = data;
+    try {
+      const wasAsked = await commitRoomAgentMode(
+        {
+          accountId: ports.accountId,
+          memberId: member.id,
+          agentIdentityId: agent.id,
+          sessionId: session.id,
+          original: shownMode(data, getState()),
+          desired,
+        },
+        {
+          isSignedIn: ports.isSignedIn,
+          read: () => ports.rooms.listMembers(room.id),
+          update: (activationMode) =>
+            ports.rooms.updateAgentMode(room.id, member.id, { activationMode }),
+        },
+      );
+      if (!isCurrent()) return false;
+      const { sessionId, mode } = loaded();
+      // A load that has overtaken the answer knows better.
+      if (sessionId === session.id && mode === loadedMode(data)) setState({ applied: desired });
+      if (wasAsked) publishMembershipNotice(room.id, member.id);
+      return true;
+    } catch (error) {
+      if (!isCurrent()) return false;
+      const isConflict = errorMessage(error) === MODE_CONFLICT;
+      if (isConflict) setState({ applied: null, failure: 'agent_mode_conflict' });
+      else setState({ failure: 'spaces_agent_mode_update_failed' });
+      return isConflict;
+    }
+  }
+
+  return {
+    ...readable(store),
+
+    async choose(desired: RoomActivationMode): Promise<void> {
+      const { data } = loader.getState();
+      if (!data || !isCurrent() || !canManage()) return;
+      if (desired === shownMode(data, getState())) return;
+      setState({ pending: desired, failure: null });
+      screen.onModeBusy(true);
+      if (await commit(data, desired)) {
+        await loader.refresh();
+        if (isCurrent()) screen.onUpdated?.();
+      }
+      setState({ pending: null });
+      screen.onModeBusy(false);
+    },
+
+    /** Drops what a load has outdated, until the returned function is called. */
+    follow: () =>
+      whenever(
+        [loader],
+        () => [loaded().sessionId],
+        () => {
+          setState({ failure: null });
+          return whenever(
+            [loader],
+            () => [loaded().mode],
+            () => setState({ applied: null }),
+          );
+        },
+      ),
+  };
+}

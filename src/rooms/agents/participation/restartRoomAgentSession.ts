@@ -1,0 +1,63 @@
+import { MachineRefusal, payloadOf } from '@/model/machineAnswer';
+import type { Session } from '@/model/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
+import { BINDING_TIMEOUTS, newAssignmentIntentId } from '@/rooms/agents/managedBinding';
+import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { isBound } from '@/rooms/roomMemberRules';
+import { RelayConnectionError } from '@/sync/relay/relayManager';
+
+interface Restart {
+  roomId: string;
+  bindingId: string;
+  agentIdentityId: string;
+  previousKivoSessionId: string;
+}
+
+/**
+ * Has the agent's machine move its binding to a new session, and gives that. A session is deleted
+ * only when the other is known to be the bound one:
+ *
+ *     accepted ─────────────────────────────────▶ the old one goes
+ *     refused, or the request never left ───────▶ the new one goes
+ *     no answer ── the service says: bound ─────▶ the old one goes
+ *               └─ it says otherwise, or nothing ▶ both stay; the machine may yet move
+ */
+export async function restartRoomAgentSession(
+  ports: RoomAgentPorts,
+  restart: Restart,
+): Promise<Session> {
+  const { roomId, agentIdentityId } = restart;
+  const { runtime } = ports;
+  const discard = async (sessionId: string) => {
+    if (ports.isSignedIn()) await runtime.deleteSession(sessionId, 'none').catch(() => {});
+  };
+
+  const assignmentIntentId = newAssignmentIntentId(roomId, agentIdentityId, 'restart');
+  const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
+  let isSent = false;
+  try {
+    assertSameAccount(ports);
+    useSessionsStore.getState().upsertSession(session);
+    await runtime.persistSession(session);
+    assertSameAccount(ports);
+    isSent = true;
+    const answer = await runtime.requestMachine(
+      session.machineId,
+      'room.agent.restart-managed',
+      { ...restart, kivoSessionId: session.id, assignmentIntentId, agentType: session.agentType },
+      BINDING_TIMEOUTS,
+    );
+    payloadOf(answer, 'managed_agent_restart_failed');
+  } catch (error) {
+    if (!isSent || error instanceof MachineRefusal || error instanceof RelayConnectionError) {
+      await discard(session.id);
+      throw error;
+    }
+    assertSameAccount(ports);
+    const binding = await ports.rooms.getSessionBinding(session.id).catch(() => null);
+    if (binding?.room.id !== roomId || !isBound(binding)) throw error;
+  }
+  await discard(restart.previousKivoSessionId);
+  return session;
+}

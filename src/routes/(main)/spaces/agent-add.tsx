@@ -1,0 +1,1 @@
+export { AddRoomAgentScreen as default } from '@/rooms/agents/add/AddRoomAgentScreen';

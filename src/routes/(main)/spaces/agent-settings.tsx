@@ -1,0 +1,1 @@
+export { RoomAgentSettingsScreen as default } from '@/rooms/agents/choose/RoomAgentSettingsScreen';
