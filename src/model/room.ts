@@ -41,6 +41,16 @@ export interface Room {
   muteMentionNotifications?: boolean;
 }
 
+export interface RoomNotificationPreferences {
+  muteRegularNotifications: boolean;
+  muteMentionNotifications: boolean;
+}
+
+/** The settings of a room that a change has touched; those that it does not name stay. */
+export type RoomPatch = Partial<
+  Pick<Room, 'name' | 'joinPolicy' | 'limits'> & RoomNotificationPreferences
+>;
+
 /** An entry of the account's room list as the service sends it. */
 export interface RoomListItem {
   id: string;
@@ -194,6 +204,13 @@ export interface RoomSessionBinding {
   activationMode: RoomActivationMode;
   agentDisplayName: string;
   room: { id: string; name: string; status: RoomStatus };
+}
+
+/** A browser that the signed-in user has let into a room. */
+export interface RoomBrowserAuthorization {
+  id: string;
+  roomId: string;
+  expiresAt: string;
 }
 
 /** A sign-in to the room from a web browser. */

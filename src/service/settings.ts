@@ -25,6 +25,9 @@ export const PUBLIC_SITE_URL = process.env.EXPO_PUBLIC_SITE_URL || SERVICE_URL;
 /** Room and machine invitation links start with this address and are recognised by its host. */
 export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.vantorel.example';
 
+/** What an invitation to a room tells an AI to read. */
+export const ROOM_INVITE_INSTALL_URL = `${PUBLIC_SITE_URL}/install.md`;
+
 /** The product's page in the app store. */
 export const APP_STORE_URL =
   process.env.EXPO_PUBLIC_APP_STORE_URL || `${PUBLIC_SITE_URL}/download/ios`;

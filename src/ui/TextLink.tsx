@@ -6,10 +6,12 @@ import { useTheme } from './theme';
 interface Props extends Pick<TextProps, 'style' | 'aria-label' | 'testID'> {
   url: string;
   label: string;
+  /** Is asked first: true when it has opened the address inside the app. */
+  follow?: (url: string) => boolean;
 }
 
 /** Words that lead out of the app. A real link, which a keyboard can follow too. */
-export function TextLink({ url, label, style, ...text }: Props) {
+export function TextLink({ url, label, follow, style, ...text }: Props) {
   const { colors } = useTheme();
   return (
     <Link
@@ -17,7 +19,7 @@ export function TextLink({ url, label, style, ...text }: Props) {
       href={url}
       onPress={(event) => {
         event.preventDefault();
-        openUrl(url).catch(() => {});
+        if (!follow?.(url)) openUrl(url).catch(() => {});
       }}
       style={[{ color: colors.brand }, style]}
     >

@@ -5,6 +5,7 @@ export const fixedColors = {
   /** Cameras read dark on light best: QR codes never follow the theme. */
   paper: '#ffffff',
   ink: '#111111',
+  faintInk: '#666666',
   /** Lies over what is out of reach for now. */
   scrim: 'rgba(0, 0, 0, 0.45)',
   cameraBackground: '#000000',

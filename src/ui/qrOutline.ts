@@ -19,3 +19,12 @@ export function qrOutline(text: string, margin: number): QrOutline {
   }
   return { side: modules.size + 2 * margin, path };
 }
+
+/** With the full quiet zone, for a code that is passed on. Null for a blank or overlong text. */
+export function shareInviteQrOutline(text: string): QrOutline | null {
+  try {
+    return text.trim() ? qrOutline(text, 4) : null;
+  } catch {
+    return null;
+  }
+}

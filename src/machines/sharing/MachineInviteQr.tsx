@@ -1,21 +1,12 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { QrCode } from '@/ui/QrCode';
-import { qrOutline } from '@/ui/qrOutline';
+import { shareInviteQrOutline } from '@/ui/qrOutline';
 import { Text } from '@/ui/Text';
-
-/** A blank text has no code, and neither has one that is too long. */
-function hasCode(text: string): boolean {
-  try {
-    return qrOutline(text.trim(), 0).side > 0;
-  } catch {
-    return false;
-  }
-}
 
 export function MachineInviteQr({ value }: { value: string }) {
   const { t } = useTranslation();
-  return useMemo(() => hasCode(value), [value]) ? (
+  return useMemo(() => shareInviteQrOutline(value.trim()), [value]) ? (
     <QrCode
       text={value.trim()}
       size={176}

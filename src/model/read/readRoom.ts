@@ -101,12 +101,21 @@ export const readPageEnds = read.recordOrEmpty<Omit<RoomMessagePage, 'messages'>
   retentionCutoff: read.time,
 });
 
+export const readJoinPolicy = read.oneOf('open', 'approval', 'closed');
+
+export const readLimits = read.record<Partial<RoomLimits>>({
+  maxHumanMembers: read.count,
+  maxAgentsPerMember: read.count,
+  maxAgentsPerRoom: read.count,
+  maxAutoFollowAgents: read.count,
+});
+
 const roomFields = {
   id: read.id,
   name: read.textOrEmpty,
   status: roomStatus,
   visibility: read.orElse(read.oneOf('private', 'public_read'), 'private'),
-  joinPolicy: read.orElse(read.oneOf('open', 'approval', 'closed'), 'closed'),
+  joinPolicy: read.orElse(readJoinPolicy, 'closed'),
   lastSequence: read.orElse(sequence, '0'),
   historyFromSequence: read.orElse(sequence, '1'),
   membershipStatus: read.oneOf('active', 'left', 'removed'),
@@ -116,12 +125,7 @@ export const readRoom = read.record<Room>({
   ...roomFields,
   description: read.textOrEmpty,
   historyThroughSequence: read.nullable(sequence),
-  limits: read.record<Partial<RoomLimits>>({
-    maxHumanMembers: read.count,
-    maxAgentsPerMember: read.count,
-    maxAgentsPerRoom: read.count,
-    maxAutoFollowAgents: read.count,
-  }),
+  limits: readLimits,
   muteRegularNotifications: read.flag,
   muteMentionNotifications: read.flag,
 });

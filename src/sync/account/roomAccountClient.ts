@@ -14,12 +14,19 @@ import {
   readRoomMessage,
   readSessionBinding,
 } from '@/model/read/readRoom';
+import {
+  readBrowserAuthorization,
+  readInviteLink,
+  readNotificationPreferences,
+  readRoomPatch,
+} from '@/model/read/readRoomSettings';
 import type {
   Room,
   RoomActivationMode,
   RoomAttachmentDownload,
   RoomAttachmentUploadRequest,
   RoomAttachmentUploadTicket,
+  RoomBrowserAuthorization,
   RoomBrowserSession,
   RoomInvitation,
   RoomJoinApplication,
@@ -30,7 +37,9 @@ import type {
   RoomMessage,
   RoomMessageDraft,
   RoomMessagePage,
+  RoomNotificationPreferences,
   RoomOwnBinding,
+  RoomPatch,
   RoomRecordDeletion,
   RoomSequence,
   RoomSessionBinding,
@@ -39,11 +48,6 @@ import { apiPath, jsonRequest } from '@/service/apiRequests';
 import { authApi } from '@/service/httpClient';
 import { updateProfile } from '@/service/profile';
 import { agentAccountClient } from '@/sync/account/agentAccountClient';
-
-export interface RoomNotificationPreferences {
-  muteRegularNotifications: boolean;
-  muteMentionNotifications: boolean;
-}
 
 export interface RoomChanges {
   name?: string;
@@ -91,14 +95,8 @@ export const roomAccountClient = {
     roomId: string,
     preferences: Partial<RoomNotificationPreferences>,
   ): Promise<RoomNotificationPreferences> {
-    const answer = await authApi<Partial<RoomNotificationPreferences>>(
-      apiPath`/rooms/${roomId}/preferences`,
-      jsonRequest('PATCH', preferences),
-    );
-    return {
-      muteRegularNotifications: answer.muteRegularNotifications ?? false,
-      muteMentionNotifications: answer.muteMentionNotifications ?? false,
-    };
+    const path = apiPath`/rooms/${roomId}/preferences`;
+    return readNotificationPreferences(await authApi(path, jsonRequest('PATCH', preferences)));
   },
 
   updateCurrentUserName: updateProfile,
@@ -122,9 +120,10 @@ export const roomAccountClient = {
     return readList(await authApi(path), 'memberships', readRoomMember);
   },
 
-  async updateRoom(roomId: string, changes: RoomChanges): Promise<Room> {
+  /** Gives what is to be laid over the room that is held. */
+  async updateRoom(roomId: string, changes: RoomChanges): Promise<RoomPatch> {
     const request = jsonRequest('PATCH', changes);
-    return readMember(await authApi(apiPath`/rooms/${roomId}`, request), 'room', readRoom);
+    return readMember(await authApi(apiPath`/rooms/${roomId}`, request), 'room', readRoomPatch);
   },
 
   /** Dissolves the room for everybody. */
@@ -165,12 +164,18 @@ export const roomAccountClient = {
 
   async getInviteLink(roomId: string): Promise<RoomInvitation> {
     const path = apiPath`/rooms/${roomId}/invite-link`;
-    return (await authApi<{ invite: RoomInvitation }>(path)).invite;
+    return readMember(await authApi(path), 'invite', readInviteLink);
   },
 
   async resetInviteLink(roomId: string): Promise<RoomInvitation> {
     const path = apiPath`/rooms/${roomId}/invite-link/reset`;
-    return (await authApi<{ invite: RoomInvitation }>(path, POST)).invite;
+    return readMember(await authApi(path, POST), 'invite', readInviteLink);
+  },
+
+  /** Those of every room of the account. */
+  async listBrowserAuthorizations(): Promise<ReadList<RoomBrowserAuthorization>> {
+    const path = '/room-browser/authorizations';
+    return readList(await authApi(path), 'sessions', readBrowserAuthorization);
   },
 
   async listBrowserSessions(roomId: string): Promise<RoomBrowserSession[]> {

@@ -1,0 +1,144 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { RoomBrowserSession } from '@/model/room';
+import { confirmAction } from '@/rooms/settings/confirmAction';
+import { BottomSheet } from '@/ui/BottomSheet';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Icon } from '@/ui/Icon';
+import { LoadState } from '@/ui/LoadState';
+import { Card } from '@/ui/list/Card';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+import { useModelState } from '@/ui/useModel';
+import { useRedrawAt } from '@/ui/useRedrawAt';
+import { useRelativeTime } from '@/ui/useRelativeTime';
+import type { BrowserSessions } from './browserSessions';
+
+const FAILURES = {
+  load: 'spaces_browser_login_load_failed',
+  revoke: 'spaces_browser_session_revoke_failed',
+} as const;
+
+const MINUTE_MS = 60_000;
+
+/** Where a person sees which browsers are signed in to a room as them, and signs them out. */
+export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions }) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const { isOpen, rows, loading, error, endingIds } = useModelState(sessions);
+  const isEnding = endingIds.length > 0;
+  useRedrawAt(isOpen ? (Math.floor(Date.now() / MINUTE_MS) + 1) * MINUTE_MS : null);
+
+  const label = t('spaces_browser_session_revoke_all');
+  const endAll = () =>
+    confirmAction(
+      { label, message: t('spaces_browser_session_revoke_all_confirm', { count: rows.length }) },
+      () => sessions.end(rows.map(({ id }) => id)),
+    );
+
+  return (
+    <BottomSheet
+      isOpen={isOpen}
+      onClose={sessions.close}
+      title={t('spaces_browser_session')}
+      closeButtonStyle="icon"
+      avoidKeyboard={false}
+      bodyBackgroundColor={colors.groupedBackground}
+    >
+      <View style={styles.body} testID="room-browser-sheet">
+        <Text step="secondary" tone="secondary">
+          {t('spaces_browser_session_summary')}
+        </Text>
+        {loading && <LoadState compact state="loading" />}
+        {rows.map((row) => (
+          <BrowserCard
+            key={row.id}
+            session={row}
+            busy={endingIds.includes(row.id)}
+            disabled={isEnding}
+            onEnd={() => sessions.end([row.id])}
+          />
+        ))}
+        {!loading && !error && rows.length === 0 && (
+          <LoadState state="empty" icon="globe-outline" text={t('spaces_browser_session_empty')} />
+        )}
+        <ErrorLine text={error && t(FAILURES[error])} testID="room-browser-error" />
+        {rows.length > 1 && (
+          <Section>
+            <Row
+              destructive
+              title={label}
+              disabled={isEnding}
+              onPress={endAll}
+              testID="room-browser-end-all"
+            />
+          </Section>
+        )}
+      </View>
+    </BottomSheet>
+  );
+}
+
+/** Empty for a time that cannot be read. */
+const clockTime = (time: string) =>
+  Number.isNaN(Date.parse(time))
+    ? ''
+    : new Date(time).toLocaleString(undefined, {
+        month: 'numeric',
+        day: 'numeric',
+        hour: '2-digit',
+        minute: '2-digit',
+      });
+
+interface CardProps {
+  session: RoomBrowserSession;
+  busy: boolean;
+  disabled: boolean;
+  onEnd(): void;
+}
+
+function BrowserCard({ session, onEnd, ...button }: CardProps) {
+  const { t } = useTranslation();
+  const ago = useRelativeTime();
+  const { createdAt, lastSeenAt, expiresAt } = session;
+  const client = session.clientLabel || t('spaces_browser_session_unknown_client');
+  return (
+    <Card testID="room-browser-session">
+      <View style={styles.name}>
+        <Icon name="globe-outline" size={20} tone="secondary" />
+        <Text step="listTitle" numberOfLines={2} style={styles.fill}>
+          {client}
+        </Text>
+      </View>
+      <Text step="metadata" tone="secondary">
+        {[
+          t('spaces_browser_login_started', {
+            time: clockTime(createdAt),
+            relative: ago(createdAt),
+          }),
+          t('spaces_browser_session_last_active', { relative: ago(lastSeenAt) }),
+          t('spaces_browser_login_auto_logout', { time: clockTime(expiresAt) }),
+        ].join('\n')}
+      </Text>
+      <Button
+        {...button}
+        pill
+        tone="destructive"
+        label={t('spaces_browser_session_revoke')}
+        accessibilityLabel={t('spaces_browser_session_revoke_client', { client })}
+        onPress={onEnd}
+        style={styles.end}
+      />
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 12, paddingTop: 16 },
+  name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  fill: { flex: 1 },
+  end: { alignSelf: 'flex-end', marginTop: -4, marginRight: -12, marginBottom: -10 },
+});

@@ -1,0 +1,65 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { wakeAt } from '@/model/async/wakeAt';
+import { keepingHeld } from '@/model/read/answers';
+import type { RoomBrowserAuthorization } from '@/model/room';
+import { subscribeRoomEvents } from '@/model/roomEvents';
+import { readable } from '@/model/screenModel';
+import { toMs } from '@/model/time';
+import { endAll } from '@/model/whenever';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
+
+const OCCASIONS = new Set(['room.updated', 'room.sync.request', 'room.membership.updated']);
+
+export const isUnexpired = ({ expiresAt }: { expiresAt: string }): boolean =>
+  toMs(expiresAt) > Date.now();
+
+/** The browsers that the account has let into a room, each until it runs out or is signed out. */
+export function createBrowserAuthorizations(
+  roomId: string,
+  ports: RoomPagePorts<'listBrowserAuthorizations'>,
+) {
+  const store = createStore<RoomBrowserAuthorization[]>()(() => []);
+  const loads = currentOnly(ports.isCurrent);
+  /** A list that was on its way during a sign-out still names the browser. */
+  const ended = new Set<string>();
+  let stopWaiting = () => {};
+
+  function hold(listed = store.getState()): void {
+    const held = listed.filter(
+      (entry) => entry.roomId === roomId && !ended.has(entry.id) && isUnexpired(entry),
+    );
+    store.setState(held, true);
+    stopWaiting();
+    const ends = held.map(({ expiresAt }) => toMs(expiresAt));
+    stopWaiting = wakeAt(ends.length > 0 ? Math.min(...ends) + 20 : null, () => hold());
+  }
+
+  async function load(): Promise<void> {
+    if (getAppActivity() !== 'active') return;
+    const isWanted = loads.begin();
+    const listed = await ports.listBrowserAuthorizations().catch(() => null);
+    if (listed && isWanted()) hold(keepingHeld(listed, store.getState()));
+  }
+
+  return {
+    ...readable(store),
+
+    focus(): () => void {
+      hold();
+      void load();
+      return endAll(
+        subscribeRoomEvents(({ event }) => void (OCCASIONS.has(event) && load())),
+        subscribeAppActivity(load),
+        loads.cancel,
+        () => stopWaiting(),
+      );
+    },
+
+    forget(ids: readonly string[]): void {
+      for (const id of ids) ended.add(id);
+      store.setState((held) => held.filter(({ id }) => !ended.has(id)), true);
+    },
+  };
+}

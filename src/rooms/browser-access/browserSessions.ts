@@ -1,0 +1,96 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { RoomBrowserSession } from '@/model/room';
+import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { readable, type ScreenModel } from '@/model/screenModel';
+import { endAll, whenever } from '@/model/whenever';
+import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
+import { isUnexpired } from './browserAuthorizations';
+
+export interface BrowserSessionsState {
+  isOpen: boolean;
+  rows: RoomBrowserSession[];
+  loading: boolean;
+  error: 'load' | 'revoke' | null;
+  endingIds: readonly string[];
+}
+
+export interface Authorizations extends ScreenModel<readonly { id: string }[]> {
+  forget(ids: readonly string[]): void;
+}
+
+/** The sheet of the browsers that are signed in to a room. While open it follows `authorizations`. */
+export function createBrowserSessions(
+  roomId: string,
+  authorizations: Authorizations,
+  ports: RoomPagePorts<'listBrowserSessions' | 'revokeBrowserSession'>,
+) {
+  const store = createStore<BrowserSessionsState>()(() => ({
+    isOpen: false,
+    rows: [],
+    loading: false,
+    error: null,
+    endingIds: [],
+  }));
+  const { getState, setState } = store;
+  const loads = currentOnly(ports.isCurrent);
+  const authorizedIds = () => authorizations.getState().map(({ id }) => id);
+  let stopFollowing = () => {};
+
+  /** A sign-out that worked causes a load, which must not wipe out the word that another failed. */
+  async function load(): Promise<void> {
+    const isWanted = loads.begin();
+    const listed = await ports.listBrowserSessions(roomId).catch(() => null);
+    if (!isWanted()) return;
+    const { rows, error } = getState();
+    const ids = authorizedIds();
+    const isStanding = (row: RoomBrowserSession) =>
+      ids.includes(row.id) && row.status === 'active' && isUnexpired(row);
+    const failed = error === 'revoke';
+    setState({
+      loading: false,
+      rows: (listed ?? (failed ? rows : [])).filter(isStanding),
+      error: failed ? error : listed ? null : 'load',
+    });
+  }
+
+  function close(): void {
+    stopFollowing();
+    setState({ isOpen: false });
+  }
+
+  return {
+    ...readable(store),
+    stop: close,
+    close,
+
+    open(): void {
+      if (getState().isOpen) return;
+      setState({ isOpen: true, loading: true, rows: [], error: null });
+      const follow = whenever([authorizations], () => [authorizedIds().join()], load);
+      stopFollowing = endAll(follow, loads.cancel);
+    },
+
+    async end(endingIds: readonly string[]): Promise<void> {
+      if (endingIds.length === 0 || getState().endingIds.length > 0 || !ports.isCurrent()) return;
+      setState({ endingIds, error: null });
+      const answers = await Promise.allSettled(
+        endingIds.map((id) => ports.revokeBrowserSession(roomId, id)),
+      );
+      if (!ports.isCurrent()) return;
+      const ended = endingIds.filter((_, at) => answers[at]?.status === 'fulfilled');
+      const failed = ended.length < endingIds.length;
+      const rows = getState().rows.filter(({ id }) => !ended.includes(id));
+      setState({ rows, endingIds: [], error: failed ? 'revoke' : null });
+      if (!failed && rows.length === 0) close();
+      // With the sheet closed meanwhile, the person would take the browser for signed out.
+      if (failed && !getState().isOpen) ports.tell('spaces_browser_session_revoke_failed');
+      if (ended.length > 0) {
+        authorizations.forget(ended);
+        publishRoomSyncRequest('app-foreground');
+      } else if (getState().isOpen) await load();
+    },
+  };
+}
+
+export type BrowserSessions = ReturnType<typeof createBrowserSessions>;

@@ -1,0 +1,60 @@
+import { useTranslation } from 'react-i18next';
+import type { Room, RoomPatch } from '@/model/room';
+import { roomAddress } from '@/rooms/roomNavigation';
+import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
+import { confirmAction } from '@/rooms/settings/confirmAction';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { useModel } from '@/ui/useModel';
+import { RoomShareContent } from './RoomShareContent';
+import { createRoomInvite } from './roomInvite';
+
+interface Props {
+  room: Pick<Room, 'id' | 'name' | 'joinPolicy'>;
+  canManageInvite?: boolean;
+  onInviteClosed(patch: RoomPatch): void;
+}
+
+const OWNER_ACTIONS = [
+  ['reset', 'spaces_invite_reset'],
+  ['close', 'spaces_invitation_close'],
+] as const;
+
+/** Where a member passes the room on, and its owner takes the link back. */
+export function RoomInvitePanel({ room, canManageInvite, onInviteClosed }: Props) {
+  const { t } = useTranslation();
+  const { id, joinPolicy } = room;
+  const [{ invitation, loading, running }, invite] = useModel(
+    () => createRoomInvite(id, joinPolicy, { ...accountPagePorts(), onClosed: onInviteClosed }),
+    [id, joinPolicy, onInviteClosed],
+  );
+  return (
+    <>
+      <RoomShareContent
+        roomName={room.name}
+        roomUrl={roomAddress(id)}
+        inviteUrl={invitation?.url ?? ''}
+        joinPolicy={joinPolicy}
+        loading={loading}
+        onRetry={invite.load}
+      />
+      {canManageInvite && invitation && (
+        <Section>
+          {OWNER_ACTIONS.map(([action, key]) => (
+            <Row
+              key={action}
+              destructive
+              title={t(key)}
+              busy={running === action}
+              disabled={running !== null}
+              onPress={() =>
+                confirmAction({ label: t(key), message: t(`${key}_confirm`) }, invite[action])
+              }
+              testID={`room-invite-${action}`}
+            />
+          ))}
+        </Section>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,115 @@
+import { useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import Svg, { Path, Rect, Text as SvgText } from 'react-native-svg';
+import { os } from '@/platform/os';
+import { fixedColors } from '@/ui/fixedColors';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Card } from '@/ui/list/Card';
+import { shareInviteQrOutline } from '@/ui/qrOutline';
+import { fitInviteQrTitle } from './fitInviteQrTitle';
+import { RoomLinkSectionHeader } from './RoomLinkSectionHeader';
+import type { SharePurpose } from './roomShare';
+import { saveInviteCard } from './saveInviteCard';
+
+interface Props {
+  value: string;
+  roomName: string;
+  purpose?: SharePurpose;
+  /** May have several lines. */
+  hint?: string;
+}
+
+const CARD = { width: 280, height: 308 };
+const CODE = { left: 54, top: 24, side: 172 };
+const WIDEST = 240;
+
+/** iOS draws at the screen's own density, and would leave the rest of a larger picture blank. */
+const pictureSize = os === 'ios' ? undefined : { width: 3 * CARD.width, height: 3 * CARD.height };
+/** A saved picture inherits no font, and a browser's default has serifs. */
+const fontFamily = os === 'ios' ? undefined : 'sans-serif';
+const centred = { x: CARD.width / 2, textAnchor: 'middle', fontFamily } as const;
+
+/** A room's link as a card that can be scanned, or saved as a picture and passed on. */
+export function RoomInviteQr({ value, roomName, purpose = 'invite', hint }: Props) {
+  const { t } = useTranslation();
+  const outline = useMemo(() => shareInviteQrOutline(value), [value]);
+  const drawing = useRef<Svg>(null);
+  const [width, setWidth] = useState(WIDEST);
+  const [isSaved, setSaved] = useState(false);
+  const isSaving = useRef(false);
+  if (!outline) return null;
+
+  const invites = purpose === 'invite';
+  const { title, fontSize } = fitInviteQrTitle(roomName, (name) =>
+    invites ? t('spaces_invite_qr_join_name', { name }) : name,
+  );
+  const lines = hint ?? t(invites ? 'spaces_invite_qr_open_hint' : 'scoped_room_scan_with_app');
+  const label = [t('spaces_invite_qr_title'), roomName, hint ?? t('spaces_invite_qr_open_hint')];
+
+  const save = () =>
+    drawing.current?.toDataURL(async (png) => {
+      if (isSaving.current) return;
+      isSaving.current = true;
+      if (await saveInviteCard(png, purpose)) setSaved(true);
+      isSaving.current = false;
+    }, pictureSize);
+
+  return (
+    <Card>
+      <RoomLinkSectionHeader title={t('spaces_invite_qr_title')}>
+        <HeaderIconButton
+          icon={isSaved ? 'checkmark' : 'download-outline'}
+          iconSize={22}
+          label={t(isSaved ? 'spaces_invite_qr_saved' : 'spaces_invite_qr_save')}
+          onPress={save}
+          testID="room-invite-qr-save"
+        />
+      </RoomLinkSectionHeader>
+      <View
+        style={styles.place}
+        onLayout={({ nativeEvent: { layout } }) => {
+          if (layout.width > 0) setWidth(Math.min(WIDEST, layout.width));
+        }}
+      >
+        <View accessible role="img" aria-label={label.join(' · ')} testID="room-invite-qr">
+          <Svg
+            ref={drawing}
+            width={width}
+            height={(width * CARD.height) / CARD.width}
+            viewBox={`0 0 ${CARD.width} ${CARD.height}`}
+          >
+            <Rect {...CARD} rx={16} fill={fixedColors.paper} />
+            <Path
+              d={outline.path}
+              transform={`translate(${CODE.left} ${CODE.top}) scale(${CODE.side / outline.side})`}
+              fill={fixedColors.ink}
+            />
+            <SvgText
+              {...centred}
+              y={226}
+              fontSize={fontSize}
+              fontWeight="600"
+              fill={fixedColors.ink}
+            >
+              {title}
+            </SvgText>
+            {lines.split('\n').map((line, at) => (
+              <SvgText
+                key={line}
+                {...centred}
+                y={250 + 20 * at}
+                fontSize={13}
+                fill={fixedColors.faintInk}
+              >
+                {line}
+              </SvgText>
+            ))}
+          </Svg>
+        </View>
+      </View>
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({ place: { alignItems: 'center' } });

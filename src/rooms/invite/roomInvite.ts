@@ -1,0 +1,80 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import { attempt, type RoomPagePorts } from '@/rooms/settings/roomPagePorts';
+
+export interface RoomInviteState {
+  invitation: RoomInvitation | null;
+  loading: boolean;
+  running: 'reset' | 'close' | null;
+}
+
+interface Ports extends RoomPagePorts<'getInviteLink' | 'resetInviteLink' | 'updateRoom'> {
+  onClosed(patch: RoomPatch): void;
+}
+
+/** A room's invitation link, for as long as its join policy stays. A closed room has none. */
+export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, ports: Ports) {
+  const hasLink = joinPolicy !== 'closed';
+  const store = createStore<RoomInviteState>()(() => ({
+    invitation: null,
+    loading: hasLink,
+    running: null,
+  }));
+  const loads = currentOnly(ports.isCurrent);
+
+  async function load(): Promise<void> {
+    if (!hasLink) return;
+    const isWanted = loads.begin();
+    store.setState({ invitation: null, loading: true });
+    const invitation = await ports.getInviteLink(roomId).catch(() => null);
+    if (isWanted()) store.setState({ invitation, loading: false });
+  }
+
+  async function run(running: 'reset' | 'close', action: () => Promise<void>): Promise<void> {
+    if (store.getState().running) return;
+    store.setState({ running });
+    await action();
+    store.setState({ running: null });
+  }
+
+  /** Only the answer may have been lost, and then the link on show is dead. */
+  async function lookAgain(): Promise<void> {
+    const isWanted = loads.begin();
+    const invitation = await ports.getInviteLink(roomId).catch(() => null);
+    if (invitation && isWanted()) store.setState({ invitation });
+  }
+
+  return {
+    ...readable(store),
+    start: load,
+    stop: loads.cancel,
+    load,
+
+    reset: () =>
+      run('reset', () =>
+        attempt(
+          ports,
+          () => ports.resetInviteLink(roomId),
+          (invitation) => {
+            loads.cancel();
+            store.setState({ invitation, loading: false });
+          },
+          () => {
+            ports.tell('spaces_manage_action_failed');
+            void lookAgain();
+          },
+        ),
+      ),
+
+    close: () =>
+      run('close', () =>
+        attempt(
+          ports,
+          () => ports.updateRoom(roomId, { joinPolicy: 'closed' }),
+          (patch) => ports.onClosed({ joinPolicy: 'closed', ...patch }),
+        ),
+      ),
+  };
+}

@@ -1,0 +1,58 @@
+import type { TFunction } from 'i18next';
+import type { RoomJoinPolicy } from '@/model/room';
+import { ROOM_INVITE_INSTALL_URL } from '@/service/settings';
+
+/** "invite" lets new people in; "open" only leads a member to the room. */
+export type SharePurpose = 'invite' | 'open';
+
+export interface RoomShareTarget {
+  url: string;
+  purpose: SharePurpose;
+  hintKey: `spaces_share_${'join' | 'approval' | 'closed'}_hint`;
+}
+
+export interface RoomShareText {
+  title: string;
+  instruction: string;
+  url: string;
+  urlLabel: string;
+  installLabel: string;
+  installUrl?: string;
+}
+
+/** What there is to pass on. Null while a room that takes new members has no link. */
+export function resolveRoomShare(
+  roomUrl: string,
+  inviteUrl: string,
+  joinPolicy: RoomJoinPolicy,
+): RoomShareTarget | null {
+  if (joinPolicy === 'closed') {
+    return { url: roomUrl, purpose: 'open', hintKey: 'spaces_share_closed_hint' };
+  }
+  if (!inviteUrl) return null;
+  const hint = joinPolicy === 'approval' ? 'approval' : 'join';
+  return { url: inviteUrl, purpose: 'invite', hintKey: `spaces_share_${hint}_hint` };
+}
+
+/** Written for a person and for their AI alike. */
+export function roomShareText(
+  t: TFunction,
+  { url, purpose, roomName: name }: { url: string; purpose: SharePurpose; roomName: string },
+): RoomShareText {
+  const invites = purpose === 'invite';
+  return {
+    title: t(invites ? 'spaces_invitation_text' : 'spaces_group_text', { name }),
+    instruction: t(invites ? 'spaces_invite_ai_instruction' : 'spaces_group_ai_instruction'),
+    url,
+    urlLabel: t(invites ? 'spaces_invite_url_label' : 'spaces_group_url_label'),
+    installLabel: t('spaces_install_url_label'),
+  };
+}
+
+export const roomShareCopyValue = (text: RoomShareText): string =>
+  [
+    text.title,
+    text.instruction,
+    `${text.urlLabel}：${text.url}`,
+    `${text.installLabel}：${text.installUrl ?? ROOM_INVITE_INSTALL_URL}`,
+  ].join('\n');

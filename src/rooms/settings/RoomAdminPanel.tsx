@@ -1,0 +1,89 @@
+import { useTranslation } from 'react-i18next';
+import type { Room, RoomPatch } from '@/model/room';
+import { roomApprovalCounts } from '@/rooms/roomApprovalCounts';
+import { resolveRoomLimits } from '@/rooms/roomLimits';
+import { LoadState } from '@/ui/LoadState';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
+import { useModel } from '@/ui/useModel';
+import { accountPagePorts } from './accountPagePorts';
+import { confirmAction } from './confirmAction';
+import { AgentLimitRow, JoinPolicyRow, JoinRequestRow } from './RoomAdminRows';
+import { createRoomAdministration } from './roomAdministration';
+
+interface Props {
+  room: Room;
+  currentUserId: string;
+  onRoomUpdated(patch: RoomPatch): void;
+  onDissolved(): void;
+}
+
+/** The owner's page. */
+export function RoomAdminPanel({ room, currentUserId, onRoomUpdated, onDissolved }: Props) {
+  const { t } = useTranslation();
+  const roomId = room.id;
+  const [{ requests, loading, running, failed, pickedPolicy }, administration] = useModel(
+    () =>
+      createRoomAdministration(roomId, {
+        ...accountPagePorts(),
+        onCounted: (count) => roomApprovalCounts.set(currentUserId, roomId, count),
+        onRoomUpdated,
+        onDissolved,
+      }),
+    [roomId, currentUserId, onRoomUpdated, onDissolved],
+  );
+  if (loading) return <LoadState state="loading" />;
+
+  const disabled = running !== null;
+  const dissolution = {
+    label: t('spaces_dissolve_room'),
+    message: t('spaces_dissolve_room_confirm'),
+  };
+  return (
+    <>
+      {failed && (
+        <LoadState
+          compact
+          state="failed"
+          text={t('spaces_manage_load_failed')}
+          onRetry={failed === 'load' ? administration.load : undefined}
+          testID="room-admin-error"
+        />
+      )}
+      <Section>
+        <JoinPolicyRow
+          value={pickedPolicy ?? room.joinPolicy}
+          disabled={disabled}
+          onChange={(joinPolicy) => administration.change({ joinPolicy })}
+        />
+        <AgentLimitRow
+          value={resolveRoomLimits(room).maxAgentsPerMember}
+          disabled={disabled}
+          onChange={(maxAgentsPerMember) => administration.change({ maxAgentsPerMember })}
+        />
+      </Section>
+      {requests.length > 0 && (
+        <Section title={t('spaces_pending_requests')}>
+          {requests.map((request) => (
+            <JoinRequestRow
+              key={request.id}
+              request={request}
+              disabled={disabled}
+              onReview={(decision) => administration.review(request.id, decision)}
+            />
+          ))}
+        </Section>
+      )}
+      <Section>
+        <Row
+          destructive
+          title={dissolution.label}
+          busy={running === 'dissolve'}
+          disabled={disabled}
+          onPress={() => confirmAction(dissolution, administration.dissolve)}
+          testID="room-dissolve"
+        />
+      </Section>
+    </>
+  );
+}

@@ -1,0 +1,121 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { keepingHeld } from '@/model/read/answers';
+import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { readable } from '@/model/screenModel';
+import { endAll } from '@/model/whenever';
+import type { RoomChanges } from '@/sync/account/roomAccountClient';
+import { attempt, type RoomPagePorts } from './roomPagePorts';
+
+export interface RoomAdministrationState {
+  requests: RoomJoinApplication[];
+  loading: boolean;
+  /** One thing at a time. */
+  running: 'change' | 'review' | 'dissolve' | null;
+  failed: 'load' | 'change' | null;
+  /** Shown in place of the room's own until the service has answered. */
+  pickedPolicy: RoomJoinPolicy | null;
+}
+
+type Calls = 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
+
+interface Ports extends RoomPagePorts<Calls> {
+  /** So many people wait to be let in. */
+  onCounted(count: number): void;
+  onRoomUpdated(patch: RoomPatch): void;
+  onDissolved(): void;
+}
+
+function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
+  if (news.event === 'room.sync.request') return false;
+  if (news.event === 'room.replica.updated') return (news.roomId ?? roomId) === roomId;
+  return news.roomId === roomId && news.event.startsWith('room.join_request.');
+}
+
+/** What only a room's owner does: decides who may join and with how many agents, and ends it. */
+export function createRoomAdministration(roomId: string, ports: Ports) {
+  const store = createStore<RoomAdministrationState>()(() => ({
+    requests: [],
+    loading: true,
+    running: null,
+    failed: null,
+    pickedPolicy: null,
+  }));
+  const { getState, setState } = store;
+  const loads = currentOnly(ports.isCurrent);
+  let stop = () => {};
+
+  function show(requests: RoomJoinApplication[]): void {
+    setState({ requests });
+    ports.onCounted(requests.length);
+  }
+
+  async function load(): Promise<void> {
+    const isWanted = loads.begin();
+    const listed = await ports.listPendingJoinRequests(roomId).catch(() => null);
+    if (!isWanted()) return;
+    if (listed) show(keepingHeld(listed, getState().requests));
+    setState({ loading: false, failed: listed ? null : 'load' });
+  }
+
+  async function run(
+    begun: Pick<RoomAdministrationState, 'running'> & Partial<RoomAdministrationState>,
+    action: () => Promise<void>,
+  ): Promise<void> {
+    if (getState().running) return;
+    setState(begun);
+    await action();
+    setState({ running: null, pickedPolicy: null });
+  }
+
+  return {
+    ...readable(store),
+    load,
+
+    start(): Promise<void> {
+      const follow = subscribeRoomEvents(
+        (news) => void (mayChangeRequests(news, roomId) && load()),
+      );
+      stop = endAll(follow, loads.cancel);
+      return load();
+    },
+
+    stop: () => stop(),
+
+    change: (changes: Omit<RoomChanges, 'name'>) =>
+      run({ running: 'change', pickedPolicy: changes.joinPolicy ?? null }, () =>
+        attempt(
+          ports,
+          () => ports.updateRoom(roomId, changes),
+          (patch) => {
+            if (getState().failed === 'change') setState({ failed: null });
+            ports.onRoomUpdated(patch);
+          },
+          () => setState({ failed: 'change' }),
+        ),
+      ),
+
+    review: (requestId: string, decision: 'approve' | 'reject') =>
+      run({ running: 'review' }, () =>
+        attempt(
+          ports,
+          () => ports.reviewJoinRequest(roomId, requestId, decision),
+          () => {
+            show(getState().requests.filter(({ id }) => id !== requestId));
+            return load();
+          },
+          () => {
+            ports.tell('spaces_manage_action_failed');
+            // It may have been withdrawn, or settled on another device.
+            void load();
+          },
+        ),
+      ),
+
+    dissolve: () =>
+      run({ running: 'dissolve' }, () =>
+        attempt(ports, () => ports.deleteRoom(roomId), ports.onDissolved),
+      ),
+  };
+}

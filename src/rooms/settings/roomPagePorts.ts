@@ -1,0 +1,31 @@
+import type { PlainMessageKey } from '@/i18n/keys';
+import type { roomAccountClient } from '@/sync/account/roomAccountClient';
+
+type RoomClient = typeof roomAccountClient;
+
+/** What the model of one of a room's pages needs from outside: some calls of the service, and: */
+export type RoomPagePorts<Call extends keyof RoomClient> = Pick<RoomClient, Call> & {
+  /** Whether the account for which the page was opened is still signed in. */
+  isCurrent(): boolean;
+  tell(failure: PlainMessageKey): void;
+};
+
+/**
+ * Makes one request and hands on how it ended. Once another account has signed in, as it may while
+ * a question is open, nothing is sent and nothing is handed on.
+ */
+export async function attempt<Answer>(
+  ports: Pick<RoomPagePorts<never>, 'isCurrent' | 'tell'>,
+  request: () => Promise<Answer>,
+  onDone: (answer: Answer) => unknown,
+  onFailed: () => void = () => ports.tell('spaces_manage_action_failed'),
+): Promise<void> {
+  if (!ports.isCurrent()) return;
+  const done = await request().then(
+    (answer) => ({ answer }),
+    () => null,
+  );
+  if (!ports.isCurrent()) return;
+  if (done) await onDone(done.answer);
+  else onFailed();
+}
