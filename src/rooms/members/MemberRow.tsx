@@ -1,0 +1,112 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import type { RoomMember } from '@/model/room';
+import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
+import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
+
+interface Props {
+  member: RoomMember;
+  /** Of an agent, which hangs on a line from its person: whether that line ends here. */
+  isLast?: boolean;
+  isRemoving: boolean;
+  onOpen(): void;
+  /** Without it the row has no such button. */
+  onRemove?: () => void;
+}
+
+export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove }: Props) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const { displayAlias: name } = member;
+  const isAgent = member.principalType === 'agent';
+  const participation = getRoomMemberParticipation(member);
+  const label = participation
+    ? t('spaces_agent_status_accessibility', {
+        name,
+        status: t(`spaces_agent_status_${participation}`),
+      })
+    : t('spaces_view_member_profile', { name });
+
+  return (
+    <View style={[styles.row, !isAgent && styles.parted]} testID="room-member">
+      <Pressable
+        role="button"
+        accessibilityLabel={label}
+        onPress={onOpen}
+        style={({ pressed }) => [styles.member, isAgent && styles.agent, pressed && styles.pressed]}
+      >
+        {isAgent && (
+          <>
+            <View style={[styles.stem, isLast && styles.lastStem]} />
+            <View style={styles.tick} />
+          </>
+        )}
+        <MemberAvatar member={member} size={isAgent ? 36 : 38} />
+        <View style={styles.words}>
+          <View style={styles.nameLine}>
+            <Text
+              numberOfLines={1}
+              tone={isMemberDimmed(member) ? 'secondary' : 'primary'}
+              style={styles.name}
+            >
+              {name}
+            </Text>
+            {isAgent && <Text tone="secondary">{'\u00a0· AI'}</Text>}
+          </View>
+          {participation && <RoomAgentStatusLabel participation={participation} />}
+        </View>
+      </Pressable>
+      {onRemove && (
+        <View style={styles.end}>
+          {isRemoving ? (
+            <Spinner />
+          ) : (
+            <HeaderIconButton
+              destructive
+              icon="remove-circle-outline"
+              label={t('spaces_member_remove')}
+              accessibilityHint={name}
+              onPress={onRemove}
+              testID="room-member-remove"
+            />
+          )}
+        </View>
+      )}
+    </View>
+  );
+}
+
+/** The middle of a person's picture. */
+const STEM_LEFT = 35;
+
+const useStyles = themedStyles((colors) => {
+  const line = { position: 'absolute', left: STEM_LEFT, backgroundColor: colors.border } as const;
+  return {
+    row: { flexDirection: 'row', alignItems: 'center' },
+    parted: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.groupedSeparator },
+    member: {
+      flex: 1,
+      minHeight: 58,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingHorizontal: 16,
+      paddingVertical: 8,
+      outlineOffset: -2,
+    },
+    agent: { paddingLeft: STEM_LEFT + 21 },
+    pressed: { backgroundColor: colors.surfaceHover },
+    stem: { ...line, top: 0, bottom: 0, width: 1 },
+    lastStem: { bottom: '50%' },
+    tick: { ...line, top: '50%', width: 14, height: 1 },
+    words: { flex: 1, gap: 2 },
+    nameLine: { flexDirection: 'row' },
+    name: { flexShrink: 1 },
+    end: { width: 52, alignItems: 'center' },
+  };
+});

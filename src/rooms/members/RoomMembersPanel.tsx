@@ -1,0 +1,67 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { i18n } from '@/i18n/setup';
+import type { RoomMember } from '@/model/room';
+import { alert } from '@/platform/dialogs';
+import { confirmMemberRemoval } from '@/rooms/confirmMemberRemoval';
+import { groupRoomMembers } from '@/rooms/roomMemberRules';
+import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
+import { LoadState } from '@/ui/LoadState';
+import { Section } from '@/ui/list/Section';
+import { useModel } from '@/ui/useModel';
+import { MemberRow } from './MemberRow';
+import { createMemberRemoval, isRemovable } from './memberRemoval';
+import { RoomMemberProfileSheet } from './RoomMemberProfileSheet';
+
+interface Props {
+  roomId: string;
+  members: readonly RoomMember[];
+  currentUserId: string;
+  canManage?: boolean;
+  onRemoved(memberId: string): void;
+}
+
+/** Everybody in a room, each person with their agents. */
+export function RoomMembersPanel({ roomId, members, currentUserId, canManage, onRemoved }: Props) {
+  const { t } = useTranslation();
+  const [openId, setOpenId] = useState<string | null>(null);
+  const [removingId, removal] = useModel(
+    () =>
+      createMemberRemoval(roomId, {
+        ...accountPagePorts(),
+        confirm: confirmMemberRemoval,
+        onRemoved,
+        onFailed: () => alert(i18n.t('error'), i18n.t('spaces_manage_action_failed')),
+      }),
+    [roomId, onRemoved],
+  );
+  const groups = groupRoomMembers(members, currentUserId);
+  if (groups.length === 0) {
+    const text = t('spaces_member_counts', { humans: 0, agents: 0 });
+    return <LoadState state="empty" icon="people-outline" text={text} />;
+  }
+
+  return (
+    <>
+      <Section>
+        {groups.flatMap(({ human, agents }) =>
+          [human, ...agents].map((member) => (
+            <MemberRow
+              key={member.id}
+              member={member}
+              isLast={member === agents.at(-1)}
+              isRemoving={member.id === removingId}
+              onOpen={() => setOpenId(member.id)}
+              onRemove={canManage && isRemovable(member) ? () => removal.remove(member) : undefined}
+            />
+          )),
+        )}
+      </Section>
+      <RoomMemberProfileSheet
+        {...{ roomId, members, currentUserId }}
+        member={members.find(({ id }) => id === openId)}
+        onClose={() => setOpenId(null)}
+      />
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import { createStore } from 'zustand/vanilla';
+import type { RoomMember } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import { attempt, type RoomPagePorts } from '@/rooms/settings/roomPagePorts';
+
+interface Ports extends RoomPagePorts<'removeMember'> {
+  confirm(member: RoomMember): Promise<boolean>;
+  onRemoved(memberId: string): void;
+  onFailed(): void;
+}
+
+/** A person's agents leave with them. */
+export const withoutMember = (members: readonly RoomMember[], memberId: string): RoomMember[] =>
+  members.filter(
+    ({ id, parentHumanMembershipId: parent }) => id !== memberId && parent !== memberId,
+  );
+
+export const isRemovable = ({ principalType, role }: RoomMember): boolean =>
+  principalType === 'agent' || role !== 'owner';
+
+/** The owner puts members out of the room, one at a time. The state is whose removal runs. */
+export function createMemberRemoval(roomId: string, ports: Ports) {
+  const store = createStore<string | null>()(() => null);
+  let isTaken = false;
+
+  return {
+    ...readable(store),
+
+    async remove(member: RoomMember): Promise<void> {
+      if (isTaken) return;
+      isTaken = true;
+      if (await ports.confirm(member)) {
+        store.setState(member.id);
+        const request = () => ports.removeMember(roomId, member.id);
+        await attempt(ports, request, () => ports.onRemoved(member.id), ports.onFailed);
+        store.setState(null);
+      }
+      isTaken = false;
+    },
+  };
+}

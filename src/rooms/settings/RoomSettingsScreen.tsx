@@ -1,0 +1,194 @@
+import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import type { Room, RoomMember } from '@/model/room';
+import { RoomInvitePanel } from '@/rooms/invite/RoomInvitePanel';
+import { RoomMembersPanel } from '@/rooms/members/RoomMembersPanel';
+import { resolveRoomStanding } from '@/rooms/roomStanding';
+import { readStoredRoom, storeFetchedRoom } from '@/rooms/storedRoom';
+import { useAuthStore } from '@/service/authStore';
+import { db } from '@/storage/db';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { AppPageHeader } from '@/ui/AppPageHeader';
+import { Button } from '@/ui/Button';
+import { LoadState } from '@/ui/LoadState';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { accountPagePorts } from './accountPagePorts';
+import { RoomAdminPanel } from './RoomAdminPanel';
+import { RoomInfoPanel } from './RoomInfoPanel';
+import { createRoomSettings, type RoomSettings } from './roomSettings';
+import { useExitToRoomList } from './useExitToRoomList';
+
+type Page = 'overview' | 'manage' | 'members' | 'invite';
+
+const TITLES = {
+  manage: 'spaces_group_management',
+  members: 'spaces_all_members',
+  invite: 'spaces_share_room',
+} as const;
+
+/** One of the pages of a room's settings. Another room or account gets a new one. */
+export function RoomSettingsScreen({ page }: { page: Page }) {
+  const { roomId = '', manage } = useLocalSearchParams<{ roomId?: string; manage?: string }>();
+  const userId = useAuthStore((auth) => auth.user?.id);
+  if (!userId) return null;
+  const key = `${userId} ${roomId}`;
+  return <Settings key={key} {...{ page, roomId, userId }} manageMembers={manage === '1'} />;
+}
+
+interface Props {
+  page: Page;
+  roomId: string;
+  userId: string;
+  manageMembers: boolean;
+}
+
+function Settings({ page, roomId, userId, manageMembers }: Props) {
+  const { t } = useTranslation();
+  const goBack = useGoBack('/(main)/spaces');
+  const exit = useExitToRoomList();
+  const [{ room, members, failure }, settings] = useModel(
+    () =>
+      createRoomSettings(roomId, {
+        ...accountPagePorts(),
+        readStored: () => readStoredRoom(db, userId, roomId),
+        store: (fetched) => storeFetchedRoom(db, userId, fetched, { onlyIfStored: true }),
+      }),
+    [roomId, userId],
+  );
+  useFocusEffect(settings.focus);
+  const [isManaging, setManaging] = useState(manageMembers);
+  useEffect(() => setManaging(manageMembers), [manageMembers]);
+
+  const mayManage = page === 'members' && resolveRoomStanding(room, members, userId).canManage;
+  const toggle = mayManage && (
+    <AccessibleButton
+      onPress={() => setManaging(!isManaging)}
+      style={styles.toggle}
+      testID="room-members-manage"
+    >
+      <Text step="compactAction" tone={isManaging ? 'brand' : 'secondary'} numberOfLines={1}>
+        {t(isManaging ? 'done' : 'spaces_manage_title')}
+      </Text>
+    </AccessibleButton>
+  );
+  const title = page === 'overview' ? (room?.name ?? t('workspace_spaces')) : t(TITLES[page]);
+
+  return (
+    <Screen
+      grouped
+      avoidsKeyboard={false}
+      header={<AppPageHeader title={title} onBack={goBack} trailing={toggle} />}
+      testID={`room-settings-${page}`}
+    >
+      {/* Those two pages ask the service for more, and report its absence themselves. */}
+      {failure === 'failed' && !(room && (page === 'manage' || page === 'invite')) && (
+        <LoadState
+          compact={!!room}
+          state="offline"
+          text={t('spaces_load_failed')}
+          onRetry={settings.load}
+        />
+      )}
+      {failure === 'unavailable' && (
+        <LoadState
+          state="forbidden"
+          title={t('spaces_unavailable_title')}
+          text={t('spaces_unavailable_body')}
+        >
+          <Button pill tone="tinted" label={t('back')} onPress={exit} />
+        </LoadState>
+      )}
+      {room ? (
+        <PageBody {...{ page, room, members, userId, settings, isManaging, exit }} />
+      ) : (
+        !failure && <LoadState state="loading" />
+      )}
+    </Screen>
+  );
+}
+
+interface BodyProps {
+  page: Page;
+  room: Room;
+  members: readonly RoomMember[];
+  userId: string;
+  settings: RoomSettings;
+  isManaging: boolean;
+  exit(): void;
+}
+
+function PageBody({ page, room, members, userId, settings, isManaging, exit }: BodyProps) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const { isOwner, canManage } = resolveRoomStanding(room, members, userId);
+  const roomId = room.id;
+
+  switch (page) {
+    case 'manage':
+      return isOwner ? (
+        <RoomAdminPanel
+          room={room}
+          currentUserId={userId}
+          onRoomUpdated={settings.changeRoom}
+          onDissolved={exit}
+        />
+      ) : (
+        <LoadState
+          state="empty"
+          icon="lock-closed-outline"
+          title={t('spaces_owner_only_management')}
+          text={t('spaces_owner_only_management_help')}
+        />
+      );
+    case 'members':
+      return (
+        <RoomMembersPanel
+          roomId={roomId}
+          members={members}
+          currentUserId={userId}
+          canManage={canManage && isManaging}
+          onRemoved={settings.dropMember}
+        />
+      );
+    case 'invite':
+      return (
+        <RoomInvitePanel
+          room={room}
+          canManageInvite={canManage}
+          onInviteClosed={settings.changeRoom}
+        />
+      );
+    case 'overview':
+      return (
+        <RoomInfoPanel
+          room={room}
+          members={members}
+          currentUserId={userId}
+          onOpen={(name) =>
+            router.navigate({ pathname: `/(main)/spaces/${name}`, params: { roomId } })
+          }
+          onRoomUpdated={settings.changeRoom}
+          onMembersUpdated={settings.replaceMembers}
+          onLeft={exit}
+        />
+      );
+  }
+}
+
+const styles = StyleSheet.create({
+  // Wider than the header's place for an icon.
+  toggle: {
+    position: 'absolute',
+    right: 0,
+    width: 96,
+    height: 48,
+    alignItems: 'flex-end',
+    justifyContent: 'center',
+    paddingRight: 16,
+  },
+});

@@ -1,0 +1,98 @@
+import { createStore } from 'zustand/vanilla';
+import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room';
+import { publishRoomReplicaRevision } from '@/model/roomEvents';
+import { readable } from '@/model/screenModel';
+import { attempt, type RoomPagePorts } from './roomPagePorts';
+
+export type MuteKey = keyof RoomNotificationPreferences;
+
+export const LONGEST_ROOM_NAME = 80;
+
+export interface RoomInfoState {
+  /** Shown in place of the room's own until the service has answered. */
+  savingMute: Partial<RoomNotificationPreferences> | null;
+  /** While its dialog is open. */
+  rename: { from: string; text: string; saving: boolean; failed: boolean } | null;
+  running: 'leave' | 'record' | null;
+}
+
+interface Ports
+  extends RoomPagePorts<'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom'> {
+  deleteRecord(room: Room): Promise<'cleared' | 'removed' | 'failed' | 'outdated'>;
+  onRoomUpdated(patch: RoomPatch): void;
+  onLeft(): void;
+}
+
+/** What every member can do with a room: name it, mute it, leave it, and delete their record of it. */
+export function createRoomInfo(roomId: string, ports: Ports) {
+  const store = createStore<RoomInfoState>()(() => ({
+    savingMute: null,
+    rename: null,
+    running: null,
+  }));
+  const { getState, setState } = store;
+  const editRename = (edit: Partial<RoomInfoState['rename']>) =>
+    setState(({ rename }) => ({ rename: rename && { ...rename, ...edit } }));
+
+  async function run(running: 'leave' | 'record', action: () => Promise<void>): Promise<void> {
+    if (getState().running) return;
+    setState({ running });
+    await action();
+    setState({ running: null });
+  }
+
+  return {
+    ...readable(store),
+
+    async setMuted(key: MuteKey, muted: boolean): Promise<void> {
+      if (getState().savingMute) return;
+      const savingMute = { [key]: muted };
+      setState({ savingMute });
+      await attempt(
+        ports,
+        () => ports.updateNotificationPreferences(roomId, savingMute),
+        ports.onRoomUpdated,
+        () => ports.tell('spaces_notification_save_failed'),
+      );
+      setState({ savingMute: null });
+    },
+
+    openRename: (from: string) =>
+      setState({ rename: { from, text: from, saving: false, failed: false } }),
+    typeName: (text: string) => editRename({ text }),
+    closeRename: () => setState(({ rename }) => ({ rename: rename?.saving ? rename : null })),
+
+    async saveName(): Promise<void> {
+      const { rename } = getState();
+      const name = rename?.text.trim();
+      if (!rename || !name || rename.saving) return;
+      if (name === rename.from) return setState({ rename: null });
+      editRename({ saving: true, failed: false });
+      await attempt(
+        ports,
+        () => ports.updateRoom(roomId, { name }),
+        (patch) => {
+          ports.onRoomUpdated({ name, ...patch });
+          setState({ rename: null });
+        },
+        () => editRename({ saving: false, failed: true }),
+      );
+    },
+
+    leave: () => run('leave', () => attempt(ports, () => ports.leaveRoom(roomId), ports.onLeft)),
+
+    deleteRecord: (room: Room) =>
+      run('record', () =>
+        attempt(
+          ports,
+          () => ports.deleteRecord(room),
+          (outcome) => {
+            if (outcome === 'failed') ports.tell('spaces_delete_failed');
+            if (outcome === 'removed') ports.onLeft();
+            // The conversation lies open beneath this page.
+            if (outcome === 'cleared') publishRoomReplicaRevision(roomId, ['summary', 'messages']);
+          },
+        ),
+      ),
+  };
+}

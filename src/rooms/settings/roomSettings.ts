@@ -1,0 +1,92 @@
+import { createStore } from 'zustand/vanilla';
+import { isRefusal } from '@/model/apiErrorStatus';
+import { currentOnly } from '@/model/async/currentOnly';
+import { deepEqual } from '@/model/deepEqual';
+import { keepingHeld } from '@/model/read/answers';
+import type { Room, RoomMember, RoomPatch } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import { withoutMember } from '@/rooms/members/memberRemoval';
+import type { RoomContext } from '@/rooms/storedRoom';
+import type { RoomPagePorts } from './roomPagePorts';
+
+export interface RoomSettingsState {
+  room: Room | null;
+  members: readonly RoomMember[];
+  /** Until a load has succeeded. "failed" beside a room: that is the phone's own copy. */
+  failure: 'unavailable' | 'failed' | null;
+}
+
+interface Ports extends RoomPagePorts<'getRoom' | 'listMembers'> {
+  readStored(): Promise<RoomContext | null>;
+  store(fetched: RoomContext): Promise<void>;
+}
+
+/** The room and the members that one of its pages shows: first the phone's copy, then the service's. */
+export function createRoomSettings(roomId: string, ports: Ports) {
+  const store = createStore<RoomSettingsState>()(() => ({
+    room: null,
+    members: [],
+    failure: null,
+  }));
+  const { getState, setState } = store;
+  const loads = currentOnly(ports.isCurrent);
+  let isFetched = false;
+
+  async function showStored(): Promise<void> {
+    const stored = await ports.readStored().catch(() => null);
+    const { room, failure } = getState();
+    // Without its members nobody would know what the person may do.
+    if (!stored?.members.length || room || failure === 'unavailable' || !ports.isCurrent()) return;
+    setState({ room: stored.room, members: stored.members });
+  }
+
+  async function load(): Promise<void> {
+    if (!ports.isCurrent()) return;
+    const isWanted = loads.begin();
+    setState({ failure: null });
+    try {
+      const [answer, listed] = await Promise.all([
+        ports.getRoom(roomId),
+        ports.listMembers(roomId),
+      ]);
+      if (!isWanted()) return;
+      isFetched = true;
+      const held = getState();
+      const members = keepingHeld(listed, held.members);
+      setState({
+        room: deepEqual(held.room, answer.room) ? held.room : answer.room,
+        members: deepEqual(held.members, members) ? held.members : members,
+      });
+      await ports.store({ ...answer, members: listed }).catch(() => {});
+    } catch (error) {
+      if (!isWanted() || isFetched) return;
+      const isGone = isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND');
+      setState(
+        isGone ? { failure: 'unavailable', room: null, members: [] } : { failure: 'failed' },
+      );
+    }
+  }
+
+  /** A load on its way would undo the change; the new one also brings it into the phone's copy. */
+  function change(changed: Partial<RoomSettingsState>): void {
+    setState(changed);
+    void load();
+  }
+
+  return {
+    ...readable(store),
+    start: showStored,
+    stop: loads.cancel,
+    load,
+    focus: () => void load(),
+
+    changeRoom(patch: RoomPatch): void {
+      const { room } = getState();
+      if (room) change({ room: { ...room, ...patch } });
+    },
+    replaceMembers: (members: readonly RoomMember[]) => change({ members }),
+    dropMember: (id: string) => change({ members: withoutMember(getState().members, id) }),
+  };
+}
+
+export type RoomSettings = ReturnType<typeof createRoomSettings>;

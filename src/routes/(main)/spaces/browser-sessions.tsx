@@ -1,0 +1,5 @@
+import { RedirectToRoomPage } from '@/rooms/settings/RedirectToRoomPage';
+
+export default function RoomBrowserSessionsRoute() {
+  return <RedirectToRoomPage page="details" />;
+}

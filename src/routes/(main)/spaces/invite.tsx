@@ -1,0 +1,5 @@
+import { RoomSettingsScreen } from '@/rooms/settings/RoomSettingsScreen';
+
+export default function RoomInviteRoute() {
+  return <RoomSettingsScreen page="invite" />;
+}
