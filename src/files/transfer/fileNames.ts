@@ -39,6 +39,12 @@ const MIME_TYPES = byExtension<string>({
 export const guessMimeType = (name: string): string =>
   MIME_TYPES.get(getExt(name)) ?? 'application/octet-stream';
 
+/** Gives a name without an extension that of its type, where one is known. */
+export function withExtension(name: string, mimeType: string): string {
+  const [extension] = [...MIME_TYPES].find(([, type]) => type === mimeType) ?? [];
+  return extension && !name.includes('.') ? `${name}.${extension}` : name;
+}
+
 const IMAGES = new Set('png jpg jpeg gif webp bmp ico'.split(' '));
 
 const TEXTS = new Set(

@@ -1,6 +1,7 @@
 import { bareMimeType, isInlineImage } from '@/model/attachment';
 import type { MediaType } from '@/platform/photoLibrary/types';
 import type { SaveFile } from './downloadRemoteFile';
+import { withExtension } from './fileNames';
 import { type NativeSaveResult, saveNativeBytes, saveNativeMediaToLibrary } from './nativeSave';
 
 /** None for what the photo library does not take. */
@@ -13,7 +14,8 @@ export function getNativeMediaType(file: { name: string; mimeType: string }): Me
 /** Photos and videos go to the photo library, all else to the downloads. */
 export const saveByMediaType: SaveFile<NativeSaveResult> = (name, bytes, mimeType) => {
   const type = getNativeMediaType({ name, mimeType });
+  // The library knows what a file is by its extension alone.
   return type
-    ? saveNativeMediaToLibrary(name, bytes, type)
+    ? saveNativeMediaToLibrary(withExtension(name, bareMimeType(mimeType)), bytes, type)
     : saveNativeBytes(name, bytes, mimeType);
 };

@@ -39,6 +39,8 @@ export interface RoomComposerPorts {
   onDictated?(): void;
 }
 
+const HALF_A_CHARACTER = /[\ud800-\udbff]$/;
+
 export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
 
 /** The next message of somebody who may write in a room. */
@@ -118,7 +120,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (phase() === 'refining') dictation?.cancelRecording();
       const { text } = store.getState();
       // A mention or a dictation may have led past the limit, and a key must not cut that off.
-      const next = typed.slice(0, Math.max(ports.maxLength, text.length));
+      const next = typed
+        .slice(0, Math.max(ports.maxLength, text.length))
+        .replace(HALF_A_CHARACTER, '');
       const opensPicker = shouldOpenMentionPicker(text, next);
       write(next, opensPicker ? { pickerOpen: true, menuOpen: false } : {});
     },

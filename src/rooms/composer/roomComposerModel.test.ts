@@ -1,0 +1,303 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { RoomMember, RoomMessageDraft } from '@/model/room';
+import { createRoomClientMessageId } from '@/model/roomSequence';
+import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
+import { clearAllRoomDrafts, getRoomDraft, removeRoomDraft } from '@/storage/roomDrafts';
+import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
+import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
+import { roomDraftStore } from './roomDraftStore';
+
+const member = (displayAlias: string, principalType = 'human') =>
+  ({ id: `id-${displayAlias}`, displayAlias, principalType }) as RoomMember;
+const NUO = member('陈诺');
+const BUILDER = member('Builder', 'agent');
+
+const files = (...names: string[]): RoomAttachmentSource[] =>
+  names.map((name) => ({ name, mimeType: 'text/plain', size: 1, uri: `file:///${name}` }));
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+let situation: { members: RoomMember[]; offline: boolean };
+const send = vi.fn<RoomComposerPorts['send']>();
+const upload = vi.fn<RoomComposerPorts['upload']>();
+const askConsent = vi.fn<RoomComposerPorts['askConsent']>();
+const onSent = vi.fn();
+const sent = (): RoomMessageDraft[] => send.mock.calls.map(([message]) => message);
+const opened: { stop(): void }[] = [];
+
+function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Account = {}) {
+  const composer = createRoomComposer({
+    ...{ situation: () => situation, send, upload, askConsent, onSent, maxLength: 40 },
+    ...{ createId: createRoomClientMessageId, drafts: roomDraftStore(accountId, 'room') },
+    ...ports,
+  });
+  composer.start();
+  opened.push(composer);
+  return {
+    ...composer,
+    text: () => composer.getState().text,
+    strip: () => composer.getState().attachments.map(({ name, status }) => `${name} ${status}`),
+    async pick(...names: string[]) {
+      await composer.attach(async () => files(...names));
+      await settled();
+    },
+  };
+}
+type Account = { accountId?: string };
+
+/** The next call waits until the returned function is given its answer. */
+function hold<Answer>(port: { mockReturnValueOnce(answer: Promise<Answer>): unknown }) {
+  let answer: (value: Answer) => void = () => {};
+  port.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  return async (value: Answer) => {
+    answer(value);
+    await settled();
+  };
+}
+
+beforeEach(() => {
+  situation = { members: [NUO, BUILDER], offline: false };
+  vi.resetAllMocks();
+  send.mockResolvedValue({});
+  askConsent.mockResolvedValue(true);
+  upload.mockImplementation(async ({ name }) => {
+    if (name.startsWith('bad')) throw new Error('refused');
+    return `up-${name}`;
+  });
+});
+afterEach(async () => {
+  for (const composer of opened.splice(0)) composer.stop();
+  await clearAllRoomDrafts();
+});
+
+describe('mentions', () => {
+  test('"@" opens the picker, and a double press on a row picks once', async () => {
+    const composer = open();
+    composer.change('@');
+    expect(composer.getState().pickerOpen).toBe(true);
+    composer.pickMention(BUILDER);
+    composer.pickMention(BUILDER);
+    expect(composer.getState()).toMatchObject({
+      text: '@Builder ',
+      selection: { start: 9, end: 9 },
+      pickerOpen: false,
+    });
+    composer.mention(NUO);
+    composer.mention(BUILDER);
+    await composer.submit();
+    expect(sent()).toMatchObject([
+      { text: '@Builder @陈诺 @Builder', mentionMembershipIds: [BUILDER.id, NUO.id] },
+    ]);
+  });
+
+  test('a deleted token takes its id along, also if it is typed again', async () => {
+    const composer = open();
+    composer.mention(NUO);
+    composer.mention(BUILDER);
+    composer.change('@陈诺请看 @Builde');
+    composer.change('@陈诺请看 @Builder');
+    await composer.submit();
+    expect(sent()).toMatchObject([{ mentionMembershipIds: [NUO.id] }]);
+  });
+
+  test('the limit cuts what is pasted, and neither half a character nor a token', () => {
+    const composer = open();
+    composer.change(`${'a'.repeat(39)}😀b`);
+    expect(composer.text()).toBe('a'.repeat(39));
+    composer.mention(BUILDER);
+    composer.change(composer.text().slice(1));
+    expect(composer.text()).toBe(`${'a'.repeat(38)} @Builder `);
+  });
+});
+
+describe('sending', () => {
+  test.each<[string, (composer: ReturnType<typeof open>) => unknown]>([
+    ['blanks alone', (composer) => composer.change(' \u3000\n')],
+    ['a failed file alone', (composer) => composer.pick('bad')],
+    [
+      'offline',
+      (composer) => {
+        composer.change('hi');
+        situation.offline = true;
+      },
+    ],
+    [
+      'while a file goes up',
+      (composer) => {
+        composer.change('hi');
+        hold(upload);
+        return composer.pick('a');
+      },
+    ],
+  ])('nothing is asked or sent: %s', async (_, prepare) => {
+    const composer = open();
+    await prepare(composer);
+    await composer.submit();
+    expect([askConsent.mock.calls, sent()]).toEqual([[], []]);
+  });
+
+  test('consent is asked only where an agent reads along, and a no keeps the draft', async () => {
+    const composer = open();
+    askConsent.mockResolvedValue(false);
+    composer.change('hi');
+    await composer.submit();
+    expect(sent()).toEqual([]);
+    expect(composer.getState()).toMatchObject({ text: 'hi', sendError: false, sending: false });
+
+    situation.members = [NUO];
+    await composer.submit();
+    expect([askConsent.mock.calls.length, sent().length]).toEqual([1, 1]);
+  });
+
+  test('two quick presses ask once and send once', async () => {
+    const composer = open();
+    const allow = hold(askConsent);
+    composer.change('hi');
+    void composer.submit();
+    void composer.submit();
+    await allow(true);
+    expect([askConsent.mock.calls.length, sent().length]).toEqual([1, 1]);
+    expect([composer.text(), getRoomDraft('me', 'room')]).toEqual(['', null]);
+    expect(onSent).toHaveBeenCalledOnce();
+  });
+
+  test('a yes that comes after the room was closed sends nothing', async () => {
+    const composer = open();
+    const allow = hold(askConsent);
+    composer.change('hi');
+    void composer.submit();
+    composer.stop();
+    await allow(true);
+    expect([sent(), getRoomDraft('me', 'room')?.text]).toEqual([[], 'hi']);
+  });
+
+  test('a message keeps its id until it is changed or has arrived', async () => {
+    send.mockRejectedValue(new Error('lost'));
+    let composer = open();
+    composer.mention(BUILDER);
+    await composer.pick('a');
+    await composer.submit();
+    expect(composer.getState()).toMatchObject({ text: '@Builder ', sendError: true });
+    await composer.submit();
+    composer.stop();
+    composer = open();
+    await composer.submit();
+    expect(sent()).toEqual(Array(3).fill(sent()[0]));
+
+    composer.removeAttachment(composer.getState().attachments[0]?.id ?? '');
+    await composer.submit();
+    composer.change('');
+    send.mockResolvedValue({});
+    for (const _ of ['once', 'and on purpose again']) {
+      composer.mention(BUILDER);
+      await composer.submit();
+    }
+    expect(new Set(sent().map(({ clientMessageId }) => clientMessageId)).size).toBe(4);
+    expect(composer.getState().sendError).toBe(false);
+  });
+
+  test.each([
+    ['stays', 'open', 'one, two', 'one, two'],
+    ['stays', 'closed', 'one, two', 'one, two'],
+    ['goes', 'closed', 'one ', undefined],
+    ['goes', 'opened again', 'one ', undefined],
+  ])('the text %s when the room is %s and it reads "%s"', async (_, room, typed, left) => {
+    let composer = open();
+    const answer = hold(send);
+    composer.change('one ');
+    await composer.pick('a');
+    void composer.submit();
+    await settled();
+    composer.change(typed);
+    if (room !== 'open') composer.stop();
+    if (room === 'opened again') composer = open();
+    await answer({});
+
+    if (room === 'closed') composer = open();
+    expect([composer.text(), composer.strip()]).toEqual([left ?? '', []]);
+    expect(getRoomDraft('me', 'room')?.text).toBe(left);
+    expect(onSent).toHaveBeenCalledTimes(room === 'open' ? 1 : 0);
+  });
+
+  test('a press during a dictation sends its last words too, and keys are ignored', async () => {
+    const state = createStore(() => ({ phase: 'listening' }));
+    const createDictation = (target: VoiceDraftTarget) =>
+      ({
+        ...{ ...state, start: () => target.onListeningTextChange('see'), stop() {} },
+        async stopRecording() {
+          await settled();
+          state.setState({ phase: 'idle' });
+          target.onDraftReady({ draft: 'see you', transcript: '', intent: 'new', model: '' });
+        },
+      }) as unknown as VoiceDraft;
+    const composer = open({ createDictation });
+    composer.change('typed');
+    expect(composer.text()).toBe('see');
+    await composer.submit();
+    expect(sent()).toMatchObject([{ text: 'see you' }]);
+  });
+});
+
+describe('files', () => {
+  test('ten may wait; a failed one is left out and holds nothing up', async () => {
+    const composer = open();
+    await composer.pick('bad', ...'12345678');
+    await composer.pick('x', 'y', 'z');
+    const picker = vi.fn();
+    await composer.attach(picker);
+    expect(picker).not.toHaveBeenCalled();
+    expect(composer.strip()).toEqual(['bad failed', ...[...'12345678x'].map((n) => `${n} ready`)]);
+
+    await composer.submit();
+    expect(sent()).toMatchObject([{ attachmentIds: [...'12345678x'].map((n) => `up-${n}`) }]);
+    expect(composer.strip()).toEqual([]);
+  });
+
+  test('they go up in turn, and one that is removed is called off', async () => {
+    const composer = open();
+    const finishFirst = hold(upload);
+    await composer.pick('a', 'b');
+    await composer.pick('c');
+    expect(upload).toHaveBeenCalledOnce();
+
+    for (const { id } of composer.getState().attachments.slice(0, 2)) composer.removeAttachment(id);
+    expect(upload.mock.calls[0]?.[1].aborted).toBe(true);
+    await finishFirst('late');
+    expect(upload.mock.calls.map(([{ name }]) => name)).toEqual(['a', 'c']);
+    expect(composer.strip()).toEqual(['c ready']);
+  });
+});
+
+describe('the draft', () => {
+  test('comes back with its text, uploaded files and mentions, to its account alone', async () => {
+    const before = open();
+    before.mention(BUILDER);
+    before.mention(NUO);
+    await before.pick('a', 'bad');
+    const finish = hold(upload);
+    await before.pick('slow');
+    before.stop();
+    await finish('late');
+    expect(open({ accountId: 'other' }).getState()).toMatchObject({ text: '', attachments: [] });
+
+    situation.members = [];
+    const composer = open();
+    expect([composer.text(), composer.strip()]).toEqual(['@Builder @陈诺 ', ['a ready']]);
+    composer.change('@Builder @陈诺 hi');
+    // One of them has left meanwhile.
+    situation.members = [BUILDER];
+    await composer.submit();
+    expect(sent()).toMatchObject([{ attachmentIds: ['up-a'], mentionMembershipIds: [BUILDER.id] }]);
+  });
+
+  test('is not written back once the room has been forbidden', async () => {
+    const composer = open();
+    send.mockImplementation(async () => {
+      removeRoomDraft('me', 'room');
+      throw new Error('forbidden');
+    });
+    composer.change('secret');
+    await composer.submit();
+    expect(getRoomDraft('me', 'room')).toBeNull();
+  });
+});
