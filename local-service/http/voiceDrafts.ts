@@ -1,0 +1,34 @@
+import type { FastifyInstance } from 'fastify';
+import { HttpError } from '../errors';
+import { DICTATED } from '../speechRecognition';
+import type { ServiceState } from '../state/state';
+
+interface Dictation {
+  currentDraft?: string;
+  transcript?: string;
+  cleanup?: boolean;
+  audioBase64?: string;
+}
+
+/** Cleaning up drops the hesitation and ends the sentence. */
+function draftOf(currentDraft: string, transcript: string, cleanup: boolean) {
+  const words = cleanup ? `${transcript.replace(/^嗯，(?=.)/, '').replace(/[，。]$/, '')}。` : transcript;
+  const before = currentDraft.trim() ? currentDraft.replace(/(?<=\S)$/, '\n') : '';
+  return { transcript, draft: before + words, intent: before ? 'append' : 'new', model: 'local' };
+}
+
+export function voiceDraftRoutes(app: FastifyInstance, { accounts }: ServiceState): void {
+  app.post<{ Body: Dictation }>('/voice/finalize-text', ({ headers, body }) => {
+    accounts.authenticate(headers.authorization);
+    if (!body.transcript?.trim()) throw new HttpError(400, 'transcript_required');
+    return draftOf(body.currentDraft ?? '', body.transcript, body.cleanup !== false);
+  });
+
+  app.post<{ Body: Dictation }>('/voice/draft', ({ headers, body }) => {
+    accounts.authenticate(headers.authorization);
+    const clip = Buffer.from(body.audioBase64 ?? '', 'base64');
+    const isRecording = clip.toString('latin1', 4, 8) === 'ftyp' && clip.includes('mdat');
+    if (!isRecording) throw new HttpError(400, 'audio_unreadable');
+    return draftOf(body.currentDraft ?? '', DICTATED, true);
+  });
+}

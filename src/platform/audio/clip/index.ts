@@ -1,0 +1,76 @@
+import type { Clip, ClipRecorder } from './types';
+
+const openMicrophone = () => navigator.mediaDevices.getUserMedia({ audio: true });
+
+function closeMicrophone(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+function recordFrom(stream: MediaStream): Clip {
+  const recorder = new MediaRecorder(stream, { mimeType: 'audio/mp4' });
+  const pieces: Blob[] = [];
+  recorder.ondataavailable = ({ data }) => pieces.push(data);
+  // Also comes by itself, when the microphone is taken away; what was said until then is kept.
+  const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
+  recorder.start();
+  const began = Date.now();
+  const meter = meterOf(stream);
+
+  function stop(): void {
+    if (recorder.state !== 'inactive') recorder.stop();
+    closeMicrophone(stream);
+    meter?.close();
+  }
+
+  return {
+    status: () => ({ durationMillis: Date.now() - began, metering: meter?.decibels() }),
+    async finish() {
+      stop();
+      await stopped;
+      return new Uint8Array(await new Blob(pieces).arrayBuffer());
+    },
+    discard: stop,
+  };
+}
+
+/** A clip is the way out where Web Audio fails, so it does without a meter then. */
+function meterOf(stream: MediaStream) {
+  try {
+    const context = new AudioContext();
+    const analyser = context.createAnalyser();
+    context.createMediaStreamSource(stream).connect(analyser);
+    const samples = new Float32Array(analyser.fftSize);
+    return {
+      decibels(): number {
+        analyser.getFloatTimeDomainData(samples);
+        const squares = samples.reduce((sum, sample) => sum + sample ** 2, 0);
+        return 10 * Math.log10(squares / samples.length);
+      },
+      close: () => void context.close().catch(() => {}),
+    };
+  } catch {
+    return undefined;
+  }
+}
+
+export const clipRecorder: ClipRecorder = {
+  async requestPermission() {
+    try {
+      closeMicrophone(await openMicrophone());
+      return true;
+    } catch (error) {
+      if ((error as Error).name === 'NotAllowedError') return false;
+      throw error;
+    }
+  },
+
+  async record() {
+    const stream = await openMicrophone();
+    try {
+      return recordFrom(stream);
+    } catch (error) {
+      closeMicrophone(stream);
+      throw error;
+    }
+  },
+};

@@ -1,0 +1,144 @@
+import { isRecord } from '@/model/isRecord';
+import { number, textOrEmpty } from '@/model/read/fields';
+import { type OpenRelaySocket, openRelaySocket } from '@/sync/relay/relaySocket';
+import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
+
+const PING_MS = 5000;
+
+export interface AsrOptions {
+  token: string;
+  /** Of a chat, or a room's id. */
+  sessionId: string;
+  lang?: string;
+  sampleRate?: number;
+}
+
+/** An end or an error is followed by a close. */
+export interface AsrHandlers {
+  onReady(): void;
+  onPartial(text: string): void;
+  onFinal(text: string, index: number): void;
+  onEnd(transcript: string): void;
+  onError(code: string, message: string): void;
+  onClose(): void;
+}
+
+export type AsrClientMessage =
+  | { type: 'start'; sessionId: string; lang: string; sampleRate: number; encoding: 'pcm16le' }
+  | { type: 'ping' }
+  | { type: 'stop' };
+
+/**
+ *   connecting ──"ready"──▶ ready ──finish──▶ stopping ──"end", "error", close──▶ closed
+ *        └──────────finish──────────────────▶    │
+ *                           ready ◀──"ready"─────┘  (what was said before still has to be heard)
+ */
+export type AsrPhase = 'connecting' | 'ready' | 'stopping' | 'closed';
+
+export type AsrClient = ReturnType<typeof createAsrClient>;
+
+export const buildAsrWsUrl = (token: string): string => voiceSocketUrl('/voice/asr', token);
+
+/** One connection to the speech recognition. It is never reopened, and has no time-out. */
+export function createAsrClient(
+  { token, sessionId, lang = 'zh-CN', sampleRate = 16_000 }: AsrOptions,
+  handlers: AsrHandlers,
+  openSocket: OpenRelaySocket = openRelaySocket,
+) {
+  let phase: AsrPhase = 'connecting';
+  let isOpen = false;
+  let pings: ReturnType<typeof setInterval> | undefined;
+  const queue: Uint8Array[] = [];
+
+  const socket = openSocket(buildAsrWsUrl(token), {
+    opened() {
+      isOpen = true;
+      say({ type: 'start', sessionId, lang, sampleRate, encoding: 'pcm16le' });
+      pings = setInterval(() => say({ type: 'ping' }), PING_MS);
+    },
+    message: receive,
+    failed: () => handlers.onError('connection_error', 'ws connection error'),
+    closed: closeAndTell,
+  });
+
+  function send(data: string | Uint8Array): boolean {
+    try {
+      if (isOpen) socket.send(data);
+      return isOpen;
+    } catch {
+      return false;
+    }
+  }
+
+  const say = (message: AsrClientMessage) => send(JSON.stringify(message));
+
+  function receive(text: string): void {
+    const frame = parse(text);
+    switch (frame?.type) {
+      case 'ready':
+        phase = 'ready';
+        handlers.onReady();
+        for (const audio of queue.splice(0)) send(audio);
+        break;
+      case 'partial':
+        handlers.onPartial(textOrEmpty(frame.text));
+        break;
+      case 'final':
+        handlers.onFinal(textOrEmpty(frame.text), number(frame.index) ?? 0);
+        break;
+      case 'end':
+        handlers.onEnd(textOrEmpty(frame.transcript));
+        closeAndTell();
+        break;
+      case 'error':
+        handlers.onError(textOrEmpty(frame.code), textOrEmpty(frame.message));
+        closeAndTell();
+        break;
+    }
+  }
+
+  function close(): void {
+    if (phase === 'closed') return;
+    phase = 'closed';
+    isOpen = false;
+    clearInterval(pings);
+    socket.close();
+  }
+
+  function closeAndTell(): void {
+    if (phase === 'closed') return;
+    close();
+    handlers.onClose();
+  }
+
+  return {
+    get phase(): AsrPhase {
+      return phase;
+    },
+
+    /** The caller may use the frame's memory again. */
+    sendAudio(frame: Uint8Array): void {
+      if (phase === 'connecting') queue.push(new Uint8Array(frame));
+      else if (phase === 'ready') send(new Uint8Array(frame));
+    },
+
+    /** Asks for the last words. A socket that is not open yet has none, and closes at once. */
+    finish(): void {
+      if (phase === 'stopping' || phase === 'closed') return;
+      phase = 'stopping';
+      if (!say({ type: 'stop' })) closeAndTell();
+    },
+
+    /** No handler is called after it. */
+    close,
+  };
+}
+
+function parse(text: string): Record<string, unknown> | undefined {
+  try {
+    const frame: unknown = JSON.parse(text);
+    return isRecord(frame) ? frame : undefined;
+  } catch {
+    return undefined;
+  }
+}

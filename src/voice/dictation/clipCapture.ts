@@ -1,0 +1,30 @@
+import type { ClipRecorder } from '@/platform/audio/clip/types';
+import type { Capture, CaptureOwner } from './capture';
+import { voiceMeterToLevel } from './transcriptRules';
+
+const METERING_MS = 160;
+
+/** Records a clip for the service to hear afterwards. Gives nothing without the permission. */
+export async function startClipCapture(
+  owner: CaptureOwner,
+  recorder: ClipRecorder,
+): Promise<Capture | undefined> {
+  if (!(await recorder.requestPermission()) || !owner.isWanted()) return undefined;
+  const clip = await recorder.record();
+  const meter = setInterval(() => {
+    const { durationMillis, metering } = clip.status();
+    owner.metered({ durationMillis, meterLevel: voiceMeterToLevel(metering) });
+  }, METERING_MS);
+
+  return {
+    isLive: false,
+    async finish() {
+      clearInterval(meter);
+      return { clip: await clip.finish() };
+    },
+    abandon() {
+      clearInterval(meter);
+      clip.discard();
+    },
+  };
+}

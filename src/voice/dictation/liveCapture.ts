@@ -1,0 +1,71 @@
+import { endAll } from '@/model/whenever';
+import type { Capture, CaptureOwner } from './capture';
+import { computePcmLevel } from './computePcmLevel';
+import { createRecognition, type RecognitionEvents, type RecognitionPorts } from './recognition';
+
+const DURATION_MS = 200;
+
+export interface PcmRecorder {
+  isAvailable(): boolean;
+  requestPermission(): Promise<boolean>;
+  start(): Promise<void>;
+  stop(): Promise<void>;
+  onFrame(listener: (frame: Uint8Array) => void): () => void;
+  onError(listener: () => void): () => void;
+}
+
+export interface LiveCapturePorts extends RecognitionPorts {
+  createRecorder(): PcmRecorder;
+}
+
+interface Owner extends CaptureOwner, RecognitionEvents {
+  /** The microphone has failed. */
+  failed(): void;
+}
+
+/** Streams the microphone to the speech recognition. Gives nothing where that cannot begin. */
+export async function startLiveCapture(
+  sessionId: string,
+  owner: Owner,
+  ports: LiveCapturePorts,
+): Promise<Capture | undefined> {
+  const recorder = await openMicrophone(owner, ports).catch(() => undefined);
+  if (!recorder) return undefined;
+
+  const recognition = createRecognition(sessionId, owner, ports);
+  const began = Date.now();
+  const clock = setInterval(
+    () => owner.metered({ durationMillis: Date.now() - began }),
+    DURATION_MS,
+  );
+  const closeMicrophone = endAll(
+    () => void recorder.stop().catch(() => {}),
+    () => clearInterval(clock),
+    recorder.onError(owner.failed),
+    recorder.onFrame((frame) => {
+      recognition.hear(frame);
+      owner.metered({ meterLevel: computePcmLevel(frame) });
+    }),
+  );
+  if (!owner.isWanted() || !recognition.connect()) {
+    closeMicrophone();
+    return undefined;
+  }
+
+  return {
+    isLive: true,
+    async finish() {
+      closeMicrophone();
+      return { transcript: await recognition.finish() };
+    },
+    abandon: endAll(closeMicrophone, recognition.close),
+  };
+}
+
+async function openMicrophone(owner: Owner, ports: LiveCapturePorts) {
+  const recorder = ports.createRecorder();
+  const mayStart = recorder.isAvailable() && (await recorder.requestPermission());
+  if (!mayStart || !owner.isWanted()) return undefined;
+  await recorder.start();
+  return recorder;
+}

@@ -1,0 +1,229 @@
+import { createStore } from 'zustand/vanilla';
+import { bytesToBase64 } from '@/model/base64';
+import { readable } from '@/model/screenModel';
+import { endAll, whenever } from '@/model/whenever';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import type { ClipRecorder } from '@/platform/audio/clip/types';
+import type { Capture } from './capture';
+import { startClipCapture } from './clipCapture';
+import { type LiveCapturePorts, startLiveCapture } from './liveCapture';
+import { finalizeVoiceDraft, mergeVoiceTranscriptIntoDraft } from './transcriptRules';
+import { localVoiceDraft, type VoiceAccountClient } from './voiceAccountClient';
+import type {
+  VoiceDraft,
+  VoiceDraftResult,
+  VoiceDraftState,
+  VoiceDraftTarget,
+  VoiceMeter,
+} from './voiceDraftState';
+
+export interface VoiceDraftOptions {
+  /** Of a chat, or a room's id. */
+  sessionId: string;
+  /** False in a room: the service neither refines the words nor takes a clip. */
+  sessionDraftEnabled?: boolean;
+}
+
+export interface VoiceDraftPorts extends LiveCapturePorts {
+  askConsent(): Promise<boolean>;
+  subscribeInterruption(listener: () => void): () => void;
+  clipRecorder: ClipRecorder;
+  client: VoiceAccountClient;
+}
+
+/** One dictation, from the press on the microphone to its result. Only the current one is heeded. */
+interface Run {
+  started?: Promise<boolean>;
+  capture?: Capture;
+  /** What the composer held when the microphone opened. */
+  baseDraft: string;
+  skipRefine: boolean;
+  stopped?: Promise<VoiceDraftResult | null>;
+  settle?(outcome: VoiceDraftResult | null): void;
+}
+
+const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
+const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
+
+/**
+ *   idle, error ──start: consent, microphone──▶ listening ──stop──▶ refining ──answer──▶ idle
+ *        │                                       │    │               │
+ *        └─no microphone─▶ error ◀─it fails──────┘    │               └─a clip fails──▶ error
+ *                                                     └─no words, or `skipRefine`──▶ idle
+ *
+ * A cancel, a starting call and the model's own end lead to idle from anywhere, and leave the
+ * composer with what it shows.
+ */
+export function createVoiceDraft(
+  { sessionId, sessionDraftEnabled = true }: VoiceDraftOptions,
+  target: VoiceDraftTarget,
+  ports: VoiceDraftPorts,
+): VoiceDraft {
+  const store = createStore(() => IDLE);
+  const meter = createStore(() => SILENCE);
+  const phase = () => store.getState().phase;
+  let current: Run | undefined;
+  let stopWatching: (() => void) | undefined;
+
+  function end(state: Partial<VoiceDraftState> = {}, result: VoiceDraftResult | null = null): void {
+    const run = current;
+    current = undefined;
+    run?.capture?.abandon();
+    meter.setState(SILENCE);
+    store.setState({ phase: 'idle', error: '', ...state });
+    if (result) target.onDraftReady(result);
+    run?.settle?.(result);
+  }
+
+  const fail = (error: string) => end({ phase: 'error', error });
+
+  function show(run: Run, transcript: string): void {
+    if (run !== current) return;
+    target.onListeningTextChange(mergeVoiceTranscriptIntoDraft(run.baseDraft, transcript));
+    store.setState({ transcript });
+  }
+
+  /** Gives the reason where no microphone opens. */
+  async function openCapture(run: Run): Promise<Capture | string> {
+    const owner = {
+      isWanted: () => run === current,
+      metered: (change: Partial<VoiceMeter>) => meter.setState(change),
+      heard: (transcript: string) => show(run, transcript),
+      troubled: (error: string) => store.setState({ error }),
+      failed: () => fail('voice_recording_failed'),
+    };
+    const live = await startLiveCapture(sessionId, owner, ports);
+    if (live || !sessionDraftEnabled || run !== current) return live ?? 'voice_recording_failed';
+    return startClipCapture(owner, ports.clipRecorder).then(
+      (clip) => clip ?? 'voice_permission_denied',
+      () => 'voice_recording_failed',
+    );
+  }
+
+  async function begin(run: Run): Promise<boolean> {
+    const isAllowed = await ports.askConsent();
+    if (run !== current) return false;
+    if (!isAllowed) {
+      current = undefined;
+      return false;
+    }
+    store.setState(IDLE);
+
+    const capture = await openCapture(run);
+    if (typeof capture === 'string') {
+      if (run === current) fail(capture);
+      return false;
+    }
+    if (run !== current) {
+      capture.abandon();
+      return false;
+    }
+    run.capture = capture;
+    run.baseDraft = target.currentDraft();
+    store.setState({ phase: 'listening' });
+    return true;
+  }
+
+  async function finalize(run: Run, transcript: string): Promise<VoiceDraftResult | null> {
+    if (!transcript) return null;
+    const { baseDraft: currentDraft } = run;
+    show(run, transcript);
+    if (!sessionDraftEnabled) return localVoiceDraft(currentDraft, transcript);
+    if (run !== current) return null;
+    // Without it a live dictation stays "listening", which keeps the input locked until the answer.
+    const cleanup = !run.skipRefine;
+    if (cleanup) store.setState({ phase: 'refining' });
+    return ports.client.finalizeText({ sessionId, currentDraft, transcript, cleanup });
+  }
+
+  async function submitClip(run: Run, clip: Uint8Array): Promise<VoiceDraftResult | null> {
+    const { baseDraft } = run;
+    const answer = await ports.client.createDraft({
+      sessionId,
+      currentDraft: baseDraft,
+      audioBase64: bytesToBase64(clip),
+      audioMimeType: 'audio/m4a',
+    });
+    if (run.skipRefine) return finalize(run, answer.transcript.trim());
+    const draft = finalizeVoiceDraft({ ...answer, baseDraft, refinedDraft: answer.draft });
+    return { ...answer, draft };
+  }
+
+  async function conclude(run: Run, capture: Capture): Promise<void> {
+    let result: VoiceDraftResult | null;
+    try {
+      const captured = await capture.finish();
+      if (run !== current) return;
+      result = await ('clip' in captured
+        ? submitClip(run, captured.clip)
+        : finalize(run, captured.transcript));
+    } catch {
+      if (run === current) fail('voice_processing_failed');
+      return;
+    }
+    if (run === current) end({ transcript: result?.transcript ?? '' }, result);
+  }
+
+  function cancelRecording(): void {
+    if (phase() === 'listening' || phase() === 'refining') end();
+    else current = undefined;
+  }
+
+  const stopRecording: VoiceDraft['stopRecording'] = ({ skipRefine = false } = {}) => {
+    const run = current;
+    if (!run?.capture || phase() !== 'listening') return Promise.resolve(null);
+    run.skipRefine ||= skipRefine;
+    if (run.stopped) return run.stopped;
+
+    run.stopped = new Promise((resolve) => {
+      run.settle = resolve;
+    });
+    void conclude(run, run.capture);
+    meter.setState(SILENCE);
+    if (!run.capture.isLive) store.setState({ phase: 'refining' });
+    return run.stopped;
+  };
+
+  function leave(): void {
+    if (current?.capture) void stopRecording();
+    else cancelRecording();
+  }
+
+  return {
+    ...readable(store),
+    meter: readable(meter),
+    stopRecording,
+    cancelRecording,
+    leave,
+
+    async startRecording() {
+      if (!sessionId || !stopWatching || phase() === 'listening') return false;
+      if (phase() === 'refining') cancelRecording();
+      current ??= { baseDraft: '', skipRefine: false };
+      const run = current;
+      run.started ??= begin(run);
+      return run.started;
+    },
+
+    clearError(): void {
+      if (phase() === 'error') store.setState({ phase: 'idle', error: '' });
+    },
+
+    start(): void {
+      stopWatching = endAll(
+        ports.subscribeInterruption(cancelRecording),
+        whenever(
+          [store, { subscribe: subscribeAppActivity }],
+          // Not during a start: Android's question for the permission puts the app behind it.
+          () => [phase() === 'listening' && getAppActivity() === 'background'],
+          ([isUnseen]) => isUnseen && leave(),
+        ),
+      );
+    },
+    stop(): void {
+      stopWatching?.();
+      stopWatching = undefined;
+      end(IDLE);
+    },
+  };
+}
