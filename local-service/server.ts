@@ -11,6 +11,7 @@ import { Relay } from './relay';
 import { RequestLog } from './requestLog';
 import { routeSockets } from './sockets';
 import { ServiceState } from './state/state';
+import { recogniseSpeech } from './voice/speechRecognition';
 import { answerCall } from './voice/voiceChief';
 import { createVoiceLines } from './voice/voiceLines';
 
@@ -64,6 +65,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   const closeSockets = routeSockets(app.server, log, [
     relay.route(state),
     voice.route('/voice-chief/ws', answerCall),
+    voice.route('/voice/asr', recogniseSpeech),
   ]);
   await app.listen({ port, host });
 

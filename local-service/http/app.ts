@@ -17,6 +17,7 @@ import { roomStorageRoutes } from './roomStorage';
 import { roomRoutes } from './rooms';
 import { scheduleRoutes } from './schedules';
 import { sessionRoutes } from './sessions';
+import { voiceDraftRoutes } from './voiceDrafts';
 
 const LARGEST_BODY = 110 * 1024 * 1024;
 /** Marks the second arrival of a call that is to arrive twice. */
@@ -55,6 +56,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     roomInvitationRoutes,
     agentRoutes,
     releaseRoutes,
+    voiceDraftRoutes,
   ]) {
     routes(app, state);
   }

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import { HttpError } from '../errors';
-import { DICTATED } from '../speechRecognition';
 import type { ServiceState } from '../state/state';
+import { DICTATED } from '../voice/speechRecognition';
 
 interface Dictation {
   currentDraft?: string;
@@ -12,7 +12,9 @@ interface Dictation {
 
 /** Cleaning up drops the hesitation and ends the sentence. */
 function draftOf(currentDraft: string, transcript: string, cleanup: boolean) {
-  const words = cleanup ? `${transcript.replace(/^嗯，(?=.)/, '').replace(/[，。]$/, '')}。` : transcript;
+  const words = cleanup
+    ? `${transcript.replace(/^嗯，(?=.)/, '').replace(/[，。]$/, '')}。`
+    : transcript;
   const before = currentDraft.trim() ? currentDraft.replace(/(?<=\S)$/, '\n') : '';
   return { transcript, draft: before + words, intent: before ? 'append' : 'new', model: 'local' };
 }

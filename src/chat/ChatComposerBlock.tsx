@@ -1,8 +1,12 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useContext, useEffect, useState } from 'react';
 import { Keyboard, type TextInput } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { shouldDisableChatVoiceInput } from '@/sync/outbound/chatSendRules';
+import type { ToastType } from '@/ui/Toast';
 import { useModelState } from '@/ui/useModel';
+import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
+import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { Chat } from './chat';
 import { ChatComposer, type ChatComposerProps } from './composer/ChatComposer';
 import { ChatPlusMenu } from './composer/ChatPlusMenu';
@@ -13,11 +17,12 @@ import { appendCapabilityInvocation, hasSendableComposerContent } from './compos
 import { useComposerBottomInset } from './composer/useComposerBottomInset';
 import { useReasoningEffortPreference } from './composer/useReasoningEffortPreference';
 import { QueuedMessagePanel } from './queue/QueuedMessagePanel';
+import { RoomWorkspaceActivityContext } from './RoomWorkspaceActivityContext';
 
-interface Props extends Pick<ChatComposerProps, 'placeholder' | 'onPreviewUpload' | 'voice'> {
+interface Props extends Pick<ChatComposerProps, 'placeholder' | 'onPreviewUpload'> {
   chat: Chat;
   textInputRef: RefObject<TextInput | null>;
-  showToast(message: string): void;
+  showToast(message: string, type?: ToastType): void;
 }
 
 /** All that stands below the transcript in a conversation that one may write in. */
@@ -38,6 +43,11 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   useEffect(() => {
     if (showModelSelector || showSessionDetails || fileDrawerOpen) setMenuOpen(false);
   }, [showModelSelector, showSessionDetails, fileDrawerOpen]);
+
+  const isPicking = useModelState(picker, ({ visible }) => visible);
+  const isCovered = showModelSelector || showSessionDetails || fileDrawerOpen || isPicking;
+  useDictationInSight(chat.voice, useContext(RoomWorkspaceActivityContext) && !isCovered);
+  useDictationFailure(chat.voice, (message) => showToast(message, 'error'));
 
   const model = {
     label: facts.modelLabel,
@@ -120,13 +130,24 @@ function DraftComposer({ chat, ...surroundings }: Surroundings) {
   const { isStopping } = useModelState(chat.agentStop);
   const isSending = useModelState(chat.sender, (sender) => sender.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
-  const { canManage, session } = useModelState(chat);
+  const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
+  const voice = {
+    phase: useModelState(chat.voice, ({ phase }) => phase),
+    meter: chat.voice.meter,
+    onStart: chat.voice.startRecording,
+    onStop: chat.voice.stopRecording,
+    disabled: shouldDisableChatVoiceInput({
+      ...{ machineOffline, relayState, isSending },
+      sessionId: chat.session.sessionId,
+      readOnlySession: readOnly,
+    }),
+  };
   return (
     <ChatComposer
       {...surroundings}
-      {...{ uploadTasks, isTyping, isSending, isStopping }}
+      {...{ uploadTasks, isTyping, isSending, isStopping, voice }}
       input={text}
-      onInputChange={chat.actions.handleInputChange}
+      onInputChange={chat.draft.change}
       canSend={canManage && !isUploading && hasSendableComposerContent(text, uploadTasks.length)}
       canStop={session?.activity?.canStop}
       onSend={chat.actions.handleComposerSend}

@@ -16,7 +16,10 @@ import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPerso
 import type { ChatPorts } from './chat';
 
 /** The ports that lead to the relay, the service and the local database; none of them asks a person. */
-export const accountChatPorts: Omit<ChatPorts, 't' | 'dialogs' | 'askConsent' | 'uploads'> = {
+export const accountChatPorts: Omit<
+  ChatPorts,
+  't' | 'dialogs' | 'askConsent' | 'uploads' | 'dictation'
+> = {
   channel: {
     hold: (machineId, onState) => holdMachine(machineId, { onState }),
     send: sendAcrossRenewal,

@@ -2,6 +2,8 @@ import { whenever } from '@/model/whenever';
 import type { ChatScrollPosition } from '@/storage/scrollPositions';
 import type { applySessionActivity } from '@/sync/applySessionActivity';
 import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
+import { isDictating } from '@/voice/dictation/transcriptRules';
+import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
 import { type ActionsView, createChatScreenActions } from './actions/chatScreenActions';
 import { type ChatHistoryPorts, createChatHistory } from './history/chatHistory';
 import { createPermissionAnswer } from './notices/permissionAnswer';
@@ -23,7 +25,11 @@ export type ChatPorts = ChatSessionPorts &
   ChatHistoryPorts &
   ChatSenderPorts &
   SessionActionPorts &
-  TranscriptPorts & { uploads: ChatUploadPorts; applySessionActivity: typeof applySessionActivity };
+  TranscriptPorts & {
+    uploads: ChatUploadPorts;
+    dictation: VoiceDraftPorts;
+    applySessionActivity: typeof applySessionActivity;
+  };
 
 /** What a chat asks of the screen that draws it. */
 export interface ChatView extends ActionsView {
@@ -48,8 +54,21 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const history = createChatHistory(session, ports, (message) =>
     draft.restoreFailedSend(contentsOfMessage(message)),
   );
+  const voice = createVoiceDraft(
+    { sessionId },
+    {
+      currentDraft: () => draft.getState().text,
+      subscribe: draft.subscribe,
+      onListeningTextChange: draft.setText,
+      onDraftReady(result) {
+        draft.setText(result.draft);
+        view().scrollToBottom();
+      },
+    },
+    ports.dictation,
+  );
   const sender = createChatSender(session, draft, ports, {
-    isDictating: () => view().voice?.phase === 'listening' || view().voice?.phase === 'refining',
+    isDictating: () => isDictating(voice.getState().phase),
     onSubmitted(waits) {
       view().clearInput();
       if (!waits) view().scrollToBottom();
@@ -70,13 +89,13 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const agentStop = createAgentStop(session);
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
-  const actions = createChatScreenActions({ session, sender, draft }, ports.t, view);
+  const actions = createChatScreenActions({ session, sender, draft, voice }, ports.t, view);
   const scroll = createChatScroll(sessionId, {
     nearTop: history.loadOlderMessages,
     moved: (position) => view().onScrollPositionChange?.(position),
   });
 
-  const running = [session, draft, sender, queue, agentStop, transcript, actions, scroll];
+  const running = [session, draft, voice, sender, queue, agentStop, transcript, actions, scroll];
   const facts = session.getState;
   let endUploads = () => {};
 
@@ -84,7 +103,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     getState: session.getState,
     subscribe: session.subscribe,
     ...{ session, uploads, draft, history, sender, queue, agentStop },
-    ...{ toolDetails, transcript, actions, scroll },
+    ...{ toolDetails, transcript, actions, scroll, voice },
     sessionActions: createChatSessionActions(session, ports, () => {
       // The person may have gone elsewhere while the service was asked.
       if (history.getState().isPresented) view().onDeleted();

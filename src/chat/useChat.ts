@@ -6,6 +6,7 @@ import { describeFailure } from '@/model/describeFailure';
 import { alert } from '@/platform/dialogs';
 import { useAuthStore } from '@/service/authStore';
 import { useModel } from '@/ui/useModel';
+import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { accountChatPorts } from './accountChatPorts';
 import { type Chat, type ChatPorts, type ChatView, createChat } from './chat';
 import {
@@ -23,6 +24,7 @@ const ports: ChatPorts = {
   ...accountChatPorts,
   t,
   uploads: phoneUploadPorts,
+  dictation: deviceDictationPorts,
   askConsent: () => askAiDataConsent('personal'),
   dialogs: {
     confirmDeletion: () => confirmSessionDeletion(t),

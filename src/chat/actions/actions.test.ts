@@ -1,7 +1,6 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
 import { HOME } from '../../../local-service/server';
-import type { Dictation } from './chatScreenActions';
 import {
   appendFileSelectionQuoteDraft,
   buildFileSelectionAiPrompt,
@@ -45,17 +44,4 @@ it('puts references on lines of their own, and reloads the preview once after an
   await chat.say('Thanks');
   await until(() => received().length === 2 && !chat.transcript.getState().isTyping);
   expect(chat.actions.getState().filePreviewRefreshToken).toBe(1);
-});
-
-it.each([
-  ['listening', { draft: 'heard' }, ['heard']],
-  ['listening', null, []],
-  ['refining', null, ['typed']],
-] as const)('ends a dictation that is %s with %j, and sends %j', async (phase, heard, sent) => {
-  const { control, open } = await startChatWorld();
-  const voice: Dictation = { phase, stopRecording: async () => heard, cancelRecording: vi.fn() };
-  const chat = await open('a', { view: { voice } });
-  await chat.say('typed');
-  expect(control.requests('chat.enqueue')).toMatchObject(sent.map((text) => ({ body: { text } })));
-  expect(voice.cancelRecording).toHaveBeenCalledTimes(phase === 'refining' ? 1 : 0);
 });

@@ -8,6 +8,7 @@ import { readable } from '@/model/screenModel';
 import { useChatStore } from '@/model/stores/chatStore';
 import { whenever } from '@/model/whenever';
 import type { ToastType } from '@/ui/Toast';
+import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import {
   appendFileSelectionQuoteDraft,
   buildFileSelectionAiPrompt,
@@ -17,16 +18,8 @@ import {
   withLineEnded,
 } from './fileSelectionTexts';
 
-/** What the chat needs to know of a dictation into its composer. */
-export interface Dictation {
-  phase: 'idle' | 'listening' | 'refining' | 'error';
-  stopRecording(options: { skipRefine: boolean }): Promise<{ draft: string } | null | undefined>;
-  cancelRecording(): unknown;
-}
-
 export interface ActionsView {
   language: string;
-  voice?: Dictation;
   showToast(message: string, type: ToastType): void;
   focusInput(): void;
 }
@@ -35,11 +28,12 @@ interface Parts {
   session: ChatSession;
   sender: ChatSender;
   draft: ComposerDraft;
+  voice: VoiceDraft;
 }
 
 /** What the send button and the file panel ask of the composer. */
 export function createChatScreenActions(
-  { session, sender, draft }: Parts,
+  { session, sender, draft, voice }: Parts,
   t: TFunction,
   view: () => ActionsView,
 ) {
@@ -68,24 +62,17 @@ export function createChatScreenActions(
   return {
     ...readable(store),
 
-    /** Typing ends the polishing of a dictation, which would write over it. */
-    handleInputChange(text: string): void {
-      const { voice } = view();
-      if (voice?.phase === 'refining') voice.cancelRecording();
-      draft.change(text);
-    },
-
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
-      const { voice } = view();
-      if (voice?.phase === 'listening') {
+      const { phase } = voice.getState();
+      if (phase === 'listening') {
         const heard = await voice.stopRecording({ skipRefine: true });
         if (!heard) return;
         return sender.handleSend({ textOverride: heard.draft, bypassVoicePhaseGuard: true });
       }
-      const isRefining = voice?.phase === 'refining';
-      if (isRefining) await voice.cancelRecording();
-      return sender.handleSend({ bypassVoicePhaseGuard: isRefining });
+      // Also a start that has not opened the microphone yet.
+      voice.cancelRecording();
+      return sender.handleSend();
     },
 
     /** The press on the status line of a message. */

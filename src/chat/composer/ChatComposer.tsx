@@ -7,6 +7,7 @@ import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
+import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
 import { ComposerInputCard } from './ComposerInputCard';
 import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './ComposerPrimaryButton';
 import { ComposerVoiceControl, type ComposerVoiceControlProps } from './ComposerVoiceControl';
@@ -47,7 +48,7 @@ export function ChatComposer(props: ChatComposerProps) {
     textInputRef.current?.blur();
     Keyboard.dismiss();
   }, [textInputRef]);
-  const isListening = voice?.phase === 'listening';
+  const isListening = !!voice && isVoiceComposerInputReadOnly(voice.phase);
   useEffect(() => {
     if (isListening) leaveInput();
   }, [isListening, leaveInput]);
@@ -63,7 +64,7 @@ export function ChatComposer(props: ChatComposerProps) {
         onChangeText={isListening ? undefined : props.onInputChange}
         onFocus={() => {
           props.onInputFocus?.();
-          if (isListening) voice.onStop({ skipRefine: true });
+          if (isListening) voice?.onStop({ skipRefine: true });
         }}
         placeholder={placeholder}
         accessibilityLabel={placeholder}

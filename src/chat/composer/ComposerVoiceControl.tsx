@@ -4,11 +4,11 @@ import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
+import { useModelState } from '@/ui/useModel';
 import { withOpacity } from '@/ui/withOpacity';
+import type { VoiceDraft, VoiceMeter, VoicePhase } from '@/voice/dictation/voiceDraftState';
 import { DesktopComposerIconButton } from './desktop/DesktopComposerButtons';
 import { levelMeterBars } from './levelMeter';
-
-export type VoicePhase = 'idle' | 'listening' | 'refining' | 'error';
 
 export interface ComposerVoiceControlProps {
   phase: VoicePhase;
@@ -17,8 +17,8 @@ export interface ComposerVoiceControlProps {
   onStop(): void;
   /** A recording can always be stopped. */
   disabled?: boolean;
-  /** 0 to 1. */
-  meterLevel?: number;
+  /** The bars follow it themselves, so that a new level draws nothing else. */
+  meter: VoiceDraft['meter'];
   desktop?: boolean;
 }
 
@@ -37,9 +37,7 @@ export function ComposerVoiceControl(props: ComposerVoiceControlProps) {
         style={styles.meter}
         testID="composer-voice-meter"
       >
-        {levelMeterBars(props.meterLevel).map(({ weight, ...bar }) => (
-          <View key={weight} style={[styles.bar, bar]} />
-        ))}
+        <LevelBars meter={props.meter} />
       </AccessibleButton>
     );
   }
@@ -69,6 +67,15 @@ export function ComposerVoiceControl(props: ComposerVoiceControlProps) {
       <Icon name="mic-outline" size={20} tone={failed ? 'error' : restingTone} />
     </AccessibleButton>
   );
+}
+
+const levelOf = ({ meterLevel }: VoiceMeter) => meterLevel;
+
+function LevelBars({ meter }: Pick<ComposerVoiceControlProps, 'meter'>) {
+  const styles = useStyles();
+  return levelMeterBars(useModelState(meter, levelOf)).map(({ weight, ...bar }) => (
+    <View key={weight} style={[styles.bar, bar]} />
+  ));
 }
 
 const useStyles = themedStyles((colors) => ({

@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { useChatStore } from '@/model/stores/chatStore';
 import { endAll } from '@/model/whenever';
+import { isDictating } from '@/voice/dictation/transcriptRules';
 import { createInstallPrompt } from './installPrompt';
 
 /** Answers the route's `installAgent`. Not in an embedded chat, whose route is another's. */
@@ -26,7 +27,10 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
         ...{ installAgent, session, readOnly },
         // A link may start the app, and then the relay is there before the list of machines.
         isConnected: relayState === 'connected' && !!machine,
-        isBusy: chat.sender.getState().isBusy || chat.uploads.getState().isUploading,
+        isBusy:
+          chat.sender.getState().isBusy ||
+          chat.uploads.getState().isUploading ||
+          isDictating(chat.voice.getState().phase),
         conversation: useChatStore.getState(),
       });
     }
@@ -36,7 +40,7 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
       clearTimeout(timer);
       timer = setTimeout(look);
     }
-    const sources = [chat, chat.sender, chat.uploads, useChatStore];
+    const sources = [chat, chat.sender, chat.uploads, chat.voice, useChatStore];
     return endAll(
       () => clearTimeout(timer),
       ...sources.map(({ subscribe }) => subscribe(lookSoon)),

@@ -2,6 +2,8 @@ import type { TFunction } from 'i18next';
 import { accountChatPorts } from '@/chat/accountChatPorts';
 import { type ChatPorts, type ChatView, createChat } from '@/chat/chat';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
+import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
+import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
 
 const nothing = () => {};
 const unused = () => Promise.reject(new Error('No files are attached here'));
@@ -16,6 +18,7 @@ export function openChat(
   /** The keys of the alerts and toasts so far. */
   const told: string[] = [];
   const tell = (key: string) => void told.push(key);
+  const microphone = scriptedMicrophone();
   const ports: ChatPorts = {
     ...accountChatPorts,
     t: ((key: string) => key) as TFunction,
@@ -30,6 +33,7 @@ export function openChat(
       ...{ send: unused, pickDocuments: unused, pickMedia: unused, makeThumbnail: unused },
       ...{ isOnline: () => true, alert: tell, keepThumbnail: nothing },
     },
+    dictation: { ...accountDictationPorts, ...microphone.ports },
     ...given.ports,
   };
   const view: ChatView = {
@@ -46,6 +50,7 @@ export function openChat(
   return {
     ...chat,
     told,
+    microphone,
     cover: () => cover(),
     uncover(): void {
       cover = chat.history.present();

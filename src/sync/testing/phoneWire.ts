@@ -19,8 +19,9 @@ export type Fate = 'pass' | 'drop' | 'repeat' | number | Promise<void>;
 /** A silenced socket never answers a ping. */
 const PONG_PATIENCE_MS = 2000;
 
-function frameName(text: string): string {
-  const outer = JSON.parse(text);
+function frameName(data: string | Uint8Array): string {
+  if (typeof data !== 'string') return 'binary';
+  const outer = JSON.parse(data);
   const { event, method, type } = outer.frame ?? outer;
   return event ?? method ?? type;
 }
@@ -82,8 +83,8 @@ export class PhoneWire {
     const seen: Partial<Record<`on${string}`, ((event?: object) => void) | null>> = {};
     const tell = (name: string, event?: object) =>
       this.process.count() && seen[`on${name}`]?.(event);
-    const carry = (kind: Passage['kind'], text: string, arrive: () => void) =>
-      this.carry({ kind, name: frameName(text) }, () => {
+    const carry = (kind: Passage['kind'], data: string | Uint8Array, arrive: () => void) =>
+      this.carry({ kind, name: frameName(data) }, () => {
         if (socket.readyState === WebSocket.OPEN) arrive();
       });
     socket.on('open', () => tell('open'));
@@ -98,7 +99,8 @@ export class PhoneWire {
       tell('close', { code, reason: String(reason) });
     });
     return Object.assign(seen, {
-      send: (text: string) => carry('sent', text, () => this.process.count() && socket.send(text)),
+      send: (data: string | Uint8Array) =>
+        carry('sent', data, () => this.process.count() && socket.send(data)),
       close: () => socket.terminate(),
     });
   }

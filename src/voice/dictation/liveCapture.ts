@@ -1,18 +1,10 @@
 import { endAll } from '@/model/whenever';
+import type { PcmRecorder } from '@/platform/audio/types';
 import type { Capture, CaptureOwner } from './capture';
 import { computePcmLevel } from './computePcmLevel';
 import { createRecognition, type RecognitionEvents, type RecognitionPorts } from './recognition';
 
 const DURATION_MS = 200;
-
-export interface PcmRecorder {
-  isAvailable(): boolean;
-  requestPermission(): Promise<boolean>;
-  start(): Promise<void>;
-  stop(): Promise<void>;
-  onFrame(listener: (frame: Uint8Array) => void): () => void;
-  onError(listener: () => void): () => void;
-}
 
 export interface LiveCapturePorts extends RecognitionPorts {
   createRecorder(): PcmRecorder;
@@ -39,7 +31,7 @@ export async function startLiveCapture(
     DURATION_MS,
   );
   const closeMicrophone = endAll(
-    () => void recorder.stop().catch(() => {}),
+    () => void recorder.stop(),
     () => clearInterval(clock),
     recorder.onError(owner.failed),
     recorder.onFrame((frame) => {

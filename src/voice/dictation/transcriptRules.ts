@@ -2,8 +2,11 @@ import type { VoicePhase } from './voiceDraftState';
 
 const normalize = (text: string) => text.replaceAll('\r\n', '\n').trim();
 
-export const isVoiceComposerInputReadOnly = (phase: VoicePhase | undefined): boolean =>
-  phase === 'listening';
+export const isVoiceComposerInputReadOnly = (phase: VoicePhase): boolean => phase === 'listening';
+
+/** The composer's text is not settled yet. */
+export const isDictating = (phase: VoicePhase): boolean =>
+  phase === 'listening' || phase === 'refining';
 
 /** With nothing between them: the language of recognition has no blanks. */
 export const appendVoiceTranscript = (committed: string, interim: string): string =>

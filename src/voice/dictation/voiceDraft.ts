@@ -7,13 +7,14 @@ import type { ClipRecorder } from '@/platform/audio/clip/types';
 import type { Capture } from './capture';
 import { startClipCapture } from './clipCapture';
 import { type LiveCapturePorts, startLiveCapture } from './liveCapture';
-import { finalizeVoiceDraft, mergeVoiceTranscriptIntoDraft } from './transcriptRules';
+import { finalizeVoiceDraft, isDictating, mergeVoiceTranscriptIntoDraft } from './transcriptRules';
 import { localVoiceDraft, type VoiceAccountClient } from './voiceAccountClient';
 import type {
   VoiceDraft,
   VoiceDraftResult,
   VoiceDraftState,
   VoiceDraftTarget,
+  VoiceFailure,
   VoiceMeter,
 } from './voiceDraftState';
 
@@ -37,6 +38,8 @@ interface Run {
   capture?: Capture;
   /** What the composer held when the microphone opened. */
   baseDraft: string;
+  /** What it holds now, unless somebody else has written there. */
+  shown?: string;
   skipRefine: boolean;
   stopped?: Promise<VoiceDraftResult | null>;
   settle?(outcome: VoiceDraftResult | null): void;
@@ -59,32 +62,34 @@ export function createVoiceDraft(
   target: VoiceDraftTarget,
   ports: VoiceDraftPorts,
 ): VoiceDraft {
-  const store = createStore(() => IDLE);
+  const store = createStore<VoiceDraftState>(() => IDLE);
   const meter = createStore(() => SILENCE);
   const phase = () => store.getState().phase;
   let current: Run | undefined;
   let stopWatching: (() => void) | undefined;
 
-  function end(state: Partial<VoiceDraftState> = {}, result: VoiceDraftResult | null = null): void {
+  function end(state: Partial<VoiceDraftState>, result: VoiceDraftResult | null = null): void {
     const run = current;
     current = undefined;
     run?.capture?.abandon();
     meter.setState(SILENCE);
-    store.setState({ phase: 'idle', error: '', ...state });
+    store.setState(state);
     if (result) target.onDraftReady(result);
     run?.settle?.(result);
   }
 
-  const fail = (error: string) => end({ phase: 'error', error });
+  const fail = (error: VoiceFailure) => end({ phase: 'error', error });
 
   function show(run: Run, transcript: string): void {
     if (run !== current) return;
+    run.shown = undefined;
     target.onListeningTextChange(mergeVoiceTranscriptIntoDraft(run.baseDraft, transcript));
+    run.shown = target.currentDraft();
     store.setState({ transcript });
   }
 
   /** Gives the reason where no microphone opens. */
-  async function openCapture(run: Run): Promise<Capture | string> {
+  async function openCapture(run: Run): Promise<Capture | VoiceFailure> {
     const owner = {
       isWanted: () => run === current,
       metered: (change: Partial<VoiceMeter>) => meter.setState(change),
@@ -119,7 +124,7 @@ export function createVoiceDraft(
       return false;
     }
     run.capture = capture;
-    run.baseDraft = target.currentDraft();
+    run.baseDraft = run.shown = target.currentDraft();
     store.setState({ phase: 'listening' });
     return true;
   }
@@ -161,11 +166,11 @@ export function createVoiceDraft(
       if (run === current) fail('voice_processing_failed');
       return;
     }
-    if (run === current) end({ transcript: result?.transcript ?? '' }, result);
+    if (run === current) end({ ...IDLE, transcript: result?.transcript ?? '' }, result);
   }
 
   function cancelRecording(): void {
-    if (phase() === 'listening' || phase() === 'refining') end();
+    if (isDictating(phase())) end({ phase: 'idle', error: '' });
     else current = undefined;
   }
 
@@ -212,6 +217,10 @@ export function createVoiceDraft(
     start(): void {
       stopWatching = endAll(
         ports.subscribeInterruption(cancelRecording),
+        target.subscribe(() => {
+          const shown = current?.shown;
+          if (shown !== undefined && shown !== target.currentDraft()) cancelRecording();
+        }),
         whenever(
           [store, { subscribe: subscribeAppActivity }],
           // Not during a start: Android's question for the permission puts the app behind it.

@@ -12,13 +12,17 @@ export interface VoiceDraftResult {
   model: string;
 }
 
-export interface VoiceDraftState {
-  phase: VoicePhase;
-  /** Why the last attempt failed (a catalog key), or why the last connection dropped; else empty. */
-  error: string;
+export type VoiceFailure =
+  'voice_permission_denied' | 'voice_recording_failed' | 'voice_processing_failed';
+
+export type VoiceDraftState = {
   /** The dictated text without the draft around it. */
   transcript: string;
-}
+} & (
+  | { phase: 'error'; error: VoiceFailure }
+  /** `error` says why the last connection dropped, until the next one is ready; else it is empty. */
+  | { phase: Exclude<VoicePhase, 'error'>; error: string }
+);
 
 export interface VoiceMeter {
   /** 0 to 1. */
@@ -29,6 +33,8 @@ export interface VoiceMeter {
 /** The composer that is dictated into. */
 export interface VoiceDraftTarget {
   currentDraft(): string;
+  /** Tells when the draft may have changed. Another's change ends a dictation, which would undo it. */
+  subscribe(listener: () => void): () => void;
   /** The whole text that the composer must show now. */
   onListeningTextChange(text: string): void;
   onDraftReady(result: VoiceDraftResult): void;

@@ -1,0 +1,68 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { HOME } from '../local-service/server';
+import { pitchOf, samplesOf } from '../local-service/voice/sound';
+import { at, phoneApp } from './app';
+import { addTalk, transcript } from './conversation';
+import { MICROPHONE_HZ, microphoneTracks } from './microphone';
+import type { Opening } from './stage';
+
+const open = phoneApp();
+
+const PATIENT = { timeout: 20_000 };
+const stored = {
+  'vantorel:ai-data-consent:v1': JSON.stringify({ [HOME.userId]: { personal: 1, voice: 1 } }),
+};
+
+async function openTalk(opening: Opening = {}) {
+  const app = await open({
+    ...{ path: '/chat/talk', signedIn: true, language: 'en', microphone: true, stored },
+    ...opening,
+    arrange(control, page) {
+      addTalk(control, 1);
+      return opening.arrange?.(control, page);
+    },
+  });
+  await transcript(app.page).getByText('Answer 1').waitFor();
+  return { ...app, text: () => at(app.page, 'chat-input').inputValue() };
+}
+
+const expectMicrophoneClosed = (page: Page) =>
+  expect.poll(() => microphoneTracks(page), PATIENT).not.toContain('live');
+
+test('words appear behind the draft as they are spoken, and are then refined', async () => {
+  const { page, control, text } = await openTalk();
+  await at(page, 'chat-input').fill('abc');
+  await at(page, 'composer-voice').click();
+  await expect.poll(text, PATIENT).toMatch(/^abc\n嗯，请/);
+  await at(page, 'composer-voice-meter').click();
+  await expect.poll(text, PATIENT).toMatch(/^abc\n请.*。$/);
+  await expectMicrophoneClosed(page);
+
+  const { pcm = [] } = control.voiceSockets('/voice/asr')[0] ?? {};
+  expect(new Set(pcm.map(({ length }) => length))).toEqual(new Set([1280]));
+  expect(pitchOf(samplesOf(Buffer.concat(pcm)), 16_000)).toBeCloseTo(MICROPHONE_HZ, -1);
+  expect(control.requests('POST /voice/finalize-text')).toHaveLength(1);
+
+  // What covers the composer closes the microphone, and the words stay.
+  await at(page, 'chat-input').fill('');
+  await at(page, 'composer-voice').click();
+  await expect.poll(text, PATIENT).toMatch(/^嗯，请/);
+  await at(page, 'chat-header-details-btn').click();
+  await expectMicrophoneClosed(page);
+  await expect.poll(text, PATIENT).toMatch(/^请.*。$/);
+});
+
+test('without live capture a clip is recorded and posted', async () => {
+  const { page, control, text } = await openTalk({
+    arrange: (_, page) => page.addInitScript('delete window.AudioWorkletNode'),
+  });
+  await at(page, 'composer-voice').click();
+  const height = async () =>
+    (await at(page, 'composer-voice-meter').locator('div').first().boundingBox())?.height;
+  await expect.poll(height, PATIENT).toBeGreaterThan(6);
+  await at(page, 'composer-voice-meter').click();
+  await expect.poll(text, PATIENT).toMatch(/^请帮我.*。$/);
+  await expectMicrophoneClosed(page);
+  expect(control.voiceSockets('/voice/asr')).toEqual([]);
+});

@@ -1,0 +1,91 @@
+import { expect, it } from 'vitest';
+import { startChatWorld } from './testing/startChatWorld';
+
+const FINALIZE = 'POST /voice/finalize-text';
+
+/** A chat with the draft "abc", whose person has said that much of the service's sentence. */
+async function dictate(words = '嗯，请') {
+  const world = await startChatWorld();
+  const chat = await world.open();
+  chat.draft.setText('abc');
+  await chat.voice.startRecording();
+  chat.microphone.hears(200 * words.length);
+  if (words) await world.until(() => chat.text() === `abc\n${words}`);
+  const refinements = () => world.control.requests(FINALIZE).map(({ body }) => body);
+  return { ...world, chat, refinements };
+}
+
+it('has the service refine what was said, and keeps it as the draft', async () => {
+  const { chat, control, refinements, storedDraft, until } = await dictate();
+  await chat.voice.stopRecording();
+  expect(chat.text()).toBe('abc\n请。');
+  expect(storedDraft()).toBe('abc\n请。');
+  expect(refinements()).toEqual([
+    { sessionId: 'a', currentDraft: 'abc', transcript: '嗯，请', cleanup: true },
+  ]);
+  await until(() => control.voiceSockets('/voice/asr').every(({ open }) => !open));
+});
+
+it('sends the words as they were heard, once, when send is pressed twice while listening', async () => {
+  const { chat, control, refinements } = await dictate();
+  await Promise.all([chat.actions.handleComposerSend(), chat.actions.handleComposerSend()]);
+  expect(refinements()).toMatchObject([{ cleanup: false }]);
+  expect(control.requests('chat.enqueue')).toMatchObject([{ body: { text: 'abc\n嗯，请' } }]);
+  expect(chat.text()).toBe('');
+});
+
+it('sends nothing when nothing was said', async () => {
+  const { chat, control } = await dictate('');
+  await chat.actions.handleComposerSend();
+  expect(control.requests('chat.enqueue')).toEqual([]);
+  expect(chat.text()).toBe('abc');
+});
+
+it('sends what it shows without waiting for the refinement', async () => {
+  const { chat, control, refinements } = await dictate();
+  control.next(FINALIZE, { type: 'hang' });
+  const stopped = chat.voice.stopRecording();
+  await expect.poll(refinements, { timeout: 10_000 }).toHaveLength(1);
+  await chat.actions.handleComposerSend();
+  expect(await stopped).toBeNull();
+  expect(control.requests('chat.enqueue')).toMatchObject([{ body: { text: 'abc\n嗯，请' } }]);
+});
+
+it.each([
+  { type: 'refuse', status: 500 },
+  { type: 'alter', answer: { draft: ' \n' } },
+  { type: 'alter', answer: { draft: 7 } },
+] as const)('keeps the words when the refinement meets %j', async (fault) => {
+  const { chat, control } = await dictate();
+  control.next(FINALIZE, fault);
+  expect(await chat.voice.stopRecording()).toMatchObject({ model: 'client-transcript' });
+  expect(chat.text()).toBe('abc\n嗯，请');
+});
+
+it('keeps the words when the refinement is never answered', async () => {
+  const { chat, control, phone, refinements } = await dictate();
+  control.next(FINALIZE, { type: 'hang' });
+  const stopped = chat.voice.stopRecording();
+  await expect.poll(refinements, { timeout: 10_000 }).toHaveLength(1);
+  phone.clock.advance(15_000);
+  expect(await stopped).toMatchObject({ draft: 'abc\n嗯，请', model: 'client-transcript' });
+  expect(chat.voice.getState().phase).toBe('idle');
+});
+
+it('hears what was said under an expired token, once that is renewed', async () => {
+  const { open, control, phone, until } = await startChatWorld();
+  const chat = await open();
+  control.expireAccessTokens();
+  await chat.voice.startRecording();
+  chat.microphone.hears(600);
+  await phone.idle();
+  await phone.pass(500);
+  await until(() => chat.text() === '嗯，请');
+});
+
+it('stops listening when the app goes to the background, and keeps the words', async () => {
+  const { chat, phone, until } = await dictate();
+  phone.setActivity('background');
+  await until(() => chat.text() === 'abc\n请。');
+  expect(chat.microphone.isOpen()).toBe(false);
+});

@@ -1,0 +1,17 @@
+import { useAuthStore } from '@/service/authStore';
+import { reportLog } from '@/service/logReporter';
+import { getProfile } from '@/service/profile';
+import { openRelaySocket } from '@/sync/relay/relaySocket';
+import { subscribeVoiceInputInterruption } from '@/voice/voiceInputInterruption';
+import { voiceAccountClient } from './voiceAccountClient';
+import type { VoiceDraftPorts } from './voiceDraft';
+
+/** The ports that need neither a microphone nor a person. */
+export const accountDictationPorts = {
+  openSocket: openRelaySocket,
+  getToken: () => useAuthStore.getState().token,
+  checkSignIn: () => getProfile().catch(() => {}),
+  log: (entry) => reportLog({ ...entry, userId: useAuthStore.getState().user?.id }),
+  subscribeInterruption: subscribeVoiceInputInterruption,
+  client: voiceAccountClient,
+} satisfies Partial<VoiceDraftPorts>;

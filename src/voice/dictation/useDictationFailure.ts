@@ -1,0 +1,17 @@
+import { useEffect } from 'react';
+import { i18n } from '@/i18n/setup';
+import { useLatest } from '@/ui/useLatest';
+import type { VoiceDraft } from './voiceDraftState';
+
+/** The microphone button only turns red; this says why, once for each failure. */
+export function useDictationFailure(voice: VoiceDraft, tell: (message: string) => void): void {
+  const latestTell = useLatest(tell);
+  useEffect(
+    () =>
+      voice.subscribe(() => {
+        const state = voice.getState();
+        if (state.phase === 'error') latestTell()(i18n.t(state.error));
+      }),
+    [voice, latestTell],
+  );
+}

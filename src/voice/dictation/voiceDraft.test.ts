@@ -1,0 +1,393 @@
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { bytesToBase64 } from '@/model/base64';
+import type { ApiCall } from '@/service/httpClient';
+import { scriptedSockets } from '@/sync/relay/scriptedSockets';
+import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
+import { accountDictationPorts } from './accountDictationPorts';
+import type { AsrClientMessage } from './asrClient';
+import { CLIP, scriptedMicrophone } from './scriptedMicrophone';
+import { createVoiceAccountClient } from './voiceAccountClient';
+import { createVoiceDraft } from './voiceDraft';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+function later<Value>() {
+  let resolve = (_value: Value) => {};
+  let reject = (_error: Error) => {};
+  const promise = new Promise<Value>((...settlers) => {
+    [resolve, reject] = settlers;
+  });
+  return { promise, resolve, reject };
+}
+
+/** A composer that holds "abc". Requests wait until the test answers them. */
+function composer({ inRoom = false } = {}) {
+  const microphone = scriptedMicrophone();
+  const service = scriptedSockets<AsrClientMessage>({ opensAtOnce: false });
+  const input = createStore(() => ({ text: 'abc' }));
+  const type = (text: string) => input.setState({ text });
+  const requests: ({ path: string; body: unknown } & ReturnType<typeof later<unknown>>)[] = [];
+  const call = ((path, request) => {
+    const answer = later<unknown>();
+    requests.push({ path, body: JSON.parse(String(request?.body)), ...answer });
+    return answer.promise;
+  }) as ApiCall;
+  const checkSignIn = vi.fn();
+  const voice = createVoiceDraft(
+    { sessionId: 's', sessionDraftEnabled: !inRoom },
+    {
+      currentDraft: () => input.getState().text,
+      subscribe: input.subscribe,
+      onListeningTextChange: type,
+      onDraftReady: ({ draft }) => type(draft),
+    },
+    {
+      ...accountDictationPorts,
+      ...microphone.ports,
+      checkSignIn,
+      openSocket: service.environment.openSocket,
+      getToken: () => 'token',
+      client: createVoiceAccountClient(call),
+    },
+  );
+  voice.start();
+  onTestFinished(voice.stop);
+
+  function becomeReady(): void {
+    service.latest.opens();
+    service.latest.says({ type: 'ready' });
+  }
+  return {
+    ...{ voice, microphone, service, requests, type, checkSignIn, becomeReady },
+    text: () => input.getState().text,
+    phase: () => voice.getState().phase,
+    async listen(words?: string) {
+      await voice.startRecording();
+      becomeReady();
+      if (words) service.latest.says({ type: 'partial', text: words });
+    },
+    /** Gives the outcome in a box, for it may have to wait for an answer. */
+    async stop(options?: { skipRefine: boolean }) {
+      const outcome = voice.stopRecording(options);
+      service.latest.says({ type: 'end', transcript: '' });
+      await pass();
+      return { outcome };
+    },
+    async expectNothingLeft() {
+      await pass();
+      expect(microphone.isOpen()).toBe(false);
+      expect(service.sockets.filter(({ isClosed }) => !isClosed)).toEqual([]);
+      expect(vi.getTimerCount()).toBe(0);
+    },
+  };
+}
+
+type Composer = ReturnType<typeof composer>;
+
+describe('the words', () => {
+  it.each([
+    ['partial 你, partial 你好', '你好'],
+    ['partial 你, final 你好, partial ', '你好'],
+    ['final 你好, final 您好, final ', '您好'],
+    ['final 你好, partial 世界, drop', '你好世界'],
+    ['final 你好, partial 你好世界, drop', '你好世界'],
+    ['partial 你好, end 您好', '您好'],
+    ['partial 你好, drop, partial 世', '你好世'],
+    ['partial 你好, drop, partial 世, final 世界, end 世界。', '你好世界。'],
+    ['partial 你好, drop, partial 你好世界', '你好世界'],
+    ['partial 一, error, partial 二, drop, drop, partial 三', '一二三'],
+  ])('%s: %s', async (frames, words) => {
+    const { listen, service, becomeReady, text, stop } = composer({ inRoom: true });
+    await listen();
+    for (const frame of frames.split(', ')) {
+      const [type, said] = frame.split(' ');
+      const socket = service.latest;
+      if (type === 'drop') socket.fails();
+      else socket.says({ type, text: said, transcript: said });
+      if (socket !== service.latest) becomeReady();
+    }
+    expect(text()).toBe(`abc\n${words}`);
+    expect(await (await stop()).outcome).toMatchObject({ draft: `abc\n${words}` });
+  });
+
+  it('are joined to the draft in a room without a request', async () => {
+    const { listen, stop, requests, phase, expectNothingLeft } = composer({ inRoom: true });
+    await listen('你好');
+    expect(await (await stop()).outcome).toEqual({
+      ...{ transcript: '你好', draft: 'abc\n你好' },
+      ...{ intent: 'append', model: 'client-transcript' },
+    });
+    expect([phase(), requests]).toEqual(['idle', []]);
+    await expectNothingLeft();
+  });
+
+  it('follow what was typed while the permission was asked for', async () => {
+    const { voice, microphone, type, listen, text } = composer();
+    const permission = later<boolean>();
+    microphone.script.answers.permission = permission.promise;
+    void voice.startRecording();
+    await pass();
+    type('abcd');
+    permission.resolve(true);
+    await listen('你好');
+    expect(text()).toBe('abcd\n你好');
+  });
+});
+
+describe('a start', () => {
+  it('asks for nothing more when the consent is declined, and asks again next time', async () => {
+    const { voice, microphone, service, phase } = composer();
+    microphone.script.answers.consent = false;
+    expect([await voice.startRecording(), await voice.startRecording()]).toEqual([false, false]);
+    expect(microphone.asked).toEqual(['consent', 'consent']);
+    expect([phase(), service.sockets]).toEqual(['idle', []]);
+  });
+
+  it('is shared by a second press', async () => {
+    const { voice, microphone, service } = composer();
+    await Promise.all([voice.startRecording(), voice.startRecording()]);
+    expect(microphone.asked).toEqual(['consent', 'permission', 'open']);
+    expect(service.sockets).toHaveLength(1);
+  });
+
+  const steps = ['consent', 'permission', 'open', 'clipPermission', 'clip'] as const;
+  it.each(steps)('that waits for %s leaves nothing behind when it is given up', async (step) => {
+    for (const giveUp of ['stop', 'cancelRecording', 'leave'] as const) {
+      const { voice, microphone, service, phase, expectNothingLeft } = composer();
+      const answer = later<boolean>();
+      microphone.script.canCapture = !step.startsWith('clip');
+      microphone.script.answers[step] = answer.promise;
+      const started = voice.startRecording();
+      await pass();
+      voice[giveUp]();
+      answer.resolve(true);
+      expect(await started).toBe(false);
+      expect([phase(), microphone.asked.at(-1), service.sockets]).toEqual(['idle', step, []]);
+      await expectNothingLeft();
+    }
+  });
+
+  it('that was given up does not close the microphone of the next', async () => {
+    const { voice, microphone } = composer();
+    const opening = later<boolean>();
+    microphone.script.answers.open = opening.promise;
+    void voice.startRecording();
+    await pass();
+    voice.cancelRecording();
+    const started = voice.startRecording();
+    opening.resolve(true);
+    await pass();
+    expect([await started, microphone.isOpen()]).toEqual([true, true]);
+  });
+
+  it.each([
+    [true, { open: false }, 'voice_recording_failed'],
+    [true, { permission: false }, 'voice_recording_failed'],
+    [false, { permission: false, clipPermission: false }, 'voice_permission_denied'],
+    [false, { open: false, clip: false }, 'voice_recording_failed'],
+  ])('fails (in a room: %s) with %j as %s', async (inRoom, answers, error) => {
+    const { voice, microphone, expectNothingLeft } = composer({ inRoom });
+    microphone.script.answers = answers;
+    expect(await voice.startRecording()).toBe(false);
+    expect(voice.getState()).toMatchObject({ phase: 'error', error });
+    await expectNothingLeft();
+
+    microphone.script.answers = {};
+    await voice.startRecording();
+    expect(voice.getState()).toMatchObject({ phase: 'listening', error: '' });
+  });
+});
+
+describe('the connection', () => {
+  it('announces the format, holds the sound until "ready", and pings', async () => {
+    const { voice, microphone, service } = composer();
+    await voice.startRecording();
+    const socket = service.latest;
+    microphone.hears(40, 0.25);
+    socket.opens();
+    microphone.hears(40, 0.5);
+    expect(socket.sentBinary).toEqual([]);
+    socket.says({ type: 'ready' });
+    microphone.hears(40, 0);
+    await pass(10_000);
+    expect(socket.sentBinary.map((frame) => Math.round((frame[1] ?? 0) / 32))).toEqual([1, 2, 0]);
+    expect(socket.sent).toEqual([
+      { type: 'start', sessionId: 's', lang: 'zh-CN', sampleRate: 16_000, encoding: 'pcm16le' },
+      { type: 'ping' },
+      { type: 'ping' },
+    ]);
+  });
+
+  it('is replaced at once after it was ready, then ever later, and no sound is lost', async () => {
+    const { voice, listen, microphone, service, becomeReady, checkSignIn } = composer();
+    await listen();
+    microphone.hears(400);
+    service.latest.fails();
+    expect(service.sockets).toHaveLength(2);
+    for (const ms of [500, 1000, 2000, 4000, 8000, 8000]) {
+      const failed = service.latest;
+      microphone.hears(40);
+      failed.fails();
+      microphone.hears(40);
+      await pass(ms - 1);
+      expect(service.latest).toBe(failed);
+      await pass(1);
+      expect(service.latest).not.toBe(failed);
+    }
+    expect(voice.getState()).toMatchObject({ phase: 'listening', error: 'ws connection error' });
+    expect(checkSignIn).toHaveBeenCalledOnce();
+    becomeReady();
+    expect([voice.getState().error, service.latest.sentBinary.length]).toEqual(['', 12]);
+  });
+
+  it('still gets what was said when "ready" comes after the stop', async () => {
+    const { voice, microphone, service } = composer({ inRoom: true });
+    await voice.startRecording();
+    service.latest.opens();
+    microphone.hears(80);
+    const outcome = voice.stopRecording();
+    service.latest.says({ type: 'ready' });
+    expect(service.latest.sentBinary).toHaveLength(2);
+    service.latest.says({ type: 'end', transcript: '好' });
+    expect(await outcome).toMatchObject({ transcript: '好' });
+  });
+
+  it('redraws only the meter with each frame', async () => {
+    const { voice, listen, microphone } = composer();
+    await listen();
+    const redrawn = vi.fn();
+    voice.subscribe(redrawn);
+    const levels = [1, 0, 1 / 16].map((loudness) => {
+      microphone.hears(40, loudness);
+      return voice.meter.getState().meterLevel;
+    });
+    await pass(450);
+    expect(levels).toEqual([1, 0, expect.closeTo(0.25)]);
+    expect(voice.meter.getState().durationMillis).toBe(400);
+    expect(redrawn).not.toHaveBeenCalled();
+  });
+});
+
+describe('a stop', () => {
+  it.each([
+    ['is still opening', 1, 0],
+    ['is waited for', 2, 0],
+    ['is dead', 0, 15_000],
+  ])('settles from the words so far when the connection %s', async (_, drops, ms) => {
+    const { voice, listen, service, phase, expectNothingLeft } = composer({ inRoom: true });
+    await listen('你好');
+    for (let drop = 0; drop < drops; drop++) service.latest.fails();
+    const outcome = voice.stopRecording();
+    if (ms) {
+      await pass(ms - 1);
+      expect(phase()).toBe('listening');
+    }
+    await pass(ms && 1);
+    expect(phase()).toBe('idle');
+    expect(await outcome).toMatchObject({ draft: 'abc\n你好' });
+    await expectNothingLeft();
+  });
+
+  it('shares its outcome with a second one, and locks the input until an unrefined answer', async () => {
+    const { voice, listen, stop, service, requests, phase } = composer();
+    await listen('你好');
+    const first = voice.stopRecording();
+    const second = (await stop({ skipRefine: true })).outcome;
+    const third = voice.stopRecording();
+    expect(phase()).toBe('listening');
+    expect(service.latest.sent.filter(({ type }) => type === 'stop')).toHaveLength(1);
+    expect(requests).toMatchObject([{ path: '/voice/finalize-text', body: { cleanup: false } }]);
+    requests[0]?.resolve({ transcript: '你好', draft: 'done' });
+    expect(await Promise.all([first, second, third])).toMatchObject(
+      Array(3).fill({ draft: 'done' }),
+    );
+  });
+
+  it.each<[string, (composer: Composer) => unknown, string]>([
+    ['typing', ({ type }) => type('abc\n你好!'), 'abc\n你好!'],
+    ['a new start', ({ listen }) => listen('再见'), 'abc\n你好\n再见'],
+    ['the end of the conversation', ({ voice }) => voice.stop(), 'abc\n你好'],
+  ])('drops a refinement that comes after %s', async (_, happen, kept) => {
+    const held = composer();
+    await held.listen('你好');
+    const { outcome } = await held.stop();
+    expect(held.phase()).toBe('refining');
+    await happen(held);
+    const phase = held.phase();
+    held.requests[0]?.resolve({ transcript: '你好', draft: 'late' });
+    await pass();
+    expect([await outcome, held.text(), held.phase()]).toEqual([null, kept, phase]);
+  });
+});
+
+it.each<[string, (composer: Composer) => unknown, string, string]>([
+  ['a call starts', () => notifyVoiceInputInterruption('call'), 'idle', ''],
+  ['the composer goes', ({ voice }) => voice.stop(), 'idle', ''],
+  ['the microphone breaks', ({ microphone }) => microphone.breaks(), 'error', ''],
+  ['a refused message returns', ({ type, text }) => type(`back ${text()}`), 'idle', 'back '],
+])('the words stay and nothing runs on when %s', async (_, happen, phase, before) => {
+  const held = composer();
+  await held.listen('你好');
+  happen(held);
+  await held.expectNothingLeft();
+  expect([held.phase(), held.text()]).toEqual([phase, `${before}abc\n你好`]);
+  expect(held.requests).toEqual([]);
+});
+
+it('closes the microphone as soon as the composer is out of sight, and takes the last words', async () => {
+  const { voice, listen, microphone, service, text } = composer({ inRoom: true });
+  await listen('你');
+  voice.leave();
+  await pass();
+  expect(microphone.isOpen()).toBe(false);
+  service.latest.says({ type: 'end', transcript: '你好' });
+  await pass();
+  expect(text()).toBe('abc\n你好');
+});
+
+describe('without live capture', () => {
+  async function recordClip(options?: { skipRefine: boolean }) {
+    const held = composer();
+    held.microphone.script.canCapture = false;
+    await held.voice.startRecording();
+    await pass(160);
+    expect(held.voice.meter.getState()).toEqual({ meterLevel: 0.5, durationMillis: 1000 });
+    const outcome = held.voice.stopRecording(options);
+    await held.expectNothingLeft();
+    expect(held.phase()).toBe('refining');
+    return { ...held, outcome };
+  }
+
+  it('posts a clip, and keeps the draft that the answer has lost', async () => {
+    const { requests, outcome, text } = await recordClip();
+    expect(requests[0]?.path).toBe('/voice/draft');
+    expect(requests[0]?.body).toEqual({
+      ...{ sessionId: 's', currentDraft: 'abc' },
+      ...{ audioBase64: bytesToBase64(CLIP), audioMimeType: 'audio/m4a' },
+    });
+    requests[0]?.resolve({ transcript: '你好', draft: '你好', intent: 'new' });
+    await outcome;
+    expect(text()).toBe('abc\n你好');
+  });
+
+  it('takes only the transcript of a clip that is sent at once', async () => {
+    const { requests, outcome } = await recordClip({ skipRefine: true });
+    requests[0]?.resolve({ transcript: '你好', draft: 'refined' });
+    await pass();
+    expect(requests[1]?.body).toMatchObject({ transcript: '你好', cleanup: false });
+    requests[1]?.resolve({ transcript: '你好', draft: 'plain' });
+    expect(await outcome).toMatchObject({ draft: 'plain' });
+  });
+
+  it.each(['reject', 'resolve'] as const)('fails when no answer can be read (%s)', async (how) => {
+    const { voice, requests, outcome, text } = await recordClip();
+    if (how === 'reject') requests[0]?.reject(new Error('500'));
+    else requests[0]?.resolve('<html>');
+    expect([await outcome, text()]).toEqual([null, 'abc']);
+    expect(voice.getState()).toMatchObject({ phase: 'error', error: 'voice_processing_failed' });
+  });
+});
