@@ -131,21 +131,16 @@ function DraftComposer({ chat, ...surroundings }: Surroundings) {
   const isSending = useModelState(chat.sender, (sender) => sender.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
   const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
-  const voice = {
-    phase: useModelState(chat.voice, ({ phase }) => phase),
-    meter: chat.voice.meter,
-    onStart: chat.voice.startRecording,
-    onStop: chat.voice.stopRecording,
-    disabled: shouldDisableChatVoiceInput({
-      ...{ machineOffline, relayState, isSending },
-      sessionId: chat.session.sessionId,
-      readOnlySession: readOnly,
-    }),
-  };
+  const voiceDisabled = shouldDisableChatVoiceInput({
+    ...{ machineOffline, relayState, isSending },
+    sessionId: chat.session.sessionId,
+    readOnlySession: readOnly,
+  });
   return (
     <ChatComposer
       {...surroundings}
-      {...{ uploadTasks, isTyping, isSending, isStopping, voice }}
+      {...{ uploadTasks, isTyping, isSending, isStopping, voiceDisabled }}
+      voice={chat.voice}
       input={text}
       onInputChange={chat.draft.change}
       canSend={canManage && !isUploading && hasSendableComposerContent(text, uploadTasks.length)}

@@ -1,24 +1,19 @@
-import { type ReactNode, type RefObject, useCallback, useEffect } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Keyboard, type TextInput, View } from 'react-native';
+import { type TextInput, View } from 'react-native';
 import { UploadStrip, type UploadStripProps } from '@/chat/uploads/UploadStrip';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
-import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
+import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ComposerInputCard } from './ComposerInputCard';
 import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './ComposerPrimaryButton';
-import { ComposerVoiceControl, type ComposerVoiceControlProps } from './ComposerVoiceControl';
+import { ComposerVoiceControl } from './ComposerVoiceControl';
 import { COMPOSER_MAX_LENGTH } from './composerText';
 import { COMPOSER_BOTTOM_GAP } from './useComposerBottomInset';
-
-export interface ComposerDictation extends Omit<ComposerVoiceControlProps, 'desktop' | 'onStop'> {
-  /** Shown in place of `phase`. */
-  previewPhase?: ComposerVoiceControlProps['phase'];
-  onStop(options?: { skipRefine: boolean }): void;
-}
+import { useDictatedInput } from './useDictatedInput';
 
 export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStripProps {
   input: string;
@@ -28,8 +23,8 @@ export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStr
   placeholder?: string;
   editingQueued?: boolean;
   onCancelQueuedEdit?(): void;
-  /** Without it there is no microphone. */
-  voice?: ComposerDictation;
+  voice: VoiceDraft;
+  voiceDisabled: boolean;
   /** The plus menu, while it is open. */
   contextMenu?: ReactNode;
   toolbarActions?: ReactNode;
@@ -43,15 +38,7 @@ export function ChatComposer(props: ChatComposerProps) {
   const { t } = useTranslation();
   const { typography } = useChatFontSize();
   const placeholder = props.placeholder ?? t('input_placeholder');
-
-  const leaveInput = useCallback(() => {
-    textInputRef.current?.blur();
-    Keyboard.dismiss();
-  }, [textInputRef]);
-  const isListening = !!voice && isVoiceComposerInputReadOnly(voice.phase);
-  useEffect(() => {
-    if (isListening) leaveInput();
-  }, [isListening, leaveInput]);
+  const dictated = useDictatedInput(voice, textInputRef);
 
   return (
     <View style={[styles.composer, { paddingBottom: props.bottomInset || COMPOSER_BOTTOM_GAP }]}>
@@ -61,10 +48,10 @@ export function ChatComposer(props: ChatComposerProps) {
         inputRef={textInputRef}
         inputStyle={typography.body}
         value={props.input}
-        onChangeText={isListening ? undefined : props.onInputChange}
+        onChangeText={dictated.isReadOnly ? undefined : props.onInputChange}
         onFocus={() => {
           props.onInputFocus?.();
-          if (isListening) voice?.onStop({ skipRefine: true });
+          dictated.onFocus();
         }}
         placeholder={placeholder}
         accessibilityLabel={placeholder}
@@ -74,16 +61,7 @@ export function ChatComposer(props: ChatComposerProps) {
         leftActions={props.toolbarActions}
         rightActions={
           <>
-            {voice && (
-              <ComposerVoiceControl
-                {...voice}
-                phase={voice.previewPhase ?? voice.phase}
-                onStart={() => {
-                  leaveInput();
-                  voice.onStart();
-                }}
-              />
-            )}
+            <ComposerVoiceControl {...dictated.control} disabled={props.voiceDisabled} />
             <ComposerPrimaryButton {...props} />
           </>
         }

@@ -6,15 +6,19 @@ import { ComposerActionMenu } from '@/chat/composer/ComposerActionMenu';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
 import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
+import { ComposerVoiceControl } from '@/chat/composer/ComposerVoiceControl';
 import { useComposerBottomInset } from '@/chat/composer/useComposerBottomInset';
+import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
 import type { Room, RoomMember } from '@/model/room';
 import { useAuthStore } from '@/service/authStore';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
-import { useModel } from '@/ui/useModel';
+import { useModel, useModelState } from '@/ui/useModel';
 import { usePresence } from '@/ui/usePresence';
+import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
+import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
 import {
   createPhoneRoomComposer,
   pickRoomFiles,
@@ -37,6 +41,8 @@ export interface RoomComposerProps extends RoomComposerInputs {
   ref?: Ref<RoomComposerHandle>;
   room: Room;
   membershipId: string | null;
+  /** False while it is paged away or covered: no microphone stays open then. */
+  isShown: boolean;
 }
 
 /** The foot of a room's conversation. It holds its own model, so a key draws nothing but itself. */
@@ -64,7 +70,9 @@ type WritableProps = Omit<RoomComposerProps, 'room' | 'membershipId'> & {
   roomId: string;
 };
 
-function WritableComposer({ ref, accountId, roomId, ...inputs }: WritableProps) {
+const failureOf = (voice: VoiceDraftState) => (voice.phase === 'error' ? voice.error : null);
+
+function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: WritableProps) {
   const { members, offline, onShowLatest } = inputs;
   const styles = useStyles();
   const { t } = useTranslation();
@@ -92,6 +100,11 @@ function WritableComposer({ ref, accountId, roomId, ...inputs }: WritableProps) 
     return () => cancelAnimationFrame(frame);
   }, [selection, picker.isPresent, composer]);
 
+  const { dictation } = composer;
+  const dictated = useDictatedInput(dictation, input);
+  const voiceFailure = useModelState(dictation, failureOf);
+  useDictationInSight(dictation, isShown);
+
   const canAttach = canAddRoomAttachments(state, offline);
   const menuOpen = state.menuOpen && canAttach;
   return (
@@ -106,13 +119,21 @@ function WritableComposer({ ref, accountId, roomId, ...inputs }: WritableProps) 
         style={styles.error}
         testID="room-send-error"
       />
+      <ErrorLine
+        text={voiceFailure && t(voiceFailure)}
+        style={styles.error}
+        testID="room-voice-error"
+      />
       <ComposerInputCard
         inputRef={input}
         inputStyle={typography.body}
         value={state.text}
         selection={selection}
         onChangeText={composer.change}
-        onFocus={() => onShowLatest({ animated: false })}
+        onFocus={() => {
+          onShowLatest({ animated: false });
+          dictated.onFocus();
+        }}
         placeholder={t('spaces_message_placeholder')}
         accessibilityLabel={t('spaces_message_placeholder')}
         maxLength={ROOM_MESSAGE_MAX_LENGTH}
@@ -127,12 +148,15 @@ function WritableComposer({ ref, accountId, roomId, ...inputs }: WritableProps) 
           />
         }
         rightActions={
-          <ComposerSendButton
-            canSend={roomSendBlockReason(state, offline) === null}
-            isSending={sending}
-            onSend={composer.submit}
-            testID="room-send"
-          />
+          <>
+            <ComposerVoiceControl {...dictated.control} disabled={sending || offline} />
+            <ComposerSendButton
+              canSend={roomSendBlockReason(state, offline) === null}
+              isSending={sending}
+              onSend={composer.submit}
+              testID="room-send"
+            />
+          </>
         }
       />
       {picker.isPresent && (

@@ -7,6 +7,9 @@ import {
   buildRoomPickedDocument,
 } from '@/rooms/attachments/roomAttachmentSource';
 import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
+import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
+import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
+import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
 import { roomDraftStore } from './roomDraftStore';
@@ -26,7 +29,7 @@ export function createPhoneRoomComposer(
   inputs: () => RoomComposerInputs,
 ) {
   const showLatest = () => inputs().onShowLatest({ animated: true });
-  return createRoomComposer({
+  const composer = createRoomComposer({
     situation: inputs,
     send: (message) => inputs().sendMessage(message),
     upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
@@ -34,9 +37,16 @@ export function createPhoneRoomComposer(
     createId: createRoomClientMessageId,
     maxLength: ROOM_MESSAGE_MAX_LENGTH,
     drafts: roomDraftStore(accountId, roomId),
+    createDictation: (target) =>
+      createVoiceDraft(
+        { sessionId: roomId, sessionDraftEnabled: false },
+        target,
+        deviceDictationPorts,
+      ),
     onSent: showLatest,
     onDictated: showLatest,
   });
+  return composer as typeof composer & { dictation: VoiceDraft };
 }
 
 export const pickRoomFiles = async () => (await pickDocuments()).map(buildRoomPickedDocument);

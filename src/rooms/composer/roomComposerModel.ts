@@ -59,6 +59,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   const uploads = createRoomComposerUploads(store, ports.upload, ports.createId);
   const dictation = ports.createDictation?.({
     currentDraft: () => store.getState().text,
+    subscribe: store.subscribe,
     onListeningTextChange: (text) => write(text),
     onDraftReady(result) {
       write(result.draft);
@@ -82,8 +83,6 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
   /** `replaceQuery`: the name takes the place of what was typed behind the "@". */
   function mention({ id, displayAlias: alias }: RoomMember, { replaceQuery = false } = {}): void {
-    // Its next words would replace the text, and the token with it.
-    if (phase() === 'listening' || phase() === 'refining') dictation?.cancelRecording();
     const held = store.getState();
     const { text, selection } = createMentionInsertion(held.text, alias, replaceQuery);
     const mentions = held.mentions.some((one) => one.id === id)
@@ -117,7 +116,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     /** What the text field reports. */
     change(typed: string): void {
       if (phase() === 'listening') return;
-      if (phase() === 'refining') dictation?.cancelRecording();
+      if (phase() === 'error') dictation?.clearError();
       const { text } = store.getState();
       // A mention or a dictation may have led past the limit, and a key must not cut that off.
       const next = typed
@@ -149,9 +148,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (isLocked) return;
       isLocked = true;
       try {
-        if (phase() === 'refining') dictation?.cancelRecording();
         // Its last words reach the text through `onDraftReady`.
         if (phase() === 'listening') await dictation?.stopRecording({ skipRefine: true });
+        else dictation?.cancelRecording();
         await send();
       } finally {
         isLocked = false;

@@ -35,7 +35,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const offline = useNetworkStatus() === 'offline';
   const list = useRef<RoomMessageListHandle>(null);
   const composer = useRef<RoomComposerHandle>(null);
-  const [, setProfile] = useState<RoomMember | null>(null);
+  const [profile, setProfile] = useState<RoomMember | null>(null);
   const [opened, setOpened] = useState<OpenedAttachment | null>(null);
   const [held, conversation] = useRoomConversationModel({
     roomId,
@@ -79,6 +79,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
         membershipId={held.membershipId}
         members={members}
         offline={offline}
+        isShown={readActive && !profile && !opened}
         sendMessage={conversation.sendMessage}
         onShowLatest={({ animated }) => list.current?.toLatest(animated)}
       />
