@@ -3,42 +3,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { at } from '../e2e/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
+import { countDrawnRows } from './countDrawnRows';
 import { type Measurement, median, report } from './report';
 
 const PROJECTS = 200;
 const SESSIONS = 5000;
 const IN_LARGEST = 1000;
-
-interface Fiber {
-  child: Fiber | null;
-  sibling: Fiber | null;
-  alternate: Fiber | null;
-  flags: number;
-  memoizedProps: { projectKey?: string } | null;
-}
-
-declare global {
-  var drawnRows: Set<string> | undefined;
-}
-
-/** React tells its developer tools of each commit, also in a release build. */
-function countDrawnRows(): void {
-  const PERFORMED_WORK = 1;
-  const visit = (first: Fiber | null) => {
-    for (let fiber = first; fiber; fiber = fiber.sibling) {
-      const key = fiber.memoizedProps?.projectKey;
-      if (key && fiber.flags & PERFORMED_WORK) globalThis.drawnRows?.add(key);
-      if (fiber.child !== fiber.alternate?.child) visit(fiber.child);
-    }
-  };
-  Object.assign(globalThis, {
-    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
-      supportsFiber: true,
-      inject: () => 1,
-      onCommitFiberRoot: (_: number, root: { current: Fiber }) => visit(root.current),
-    },
-  });
-}
 
 /** Gives a clock of the processor time that the page's own thread has used, in milliseconds. */
 async function threadClock(page: Page) {
@@ -67,7 +37,7 @@ test('projects', async () => {
 
   const { page, url } = await browserOnDisk();
   await page.setViewportSize({ width: 390, height: 844 });
-  await page.addInitScript(countDrawnRows);
+  await page.addInitScript(countDrawnRows, ['projectKey']);
   await page.addInitScript((documents) => Object.assign(localStorage, documents), {
     'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
     vantorel_auth: JSON.stringify(control.signIn()),

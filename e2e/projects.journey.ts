@@ -4,7 +4,7 @@ import type { SessionPatch } from '@/model/session';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
-import { button, shows } from './shell';
+import { button, shows, swipeAndDelete } from './shell';
 
 const openApp = phoneApp();
 
@@ -29,16 +29,6 @@ async function choose(row: Locator, action: string) {
   await button(page, action).waitFor();
   await page.mouse.up();
   await button(page, action).click();
-}
-
-async function swipeAndDelete(row: Locator, label: string) {
-  const { mouse } = row.page();
-  await row.hover({ position: { x: 330, y: 30 } });
-  const y = ((await row.boundingBox())?.y ?? 0) + 30;
-  await mouse.down();
-  await mouse.move(130, y, { steps: 4 });
-  await mouse.up();
-  await button(row.page(), label).click();
 }
 
 test('a project is created at home, and its draft is renamed and pinned without a network', async () => {

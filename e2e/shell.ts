@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import type { PushStandIn } from '@/platform/push';
 import type { Control } from '../local-service/control';
 import { at } from './app';
@@ -19,6 +19,16 @@ export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
 export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
+
+export async function swipeAndDelete(row: Locator, label: string) {
+  const { mouse } = row.page();
+  await row.hover({ position: { x: 330, y: 30 } });
+  const y = ((await row.boundingBox())?.y ?? 0) + 30;
+  await mouse.down();
+  await mouse.move(130, y, { steps: 4 });
+  await mouse.up();
+  await button(row.page(), label).click();
+}
 
 /** Gives the account a machine, and on it the session "s1" with so many unread messages. */
 export function addSession(control: Control, { unread = 0 } = {}) {

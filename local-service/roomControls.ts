@@ -76,6 +76,13 @@ export function roomControls(state: ServiceState) {
     /** Gives the id of the request. */
     requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string =>
       rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: userOf(accountId).name }, note),
+    /** All that wait, as the owner would on another device. */
+    approveJoinRequests: (roomId: string): void => {
+      const room = rooms.get(roomId);
+      for (const { id, applicant, status } of room.joinRequests) {
+        if (status === 'pending') rooms.settleJoinRequest(room, id, userOf(applicant.id));
+      }
+    },
     /** Gives the room's id and the token of its invitation. */
     setOfficialRoomPolicy: (joinPolicy: RoomJoinPolicy) => {
       const room = state.roomInvitations.officialRoom();

@@ -42,6 +42,7 @@ const useStyles = themedStyles((colors) => ({
   card: {
     width: '100%',
     maxWidth: 320,
+    flexShrink: 1,
     padding: 20,
     gap: 16,
     borderRadius: 20,

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { ScrollView, StyleSheet, type TextInput, View } from 'react-native';
 import { Button } from './Button';
 import { CentredDialog } from './CentredDialog';
 import { Field, type FieldProps } from './Field';
@@ -56,22 +56,28 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
       onShow={() => setTimeout(() => input.current?.focus(), 50)}
       testID={testID}
     >
-      <Field
-        ref={input}
-        label={title}
-        hidesLabel
-        value={dialog.value}
-        onChangeText={dialog.onChangeText}
-        editable={!isLocked}
-        selectTextOnFocus
-        returnKeyType="done"
-        submitBehavior="submit"
-        onSubmitEditing={confirm}
-        style={styles.field}
-        testID={part('input')}
-        {...dialog.field}
-      />
-      {dialog.children}
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        style={styles.frame}
+        contentContainerStyle={styles.fields}
+      >
+        <Field
+          ref={input}
+          label={title}
+          hidesLabel
+          value={dialog.value}
+          onChangeText={dialog.onChangeText}
+          editable={!isLocked}
+          selectTextOnFocus
+          returnKeyType="done"
+          submitBehavior="submit"
+          onSubmitEditing={confirm}
+          style={styles.field}
+          testID={part('input')}
+          {...dialog.field}
+        />
+        {dialog.children}
+      </ScrollView>
       <View style={styles.buttons}>
         <Button
           label={t('cancel')}
@@ -96,7 +102,10 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
 }
 
 const styles = StyleSheet.create({
+  // It scrolls where the keyboard leaves too little room, and keeps clear of the focus ring.
+  frame: { flexGrow: 0, margin: -4 },
+  fields: { gap: 16, padding: 4 },
   field: { minHeight: 48, borderRadius: 12 },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
-  button: { minHeight: 48, minWidth: 88, borderRadius: 12 },
+  button: { flexShrink: 1, minHeight: 48, minWidth: 88, paddingHorizontal: 12, borderRadius: 12 },
 });

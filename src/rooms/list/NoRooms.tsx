@@ -73,7 +73,7 @@ const useStyles = themedStyles((colors, isDark) => {
     boxShadow: `0px 6px 18px ${isDark ? colors.bg : tint(colors.brand)}`,
   };
   return {
-    page: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 32 },
+    page: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 16 },
     title: { marginTop: 32, fontSize: 22, lineHeight: 28 },
     text: { marginTop: 8, maxWidth: 300, lineHeight: 22 },
     create: { marginTop: 28, marginBottom: 8, minWidth: 200 },

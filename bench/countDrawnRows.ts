@@ -1,0 +1,33 @@
+interface Fiber {
+  child: Fiber | null;
+  sibling: Fiber | null;
+  alternate: Fiber | null;
+  flags: number;
+  memoizedProps: Record<string, unknown> | null;
+}
+
+declare global {
+  var drawnRows: Set<string> | undefined;
+}
+
+/**
+ * Collects in `drawnRows` the rows that are drawn, each known by one of the given props. React tells
+ * its developer tools of each commit, also in a release build.
+ */
+export function countDrawnRows(keyProps: string[]): void {
+  const PERFORMED_WORK = 1;
+  const visit = (first: Fiber | null) => {
+    for (let fiber = first; fiber; fiber = fiber.sibling) {
+      const key = keyProps.map((name) => fiber?.memoizedProps?.[name]).find(Boolean);
+      if (key && fiber.flags & PERFORMED_WORK) globalThis.drawnRows?.add(String(key));
+      if (fiber.child !== fiber.alternate?.child) visit(fiber.child);
+    }
+  };
+  Object.assign(globalThis, {
+    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
+      supportsFiber: true,
+      inject: () => 1,
+      onCommitFiberRoot: (_: number, root: { current: Fiber }) => visit(root.current),
+    },
+  });
+}

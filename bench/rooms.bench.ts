@@ -1,0 +1,84 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { at } from '../e2e/app';
+import { HOME, startLocalService } from '../local-service/server';
+import { browserOnDisk } from './browserOnDisk';
+import { countDrawnRows } from './countDrawnRows';
+import { median, report } from './report';
+
+const ROOMS = 500;
+
+declare global {
+  var firstSeen: Record<string, number>;
+}
+
+/** Notes when the tab and when its first row came into the page. */
+function noteFirstSight(): void {
+  globalThis.firstSeen = {};
+  new MutationObserver(() => {
+    for (const id of ['rooms-screen', 'room-row']) {
+      if (document.querySelector(`[data-testid^="${id}"]`)) firstSeen[id] ??= performance.now();
+    }
+  }).observe(document, { childList: true, subtree: true });
+}
+
+test('rooms', async () => {
+  const { control, url: resolvedUrl, close } = await startLocalService();
+  onTestFinished(close);
+  const other = control.addAccount('+8613700137000', { name: 'Ann' });
+  for (let index = 0; index < ROOMS; index += 1) {
+    const ownerId = index % 10 ? other.id : HOME.userId;
+    const id = control.addRoom(ownerId, { id: `r${index}`, name: `Room ${index}` });
+    if (ownerId === other.id) control.addRoomMember(id, HOME.userId);
+    for (const name of ['Ann', 'Ben', 'Cy']) control.addRoomMessage(id, name, 'See you at three.');
+  }
+
+  const { page, url } = await browserOnDisk();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.addInitScript(countDrawnRows, ['listedRoomId', 'roomId']);
+  await page.addInitScript(noteFirstSight);
+  await page.addInitScript((documents) => Object.assign(localStorage, documents), {
+    'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
+    vantorel_auth: JSON.stringify(control.signIn()),
+  });
+  await page.goto(`${url}/spaces`);
+  let asked = 0;
+  const isAtRest = () => {
+    const before = asked;
+    asked = control.requests('GET /rooms/*/messages').length;
+    return asked >= ROOMS && asked === before;
+  };
+  await expect.poll(isAtRest, { timeout: 240_000, interval: 3000 }).toBe(true);
+
+  const rows: number[] = [];
+  for (let turn = 0; turn < 20; turn += 1) {
+    await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
+    control.addRoomMessage(`r${ROOMS - 1 - (turn % 5)}`, 'Ben', `News ${turn}`);
+    await page.getByText(`News ${turn}`).waitFor();
+    await page.waitForTimeout(500);
+    rows.push(await page.evaluate(() => globalThis.drawnRows?.size ?? 0));
+  }
+
+  control.next('GET /rooms*', { type: 'hang' }, Number.POSITIVE_INFINITY);
+  const starts: number[] = [];
+  for (let turn = 0; turn < 5; turn += 1) {
+    await page.reload();
+    await at(page, `room-row-r${ROOMS - 1}`).waitFor();
+    const seen = await page.evaluate(() => firstSeen);
+    starts.push((seen['room-row'] ?? Number.NaN) - (seen['rooms-screen'] ?? Number.NaN));
+  }
+
+  report(`${ROOMS} rooms`, [
+    {
+      what: 'At a start, from the empty tab to the stored rooms',
+      result: `${median(starts).toFixed(0)} ms`,
+      aim: 'under 300 ms',
+      reached: median(starts) < 300,
+    },
+    {
+      what: 'Rows drawn for one message',
+      result: `${Math.min(...rows)} to ${Math.max(...rows)}`,
+      aim: 'one',
+      reached: rows.every((count) => count === 1),
+    },
+  ]);
+});

@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+
+const NEWCOMER = '+8613700137000';
+const [RENAME, CREATE] = ['PATCH /auth/me', 'POST /rooms'];
+
+async function openForm(name: string) {
+  const { phone, control } = await startWorld({ manualClock: true });
+  control.addAccount(NEWCOMER, { name });
+  await phone.signIn(NEWCOMER);
+  await phone.idle();
+  const onCreated = vi.fn();
+  const form = phone.app.createRoomCreation(phone.app.accountRoomCreationCalls, onCreated);
+  form.start();
+  form.setName('\u3000Plans ');
+  const sent = () =>
+    control
+      .requests()
+      .filter(({ name }) => name === RENAME || name === CREATE)
+      .map(({ body }) => body);
+  return { phone, control, form, onCreated, sent };
+}
+
+const plans = { name: 'Plans', visibility: 'private', joinPolicy: 'open' };
+
+test('somebody without a name gives one first, and only once', async () => {
+  const { control, form, onCreated, sent } = await openForm('');
+  form.setNickname(' ');
+  await form.submit();
+  expect(form.getState().error).toBe('nickname_required');
+
+  form.setNickname(' Ann ');
+  control.next(RENAME, { type: 'refuse', status: 500 });
+  await form.submit();
+  expect(form.getState().error).toBe('profile_update_failed');
+  control.next(CREATE, { type: 'refuse', status: 500 });
+  await form.submit();
+  expect(form.getState()).toMatchObject({ error: 'room_create_failed', nicknameRequired: false });
+  await Promise.all([form.submit(), form.submit()]);
+  expect(sent()).toEqual([{ name: 'Ann' }, { name: 'Ann' }, plans, plans]);
+  expect(onCreated).toHaveBeenCalledOnce();
+});
+
+test('a service that wants a name brings up the field, and the typed name stays', async () => {
+  const { control, form, sent } = await openForm('Ann');
+  control.next(CREATE, { type: 'refuse', status: 409, error: 'profile_name_required' });
+  await form.submit();
+  expect(form.getState()).toMatchObject({ nicknameRequired: true, error: 'nickname_required' });
+  await form.submit();
+  expect(sent()).toEqual([plans, { name: 'Ann' }, plans]);
+});
+
+test.each([
+  ['closing the dialog', CREATE, 1, 1],
+  ['another sign-in', CREATE, 1, 0],
+  ['another sign-in', RENAME, 0, 0],
+])('after %s during %s, %i is created and %i opened', async (what, call, created, opened) => {
+  const { phone, control, form, onCreated } = await openForm('');
+  form.setNickname('Ann');
+  const answer = phone.hold('answer', call);
+  void form.submit();
+  await phone.idle();
+  if (what === 'closing the dialog') form.stop();
+  else await phone.signIn();
+  answer();
+  await phone.idle();
+  expect(control.requests(CREATE)).toHaveLength(created);
+  expect(onCreated).toHaveBeenCalledTimes(opened);
+});

@@ -1,0 +1,171 @@
+import { expect, test, vi } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const { userId } = HOME;
+const OTHER_PHONE = '+8613900139000';
+const PIN = 'PATCH /rooms/a/preferences';
+const DELETION = 'DELETE /rooms/a/record';
+const REFUSE = { type: 'refuse', status: 500 } as const;
+
+/** The rooms "a" and "b", each with one unread message; that of "b" is the newer. */
+async function openList({ lastSequence = '1' } = {}) {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control } = world;
+  for (const id of ['a', 'b']) {
+    control.addRoom(userId, { id, name: id }, lastSequence);
+    control.addRoomMessage(id, 'Ben', `old ${id}`);
+  }
+  await phone.signIn();
+  await phone.idle();
+  const tell = vi.fn();
+  const list = phone.app.createRoomList(userId, { tell, openRoom: vi.fn() });
+  list.start();
+  const room = (id: string) => list.getState().rooms.get(id) ?? expect.unreachable(id);
+  return { ...world, list, tell, room, order: () => list.getState().roomIds.join('') };
+}
+
+test('a pin shows at once, outlasts a list that arrives meanwhile, and a start without network', async () => {
+  const { phone, list, room, order } = await openList();
+  const send = phone.hold('request', PIN);
+  void list.togglePin(room('a'));
+  expect(order()).toBe('ab');
+  list.focus();
+  await phone.idle();
+  expect(order()).toBe('ab');
+
+  phone.hold('request', 'GET /rooms');
+  send();
+  await phone.idle();
+  phone.setOnline(false);
+  await phone.launch();
+  await phone.idle();
+  expect(phone.app.getRoomListSnapshot(userId)?.rooms.map(({ id }) => id)).toEqual(['a', 'b']);
+});
+
+test('refused pins take back nothing but the pin', async () => {
+  const { phone, control, list, room, tell } = await openList();
+  control.next(PIN, REFUSE, 2);
+  const answers = [phone.hold('answer', PIN), phone.hold('answer', PIN)];
+  void list.togglePin(room('a'));
+  void list.togglePin(room('a'));
+  control.addRoomMessage('a', 'Ben', 'new');
+  for (const answer of answers) {
+    await phone.idle();
+    answer();
+  }
+  await phone.idle();
+  expect(room('a')).toMatchObject({ pinnedAt: null, latestMessage: { text: 'new' } });
+  expect(tell).toHaveBeenCalledWith('spaces_pin_failed');
+});
+
+test.each([
+  ['41', '42'],
+  ['9'.repeat(20), `1${'0'.repeat(20)}`],
+])('a record that ends at %s is deleted up to %s, and its row stays empty', async (last, floor) => {
+  const { phone, control, list, room } = await openList({ lastSequence: last });
+  const empty = { latestMessage: null, unreadCount: 0, historyFromSequence: floor };
+  control.next(DELETION, { type: 'alter', answer: { historyFromSequence: undefined } });
+  const sync = phone.hold('request', 'GET /rooms');
+  void list.removeRoom(room('a'));
+  expect(room('a').latestMessage).toBeNull();
+  await phone.idle();
+  expect(await phone.app.db.getRoomSummaries(userId)).toMatchObject([{ id: 'b' }, empty]);
+  expect(await phone.app.db.getRoomMessages(userId, 'a')).toEqual([]);
+  sync();
+  await phone.idle();
+  expect(room('a')).toMatchObject(empty);
+  expect(await phone.app.db.getRoomMessages(userId, 'a')).toEqual([]);
+});
+
+test('a message that comes right after a deletion stays, unread', async () => {
+  const { phone, control, list, room } = await openList();
+  const answer = phone.hold('answer', DELETION);
+  void list.removeRoom(room('a'));
+  await phone.idle();
+  control.addRoomMessage('a', 'Ben', 'new');
+  await phone.idle();
+  phone.hold('request', 'GET /rooms');
+  answer();
+  await phone.idle();
+  expect(room('a')).toMatchObject({ latestMessage: { text: 'new' }, unreadCount: 1 });
+  expect(await phone.app.db.getRoomMessages(userId, 'a')).toMatchObject([{ text: 'new' }]);
+});
+
+test('a room that was left goes with its messages and its draft', async () => {
+  const { phone, control, list, room, order } = await openList();
+  control.addRoom(control.signIn(OTHER_PHONE).user.id, { id: 'c', name: 'c' });
+  control.addRoomMember('c', userId);
+  control.removeRoomMember('c', control.signIn().user.name, 'left');
+  await phone.idle();
+  phone.app.saveRoomDraft(userId, 'c', { text: 'Bye', attachments: [], mentionMembershipIds: [] });
+  phone.hold('request', 'GET /rooms');
+  void list.removeRoom(room('c'));
+  expect(order()).toBe('ba');
+  await phone.idle();
+  expect(phone.app.getRoomDraft(userId, 'c')).toBeNull();
+  expect(await phone.app.db.getRoomMessages(userId, 'c')).toEqual([]);
+});
+
+test.each(['active', 'archived'] as const)(
+  'a refused deletion brings back the %s room and takes nothing newer',
+  async (status) => {
+    const { phone, control, list, room, tell } = await openList();
+    control.changeRoom('a', { status });
+    await phone.idle();
+    control.next(DELETION, REFUSE);
+    const answer = phone.hold('answer', DELETION);
+    void list.removeRoom(room('a'));
+    control.addRoomMessage('b', 'Ben', 'new');
+    await phone.idle();
+    expect(list.getState().rooms.get('a')?.latestMessage).toBeFalsy();
+    phone.hold('request', 'GET /rooms');
+    answer();
+    await phone.idle();
+    expect(room('a')).toMatchObject({ latestMessage: { text: 'old a' }, unreadCount: 1 });
+    expect(room('b').latestMessage?.text).toBe('new');
+    expect(tell.mock.calls).toEqual([['spaces_delete_failed']]);
+  },
+);
+
+test.each([
+  ['togglePin', PIN],
+  ['removeRoom', DELETION],
+] as const)('%s says and leaves nothing once another account has signed in', async (act, call) => {
+  const { phone, control, list, room, tell } = await openList();
+  control.changeRoom('a', { status: 'archived' });
+  await phone.idle();
+  control.next(call, REFUSE);
+  const answer = phone.hold('answer', call);
+  void list[act](room('a'));
+  await phone.idle();
+  await phone.signIn(OTHER_PHONE);
+  await phone.idle();
+  answer();
+  await phone.idle();
+  expect(tell).not.toHaveBeenCalled();
+  expect(phone.app.getRoomListSnapshot(userId)).toBeNull();
+});
+
+test('a message, and the sync after it, leave the other rooms the same objects', async () => {
+  const { phone, control, list, room } = await openList();
+  const [other, { roomIds }] = [room('a'), list.getState()];
+  control.addRoomMessage('b', 'Ben', 'new');
+  await phone.idle();
+  expect(room('b').latestMessage?.text).toBe('new');
+  expect(room('a')).toBe(other);
+  expect(list.getState().roomIds).toBe(roomIds);
+});
+
+test('a notice gives way to the last word: from the database if that is complete', async () => {
+  const { phone, control, asked } = await openList();
+  const notice = control.addRoomMessage('a', 'Ben', 'Ben joined', { kind: 'system' });
+  await phone.idle();
+  control.clearRequests();
+  expect((await phone.app.findRoomPreview(userId, 'a', notice))?.text).toBe('old a');
+  expect(asked()).toEqual([]);
+
+  control.addRoomMessage('a', 'Ben', 'missed', { silent: true });
+  const next = control.addRoomMessage('a', 'Ben', 'Ben left', { kind: 'system', silent: true });
+  expect((await phone.app.findRoomPreview(userId, 'a', next))?.text).toBe('missed');
+});
