@@ -11,3 +11,7 @@ export function deepEqual(a: unknown, b: unknown): boolean {
     deepEqual(a[key], b[key]),
   );
 }
+
+/** The held value where the next says the same, so that nothing is drawn again. */
+export const orHeld = <Value>(held: Value, next: Value): Value =>
+  deepEqual(held, next) ? held : next;

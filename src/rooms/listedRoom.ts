@@ -1,3 +1,4 @@
+import { deepEqual } from '@/model/deepEqual';
 import type { Room, RoomMember, RoomSummary } from '@/model/room';
 import type { Subscribable } from '@/model/whenever';
 import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/storage/roomListSnapshot';
@@ -12,13 +13,36 @@ export const listedRoom = (accountId: string, roomId: string): ListedRoom => ({
   get: () => getRoomListSnapshot(accountId)?.rooms.find(({ id }) => id === roomId),
 });
 
-/** Whether the list knows of a change that an open room has not heard of. */
-export const listedRoomDiffers = (
-  summary: RoomSummary,
-  room: Room,
-  members: readonly RoomMember[],
-): boolean =>
+const differs = (summary: RoomSummary, room: Room, members: readonly RoomMember[]): boolean =>
   summary.name !== room.name ||
   summary.status !== room.status ||
   (summary.membershipStatus ?? 'active') !== (room.membershipStatus ?? 'active') ||
   (members.length > 0 && summary.humanCount + summary.agentCount !== members.length);
+
+/**
+ * Calls back after each change of the entry, and says whether the list knows of a change that the
+ * open room has not heard of. Gives the end of that.
+ */
+export function followListedRoom(
+  listed: ListedRoom,
+  getOpen: () => { room: Room | null; members: readonly RoomMember[] },
+  listener: (isOutdated: boolean, summary: RoomSummary | undefined) => void,
+): () => void {
+  let last = listed.get();
+  let isOver = false;
+
+  function look(): void {
+    const summary = listed.get();
+    if (isOver || deepEqual(summary, last)) return;
+    last = summary;
+    const { room, members } = getOpen();
+    if (room) listener(!summary || differs(summary, room, members), summary);
+  }
+
+  // The list hears of an event first; by the time of the look, the open room has heard of it too.
+  const unsubscribe = listed.subscribe(() => queueMicrotask(look));
+  return () => {
+    isOver = true;
+    unsubscribe();
+  };
+}

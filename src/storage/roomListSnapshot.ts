@@ -123,16 +123,18 @@ export function applyRoomMessageToListSnapshot(accountId: string, message: RoomM
 }
 
 /** A read mark never moves back. */
+export function withReadMark(room: RoomSummary, sequence: RoomSequence): RoomSummary {
+  const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
+  const unreadCount = isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
+  return { ...room, lastReadSequence, unreadCount };
+}
+
 export function applyRoomReadToListSnapshot(
   accountId: string,
   roomId: string,
   sequence: RoomSequence,
 ): void {
-  changeListedRoom(accountId, roomId, (room) => {
-    const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
-    const unreadCount = isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
-    return { ...room, lastReadSequence, unreadCount };
-  });
+  changeListedRoom(accountId, roomId, (room) => withReadMark(room, sequence));
 }
 
 /** Null leaves the room as it is. */

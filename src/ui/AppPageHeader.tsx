@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { HeaderBackButton } from './HeaderBackButton';
@@ -6,7 +6,8 @@ import { Text, type TextProps } from './Text';
 import { themedStyles } from './themedStyles';
 
 export interface AppPageHeaderProps {
-  title: string;
+  /** An element takes the place of the heading. */
+  title: string | ReactElement;
   titleProps?: Pick<TextProps, 'ellipsizeMode' | 'style'>;
   onBack?: () => void;
   /** Takes the place of the back button on screens without one. */
@@ -34,16 +35,20 @@ export function AppPageHeader({
   return (
     <View style={styles.bar}>
       <View style={styles.slot}>{onBack ? <HeaderBackButton onPress={onBack} /> : leading}</View>
-      <Text
-        role="heading"
-        numberOfLines={1}
-        step="navigationTitle"
-        centred
-        ellipsizeMode={titleProps?.ellipsizeMode}
-        style={[styles.title, compact && styles.compactTitle, titleProps?.style]}
-      >
-        {disconnected ? t('app_header_disconnected', { title }) : title}
-      </Text>
+      {typeof title !== 'string' ? (
+        title
+      ) : (
+        <Text
+          role="heading"
+          numberOfLines={1}
+          step="navigationTitle"
+          centred
+          ellipsizeMode={titleProps?.ellipsizeMode}
+          style={[styles.title, compact && styles.compactTitle, titleProps?.style]}
+        >
+          {disconnected ? t('app_header_disconnected', { title }) : title}
+        </Text>
+      )}
       <View style={styles.slot}>{trailing}</View>
     </View>
   );

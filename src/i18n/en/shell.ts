@@ -28,8 +28,4 @@ export const shell = {
   open_elsewhere_title: 'Vantorel is open in another tab',
   open_elsewhere_body:
     'It can run in only one tab at a time. Close the other tab to continue here.',
-
-  // Places that have no screen of their own yet
-  bare_room_title: 'Group chat',
-  bare_room: 'This version cannot show this group chat yet.',
 } as const;

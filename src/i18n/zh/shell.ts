@@ -36,8 +36,4 @@ export const shell = {
   // A second tab of the browser
   open_elsewhere_title: 'Vantorel已在另一个标签页中打开',
   open_elsewhere_body: '同一时间只能在一个标签页中使用。关闭另一个标签页后，这里会自动继续。',
-
-  // Places that have no screen of their own yet
-  bare_room_title: '群聊',
-  bare_room: '当前版本还不能显示这个群聊。',
 } as const;

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { deepEqual } from '@/model/deepEqual';
+import { orHeld } from '@/model/deepEqual';
 import { keepingHeld, type ReadList } from '@/model/read/answers';
 import type { Room, RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
 import { publishRoomLocalRead, type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
@@ -11,8 +11,8 @@ import {
   mergeRoomMessages,
 } from '@/model/roomSequence';
 import { readable } from '@/model/screenModel';
-import { endAll, whenever } from '@/model/whenever';
-import { type ListedRoom, listedRoomDiffers } from '@/rooms/listedRoom';
+import { endAll } from '@/model/whenever';
+import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import { dropForbiddenRoom, type RoomContext, storeFetchedRoom } from '@/rooms/storedRoom';
 import { isRoomAccountForbidden, type roomAccountClient } from '@/sync/account/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
@@ -59,9 +59,6 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
   ]);
   return { ...answer, members };
 }
-
-/** Nothing is drawn again for an answer that says the same. */
-const orHeld = <Value>(held: Value, next: Value): Value => (deepEqual(held, next) ? held : next);
 
 /**
  * The phone's conversation of a room: the stored copy at once, then whatever the service adds.
@@ -218,7 +215,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
   }
 
-  /** Gives whether the step is no longer owed by its own fault. */
+  /** Runs a step if it is owed. False when it has failed. */
   async function settle(step: keyof typeof owed, run: () => Promise<void>): Promise<boolean> {
     if (!owed[step] || !isOpen()) return true;
     owed[step] = false;
@@ -289,12 +286,12 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   /** The list of rooms hears of what a lost event would have told, and of deleted history. */
-  function compareWithListed(summary: RoomSummary | undefined): void {
-    const { room, members } = shown.getState();
-    if (!summary || !room || !isOpen()) return;
+  function takeListed(isOutdated: boolean, summary: RoomSummary | undefined): void {
+    const { room } = shown.getState();
+    if (isOutdated) void ask('context');
+    if (!summary || !room) return;
     const { historyFromSequence } = summary;
     if (isAfter(historyFromSequence, floor())) show({ room: { ...room, historyFromSequence } });
-    if (listedRoomDiffers(summary, room, members)) void ask('context');
     if (!hasGap && tail !== null && isBehind(summary)) repairGap();
   }
 
@@ -326,12 +323,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       stop = endAll(
         subscribeRoomEvents(takeEvent),
         ports.onNetworkReturn(() => void ask('messages')),
-        // The list hears of a live message first; this looks when the conversation has too.
-        whenever(
-          [listed],
-          () => [listed.get()],
-          () => queueMicrotask(() => compareWithListed(listed.get())),
-        ),
+        followListedRoom(listed, shown.getState, takeListed),
         () => retry.reset(),
         () => readRetry.reset(),
       );

@@ -24,6 +24,14 @@ export interface StoredOpening extends RoomContext {
   tail: RoomSequence | null;
 }
 
+/** Those of the rows that lead up to `before` without a gap. */
+function continuing(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
+  const lastBreak = rows.findLastIndex(({ sequence }, index) =>
+    isAfterRoomSequence(decrementRoomSequence(rows[index + 1]?.sequence ?? before), sequence),
+  );
+  return rows.slice(lastBreak + 1);
+}
+
 /** The phone's copy of one room's messages, which the replica fills at the same time. */
 export function storedConversation(store: ConversationStore, accountId: string, roomId: string) {
   function withNewest(summary: RoomSummary, newest: RoomMessage | undefined): RoomSummary {
@@ -41,14 +49,19 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       ]);
       if (!context) return null;
       const window = holdsMessages(stored) ? stored : null;
-      const rows = await store.getRoomMessages(accountId, roomId, {
-        after: decrementRoomSequence(window?.windowStartSequence ?? '0'),
-        limit: ROOM_PAGE_SIZE + 1,
-      });
+      const rows = await store.getRoomMessages(accountId, roomId, { limit: ROOM_PAGE_SIZE + 1 });
+      // A catch-up closes the gaps above the window. Below it, or without one, nothing would.
+      const start = rows.findIndex(
+        ({ sequence }) => window && !isAfterRoomSequence(window.windowStartSequence, sequence),
+      );
+      const split = start >= 0 ? start : Math.max(0, rows.length - 1);
+      const upper = rows.slice(split);
+      const lower = continuing(rows.slice(0, split), upper[0]?.sequence ?? '0');
+      const messages = [...lower, ...upper].slice(-ROOM_PAGE_SIZE);
       return {
         ...context,
-        messages: rows.slice(-ROOM_PAGE_SIZE),
-        hasOlder: rows.length > ROOM_PAGE_SIZE || Boolean(window?.hasOlder),
+        messages,
+        hasOlder: rows.length > messages.length || Boolean(window?.hasOlder),
         tail: window?.windowEndSequence ?? null,
       };
     },
@@ -60,13 +73,8 @@ export function storedConversation(store: ConversationStore, accountId: string, 
         before,
         limit: ROOM_PAGE_SIZE,
       });
-      const messages: RoomMessage[] = [];
-      let oldest = before;
-      for (const row of rows.reverse()) {
-        if (isAfterRoomSequence(decrementRoomSequence(oldest), row.sequence)) break;
-        messages.unshift(row);
-        oldest = row.sequence;
-      }
+      const messages = continuing(rows, before);
+      const oldest = messages[0]?.sequence ?? before;
       const isFirst = window?.windowStartSequence === oldest && !window.hasOlder;
       return { messages, hasMore: !isFirst };
     },

@@ -1,13 +1,15 @@
-import { BareScreen } from '@/shell/BareScreen';
+import { text } from '@/model/read/fields';
+import { RoomWorkspaceScreen } from '@/rooms/workspace/RoomWorkspaceScreen';
+import { useRouteParams } from '@/ui/useRouteParams';
 
-export default function RoomWorkspaceRoute() {
+export default function NativeRoomWorkspaceRoute() {
+  const params = useRouteParams();
   return (
-    <BareScreen
-      testID="room-screen"
-      title="bare_room_title"
-      icon="chatbubbles-outline"
-      text="bare_room"
-      fallback="/(main)/spaces"
+    <RoomWorkspaceScreen
+      roomId={text(params.roomId) ?? ''}
+      initialAgentSessionId={text(params.agentSessionId)}
+      scopedAgentSessionId={text(params.scopedAgentSessionId)}
+      scopedAgentIdentityId={text(params.scopedAgentIdentityId)}
     />
   );
 }

@@ -6,6 +6,7 @@ import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/runtimeMetrics'
 import { toMs } from '@/model/time';
 import { type RoomListSnapshot, withIncomingMessage } from '@/storage/roomListSnapshot';
 import { isRoomAccountForbidden } from '@/sync/account/roomAccountClient';
+import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { RoomHistory } from '@/sync/replica/rooms/roomHistory';
 import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
@@ -41,12 +42,14 @@ const hasHigherFloor = (room: RoomSummary, held?: RoomSummary): boolean =>
 
 /**
  * Keeps one account's rooms and their messages in the local database. Its progress lives there too,
- * so a new coordinator goes on where the last one stopped. What fails is tried again 5 s later.
+ * so a new coordinator goes on where the last one stopped. A room that fails is tried again 5 s
+ * later, the list after ever longer waits.
  */
 export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistory;
   /** The newest message for which a look has synced a room. Still behind, it gains nothing by more. */
   private readonly lookedFor = new Map<string, RoomSequence>();
+  private readonly inventoryRetry = new RetryTimer(() => void this.requestSync(FULL_ROOM_SYNC));
   private readonly loop = replicaLoop<RoomSyncWork>({
     pass: (requested) => this.run(requested),
     onFailure: (_error, requested) => {
@@ -77,6 +80,7 @@ export class RoomReplicaSyncCoordinator {
   /** For good. A page on its way is not called back: give the coordinator a store that refuses it. */
   stop(): void {
     this.loop.stop();
+    this.inventoryRetry.reset();
     setRuntimeGauge(PENDING_ROOMS, 0);
   }
 
@@ -95,9 +99,10 @@ export class RoomReplicaSyncCoordinator {
       try {
         await this.refreshInventory();
         incrementRuntimeMetric('room_replica.inventory_completed');
+        this.inventoryRetry.reset();
       } catch {
         incrementRuntimeMetric('room_replica.inventory_failed');
-        this.scheduleRetry(FULL_ROOM_SYNC);
+        if (!this.loop.stopped) this.inventoryRetry.schedule();
       }
     } else if (requested.some((work) => work.look)) {
       await this.lookAtInventory().catch(() => {

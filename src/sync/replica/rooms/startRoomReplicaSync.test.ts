@@ -118,6 +118,17 @@ describe('the inventory', () => {
     expect(await sequences('b')).toEqual([1, 2]);
   });
 
+  test('a list that keeps failing is asked for ever more rarely', async () => {
+    for (let failure = 0; failure < 4; failure += 1) {
+      listRooms.mockRejectedValueOnce(new Error('offline'));
+    }
+    await start();
+    await settle(5000 + 10_000 + 20_000);
+    expect(listRooms).toHaveBeenCalledTimes(4);
+    await settle(40_000);
+    expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
+  });
+
   test('a room that is no longer listed goes with its messages and its draft', async () => {
     await start();
     saveRoomDraft('ada', 'b', { text: 'unsent', attachments: [], mentionMembershipIds: [] });
@@ -236,11 +247,12 @@ describe('events', () => {
     expect(await sequences('c')).toEqual([1, 2]);
   });
 
-  test('reading one room leaves the stored rooms that the list in memory lacks', async () => {
+  test('reading a room stores its mark, and nothing else of the list in memory', async () => {
     rooms = [room('a', 3, { unreadCount: 1 }), room('b', 2)];
     await start();
     await db.upsertRoomSummary('ada', { ...room('a', 3), membershipId: 'me' });
-    setRoomListSnapshot('ada', { rooms: rooms.slice(0, 1), pendingRequests: [] });
+    const outdated = { ...room('a', 3, { unreadCount: 1 }), membershipId: null };
+    setRoomListSnapshot('ada', { rooms: [outdated], pendingRequests: [] });
     publishRoomLocalRead('a', '3');
     publishRoomLocalRead('a', '2');
     await settle();

@@ -9,6 +9,7 @@ import {
   getRoomListSnapshot,
   mergeRoomListSnapshot,
   setRoomListSnapshot,
+  withReadMark,
 } from '@/storage/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/roomAccountClient';
 import { everyLook } from '@/sync/relay/everyLook';
@@ -43,12 +44,12 @@ function replicateRooms(accountId: string): () => void {
       scheduleNativeBadgeSync();
       void coordinator.ingestMessage(event.message);
     } else if (event.event === 'room.read.local') {
-      applyRoomReadToListSnapshot(accountId, event.roomId, event.lastReadSequence);
-      const shown = getRoomListSnapshot(accountId);
-      if (!shown) return;
-      // The list in memory may lack rooms that are stored, so it must not replace them. The service
-      // has the mark already: if this write fails, the next inventory brings it.
-      store.upsertRoomSummaries(accountId, shown.rooms).catch(() => {});
+      const { roomId, lastReadSequence } = event;
+      applyRoomReadToListSnapshot(accountId, roomId, lastReadSequence);
+      // The service has the mark already: if this write fails, the next inventory brings it.
+      store
+        .changeRoomSummary(accountId, roomId, (room) => withReadMark(room, lastReadSequence))
+        .catch(() => {});
       scheduleNativeBadgeSync();
     } else {
       void coordinator.requestSync(FULL_ROOM_SYNC);

@@ -1,0 +1,318 @@
+import { describe, expect, test, vi } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const { userId } = HOME;
+const MESSAGES = 'GET /rooms/r/messages';
+const READ = 'POST /rooms/r/read-state';
+const DRAFT = { text: 'Half a thought', attachments: [], mentionMembershipIds: [] };
+
+const range = (from: number, through: number) =>
+  Array.from({ length: through - from + 1 }, (_, index) => from + index);
+
+/** Ben's room "r" with so many messages, of which the replica has all unless it is left out. */
+async function start(count: number, { replicas = true, base = 0n } = {}) {
+  const { phone, control, asked } = await startWorld({ manualClock: true, replicas });
+  const ben = control.addAccount('+8613900000009', { name: 'Ben' });
+  control.addRoom(ben.id, { id: 'r', name: 'Plans' }, String(base + 1n));
+  control.addRoomMember('r', userId);
+  control.addRoomMessages('r', 'Ben', count - 1);
+  await phone.signIn();
+  await phone.idle();
+  const number = (sequence: string) => Number(BigInt(sequence) - base);
+
+  async function open({ active = true } = {}) {
+    control.clearRequests();
+    const onNewMessages = vi.fn();
+    const ports = { ...phone.app.accountRoomPorts(userId, 'r'), onNewMessages };
+    const room = phone.app.createRoomConversation(ports);
+    room.start?.();
+    room.setActive(active);
+    await phone.idle();
+    return {
+      ...room,
+      onNewMessages,
+      shown: () => room.getState().messages.map(({ sequence }) => number(sequence)),
+      say: (text: string) =>
+        room.sendMessage({
+          clientMessageId: text,
+          text,
+          attachmentIds: [],
+          mentionMembershipIds: [],
+        }),
+    };
+  }
+
+  return {
+    ...{ phone, control, open },
+    async hear(saying?: { silent: boolean }) {
+      control.addRoomMessage('r', 'Ben', 'More', saying);
+      await phone.idle();
+    },
+    /** The conversation's own; the replica asks for a hundred. */
+    pages: () =>
+      asked(MESSAGES)
+        .filter((url) => url?.endsWith('limit=50'))
+        .map((url) =>
+          url?.replace(/.*\?(\w+)=(\d+).*/, (_, way, from) => `${way} ${number(from)}`),
+        ),
+    reports: () =>
+      control
+        .requests(READ)
+        .map(({ body }) => number((body as { lastReadSequence: string }).lastReadSequence)),
+    listed: () => phone.app.getRoomListSnapshot(userId)?.rooms[0],
+    summary: async () => (await phone.app.db.getRoomSummaries(userId))[0],
+    async window() {
+      const held = await phone.app.db.getRoomSyncState(userId, 'r');
+      return held && [number(held.windowStartSequence), number(held.windowEndSequence)];
+    },
+  };
+}
+
+describe('opening', () => {
+  test('offline after a restart: the newest 50 and the members, then the store page by page', async () => {
+    const { phone, open } = await start(120);
+    await open();
+    phone.setOnline(false);
+    await phone.launch();
+    const room = await open();
+    expect(room.shown()).toEqual(range(71, 120));
+    expect(room.getState()).toMatchObject({
+      state: 'ready',
+      membershipId: expect.any(String),
+      members: [{ displayAlias: 'Ben' }, { ownerUserId: userId }],
+    });
+
+    await room.loadOlderMessages();
+    expect(room.shown()).toEqual(range(21, 120));
+    await room.loadOlderMessages();
+    expect(room.shown()).toEqual(range(1, 120));
+    expect(room.getState()).toMatchObject({ hasOlder: false, olderLoadFailed: false });
+  });
+
+  test('a room that the phone lacks begins with its newest page, and the window grows with it', async () => {
+    const { control, open, pages, window } = await start(120, { replicas: false });
+    const room = await open();
+    expect(await window()).toEqual([71, 120]);
+
+    control.next(MESSAGES, { type: 'refuse', status: 502 });
+    await room.loadOlderMessages();
+    expect(room.getState()).toMatchObject({ olderLoadFailed: true, loadingOlder: false });
+    await Promise.all([room.loadOlderMessages(), room.loadOlderMessages()]);
+    expect(pages()).toEqual(['before 121', 'before 71', 'before 71']);
+    expect(room.shown()).toEqual(range(21, 120));
+    expect(await window()).toEqual([21, 120]);
+  });
+
+  test('with nothing stored a failure shows, and a retry mends it', async () => {
+    const { control, open } = await start(3, { replicas: false });
+    control.next(MESSAGES, { type: 'refuse', status: 502 });
+    const room = await open();
+    expect(room.getState().state).toBe('failed');
+    await room.loadInitial();
+    expect([room.getState().state, room.shown()]).toEqual(['ready', [1, 2, 3]]);
+  });
+
+  test('a member who first opened the room offline may write when the network is back', async () => {
+    const { phone, open } = await start(3);
+    phone.setOnline(false);
+    const room = await open();
+    expect(room.getState()).toMatchObject({ state: 'ready', membershipId: null });
+    phone.setOnline(true);
+    await phone.idle();
+    expect(room.getState().membershipId).toEqual(expect.any(String));
+  });
+
+  test('stored rows that do not continue the list are not taken for older ones', async () => {
+    const { phone, control, open } = await start(120, { replicas: false });
+    (await open()).stop?.();
+    await phone.app.db.saveRoomMessages(userId, 'r', control.roomMessages('r').slice(0, 60));
+    const room = await open();
+    expect(room.shown()).toEqual(range(71, 120));
+    await room.loadOlderMessages();
+    expect(room.shown()).toEqual(range(21, 120));
+  });
+});
+
+describe('gaps', () => {
+  test.each([0n, 10n ** 29n])(
+    'are closed before anything is reported as read (from %s)',
+    async (base) => {
+      const { phone, control, open, hear, pages, reports } = await start(41, { base });
+      const room = await open();
+      control.clearRequests();
+      await hear();
+      expect([room.shown().at(-1), pages(), reports()]).toEqual([42, [], [42]]);
+      expect(room.onNewMessages).toHaveBeenCalledOnce();
+
+      phone.disturb = ({ kind, url }) =>
+        kind === 'answer' && url?.endsWith('=50') ? 1000 : 'pass';
+      await hear({ silent: true });
+      await hear();
+      expect([room.shown().at(-1), pages(), reports()]).toEqual([42, ['after 42'], [42]]);
+      await phone.pass(1000);
+      expect([room.shown(), reports()]).toEqual([range(1, 44), [42, 44]]);
+    },
+  );
+
+  test("one's own message beyond a gap does not hide it, not even from the next start", async () => {
+    const { phone, control, open, hear, pages, window } = await start(41, { replicas: false });
+    const first = await open();
+    await hear({ silent: true });
+    control.next(MESSAGES, { type: 'refuse', status: 502 }, Infinity);
+    await first.say('Mine');
+    await phone.idle();
+    expect(first.shown().slice(-2)).toEqual([41, 43]);
+    expect(await window()).toEqual([1, 41]);
+
+    control.clearFaults();
+    await phone.launch();
+    expect((await open()).shown()).toEqual(range(1, 43));
+    expect([pages()[0], await window()]).toEqual(['after 41', [1, 43]]);
+  });
+
+  test.each([
+    ['the opening', 0],
+    ['a catch-up', 2],
+  ])('a message announced while %s is being answered is fetched after it', async (_, missed) => {
+    const { phone, control, open, hear } = await start(3, { replicas: false });
+    const opened = missed ? await open() : undefined;
+    const release = phone.hold('answer', MESSAGES);
+    control.addRoomMessages('r', 'Ben', missed);
+    const room = opened ?? (await open());
+    await phone.idle();
+    await hear();
+    release();
+    await phone.idle();
+    expect(room.shown()).toEqual(range(1, 4 + missed));
+  });
+
+  test('an empty page ends the gap', async () => {
+    const { phone, control, open, reports } = await start(3, { replicas: false });
+    const room = await open({ active: false });
+    const message = { ...control.roomMessages('r')[0], id: 'phantom', sequence: '9' };
+    const event = 'room.message.created';
+    control.sendEvent({ accountId: userId }, event, { event, roomId: 'r', message });
+    await phone.idle();
+    room.setActive(true);
+    await phone.idle();
+    expect([room.shown(), reports()]).toEqual([[1, 2, 3], [3]]);
+  });
+
+  test('a failed catch-up is repeated, and what no event told of shows within a minute', async () => {
+    const { phone, control, open, hear } = await start(3);
+    const room = await open();
+    control.next(MESSAGES, { type: 'refuse', status: 502 }, 2);
+    control.addRoomMessages('r', 'Ben', 60);
+    await phone.pass(5000);
+    expect(room.shown()).toEqual(range(1, 63));
+
+    phone.disturb = ({ name }) => (name.startsWith('room.') ? 'drop' : 'pass');
+    control.changeRoom('r', { status: 'archived' });
+    await hear();
+    await phone.pass(60_000);
+    expect([room.shown().at(-1), room.getState().room?.status]).toEqual([64, 'archived']);
+  });
+
+  test('the window does not pass a message that could not be read', async () => {
+    const { phone, control, open, window } = await start(3, { replicas: false });
+    await open();
+    control.addRoomMessages('r', 'Ben', 3, { silent: true });
+    const [fourth, , sixth] = control.roomMessages('r').slice(3);
+    control.next(MESSAGES, { type: 'alter', answer: { messages: [fourth, {}, sixth] } });
+    phone.setOnline(false);
+    phone.setOnline(true);
+    await phone.idle();
+    expect(await window()).toEqual([1, 3]);
+  });
+});
+
+describe('the read report', () => {
+  test('leaves once for each newest message, and only while the person looks', async () => {
+    const { phone, open, hear, reports, listed, summary } = await start(3);
+    const room = await open({ active: false });
+    await hear();
+    expect([reports(), listed()?.unreadCount]).toEqual([[], 1]);
+
+    for (const active of [true, false, true]) room.setActive(active);
+    await phone.idle();
+    expect([reports(), listed()?.unreadCount]).toEqual([[4], 0]);
+
+    room.setActive(false);
+    await hear();
+    expect([reports(), listed()?.unreadCount]).toEqual([[4], 1]);
+    expect(await summary()).toMatchObject({ lastReadSequence: '4', unreadCount: 1 });
+  });
+
+  test('is repeated when it has failed', async () => {
+    const { phone, control, open, reports, listed } = await start(3);
+    control.next(READ, { type: 'refuse', status: 502 });
+    await open();
+    await phone.pass(20_000);
+    expect([reports(), listed()?.unreadCount]).toEqual([[3, 3], 0]);
+  });
+
+  test('does not leave for somebody who was removed, who still reads what was said', async () => {
+    const { phone, control, open, reports } = await start(3);
+    control.removeRoomMember('r', control.roomMembers('r')[1]?.displayAlias ?? '');
+    control.addRoomMessage('r', 'Ben', 'Now we can talk');
+    await phone.idle();
+    const room = await open();
+    expect([room.shown(), reports()]).toEqual([[1, 2, 3, 4], []]);
+  });
+});
+
+describe('losing a room or its history', () => {
+  test('deleted history leaves the open list and does not come back as the preview', async () => {
+    const { phone, open, hear, summary } = await start(60);
+    const room = await open();
+    const record = { id: 'r', status: 'active', lastSequence: '60' } as const;
+    await phone.app.deleteRoomRecord(userId, record);
+    await phone.idle();
+    expect(room.getState()).toMatchObject({ messages: [], hasOlder: false });
+    expect(await summary()).toMatchObject({ latestMessage: null, historyFromSequence: '61' });
+    await hear();
+    expect(room.shown()).toEqual([61]);
+  });
+
+  test.each([
+    ['a change of the room', 'changeRoom'],
+    ['a catch-up', 'addRoomMessages'],
+  ])('403 at %s locks it, and room and draft leave the phone', async (_, occasion) => {
+    const { phone, control, open, summary, window } = await start(3, { replicas: false });
+    const room = await open();
+    phone.app.saveRoomDraft(userId, 'r', DRAFT);
+    control.forbidRoom('r');
+    if (occasion === 'changeRoom') control.changeRoom('r', { name: 'Secret' });
+    else control.addRoomMessages('r', 'Ben', 2);
+    await phone.idle();
+    expect(room.getState()).toMatchObject({ state: 'forbidden', messages: [] });
+    expect([await summary(), await window()]).toEqual([undefined, null]);
+    expect(await phone.app.db.getRoomMessages(userId, 'r')).toEqual([]);
+    expect(phone.app.getRoomDraft(userId, 'r')).toBeFalsy();
+  });
+
+  test('a forbidden list of members is an empty one', async () => {
+    const { control, open } = await start(3);
+    control.next('GET /rooms/r/members', { type: 'refuse', status: 403 });
+    expect((await open()).getState()).toMatchObject({ state: 'ready', members: [] });
+  });
+});
+
+test.each([
+  { left: 'the page', stored: 4 },
+  { left: 'the account', stored: 0 },
+])('a send that outlasts $left succeeds, and $stored messages are stored', async (given) => {
+  const { phone, open } = await start(3, { replicas: false });
+  const room = await open();
+  const release = phone.hold('answer', 'POST /rooms/r/messages');
+  const sent = room.say('Bye');
+  await phone.idle();
+  if (given.left === 'the page') room.stop?.();
+  else await phone.signOut();
+  await phone.idle();
+  release();
+  expect(await sent).toMatchObject({ text: 'Bye' });
+  expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(given.stored);
+  await expect(room.say('Too late')).rejects.toThrow('Room conversation changed.');
+});

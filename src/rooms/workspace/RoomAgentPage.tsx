@@ -1,0 +1,51 @@
+import { useEffect, useMemo } from 'react';
+import { ChatScreen } from '@/chat/ChatScreen';
+import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
+import type { Room } from '@/model/room';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { RoomAgentModeContext } from './RoomAgentModeContext';
+import type { RoomWorkspaceAgent } from './roomWorkspacePages';
+
+interface Props {
+  room: Room;
+  agent: RoomWorkspaceAgent;
+  presented: boolean;
+}
+
+/** The user's private chat with an agent of theirs in a room. */
+export function RoomAgentPage({ room: { id: roomId, name: roomName }, agent, presented }: Props) {
+  const { sessionId, agentIdentityId, activationMode } = agent;
+  const target = useMemo(
+    () =>
+      agentIdentityId ? { roomId, roomName, agentIdentityId, sessionId, activationMode } : null,
+    [roomId, roomName, agentIdentityId, sessionId, activationMode],
+  );
+  useEffect(() => {
+    if (!presented) return;
+    accountRuntime.markSessionRead(sessionId, new Date().toISOString()).catch(() => {});
+  }, [presented, sessionId]);
+
+  return (
+    <RoomWorkspaceActivityContext value={presented}>
+      <RoomAgentModeContext value={target}>
+        <ChatScreen
+          embedded
+          hideHeader
+          sessionIdOverride={sessionId}
+          workspaceRoomId={roomId}
+          workspaceAgentIdentityId={agentIdentityId}
+          workspaceAgentName={agent.name}
+          workspaceAgentAvatar={agent.avatar}
+          workspaceAgentOwnerAvatar={agent.ownerAvatar}
+          workspaceAgentOwnerName={agent.ownerDisplayName}
+        />
+      </RoomAgentModeContext>
+    </RoomWorkspaceActivityContext>
+  );
+}
+
+export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
+  const { name, avatar, ownerAvatar, ownerDisplayName: ownerName } = agent;
+  return <RoomIdentityAvatar agent {...{ name, avatar, ownerAvatar, ownerName, size }} />;
+}

@@ -1,0 +1,131 @@
+import { useFocusEffect, useIsFocused, useNavigation, useRouter } from 'expo-router';
+import { type ReactNode, useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, StyleSheet, View } from 'react-native';
+import { os } from '@/platform/os';
+import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
+import { RoomConversationScreen } from '@/rooms/transcript/RoomConversationScreen';
+import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
+import { useAuthStore } from '@/service/authStore';
+import { Button } from '@/ui/Button';
+import { getRoomWorkspaceBackGestureOptions } from '@/ui/backGestures';
+import { Icon } from '@/ui/Icon';
+import { LoadState } from '@/ui/LoadState';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { RoomAgentPage, WorkspaceAgentAvatar } from './RoomAgentPage';
+import { RoomWorkspaceHeader } from './RoomWorkspaceHeader';
+import { roomAgentSettingsHref } from './roomAgentScope';
+import { createRoomWorkspace, type RoomWorkspaceEntrance } from './roomWorkspace';
+import { getRoomWorkspacePageIndex } from './roomWorkspacePages';
+import { WorkspacePager } from './WorkspacePager';
+
+interface Props extends RoomWorkspaceEntrance {
+  roomId: string;
+}
+
+/**
+ * A room: the group's conversation, and a swipe away the private chat with each of one's agents.
+ * Only the open page is mounted, so at most one chat claims the chat store.
+ */
+export function RoomWorkspaceScreen(props: Props) {
+  const { roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = props;
+  const { t } = useTranslation();
+  const router = useRouter();
+  const navigation = useNavigation();
+  const goBack = useGoBack('/(main)/spaces');
+  const presented = useIsFocused();
+  const accountId = useAuthStore(({ user }) => user?.id ?? '');
+  const [state, workspace] = useModel(
+    () =>
+      createRoomWorkspace(accountRoomPorts(accountId, roomId), {
+        initialAgentSessionId,
+        scopedAgentSessionId,
+        scopedAgentIdentityId,
+      }),
+    [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId],
+  );
+  useFocusEffect(workspace.focus);
+  const { room, members, agents, activeSessionId, activeAgent, loadState } = state;
+
+  useEffect(() => {
+    navigation.setOptions(getRoomWorkspaceBackGestureOptions(os, activeSessionId));
+  }, [navigation, activeSessionId]);
+
+  function openDetails(target: 'room' | 'agent'): void {
+    Keyboard.dismiss();
+    router.navigate(
+      target === 'agent'
+        ? roomAgentSettingsHref(roomId, members, accountId, activeAgent?.agentIdentityId)
+        : { pathname: '/(main)/spaces/details', params: { roomId } },
+    );
+  }
+
+  const sessionIds = agents.map(({ sessionId }) => sessionId);
+  const isPageAwaited = activeSessionId && !activeAgent;
+  const header = (
+    <RoomWorkspaceHeader
+      state={state}
+      onBack={goBack}
+      onSelect={workspace.select}
+      onOpenDetails={openDetails}
+    />
+  );
+  return (
+    <Screen header={header} edges={['top', 'left', 'right']} testID="room-screen">
+      {loadState === 'unavailable' ? (
+        <LoadState
+          state="forbidden"
+          title={t('spaces_unavailable_title')}
+          text={t('spaces_unavailable_body')}
+          testID="room-unavailable"
+        >
+          <Button pill tone="tinted" label={t('back')} onPress={goBack} />
+        </LoadState>
+      ) : !room || isPageAwaited ? (
+        <RoomLoadState state={room ? 'loading' : loadState} retry={workspace.retry} />
+      ) : (
+        <WorkspacePager
+          page={getRoomWorkspacePageIndex(sessionIds, activeSessionId)}
+          onPage={workspace.selectPage}
+          presented={presented}
+        >
+          {activeAgent ? (
+            <ClosedPage name={room.name}>
+              <Icon name="chatbubbles-outline" size={48} tone="tertiary" />
+            </ClosedPage>
+          ) : (
+            <RoomConversationScreen roomId={roomId} readActive={presented} />
+          )}
+          {agents.map((agent) =>
+            agent === activeAgent ? (
+              <RoomAgentPage key={agent.sessionId} {...{ room, agent, presented }} />
+            ) : (
+              <ClosedPage key={agent.sessionId} name={agent.name}>
+                <WorkspaceAgentAvatar agent={agent} size={56} />
+              </ClosedPage>
+            ),
+          )}
+        </WorkspacePager>
+      )}
+    </Screen>
+  );
+}
+
+/** What a swipe shows of the page that it leads to. */
+function ClosedPage({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <View style={styles.closed}>
+      {children}
+      <Text step="secondary" tone="secondary" centred numberOfLines={2}>
+        {name}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  closed: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 32 },
+});

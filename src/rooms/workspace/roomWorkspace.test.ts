@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+import { roomAgentSettingsHref } from './roomAgentScope';
+import type { RoomWorkspaceEntrance } from './roomWorkspace';
+
+const { userId, machineId } = HOME;
+
+/** The room "r" with the user's agents Builder and Tester. */
+async function start({ replicas = true } = {}) {
+  const { phone, control } = await startWorld({ manualClock: true, replicas });
+  control.addRoom(userId, { id: 'r', name: 'Plans' });
+  control.changeRoom('r', { maxAgentsPerMember: 5 });
+  function bring(displayName: string): string {
+    const seed = { displayName, machineId, runtimeAdapter: 'claude', workDir: '~' };
+    control.addAgent(userId, seed, displayName);
+    return control.addAgentToRoom(userId, displayName, 'r', 'mention_only');
+  }
+  const [builder, tester] = [bring('Builder'), bring('Tester')];
+  await phone.signIn();
+  await phone.idle();
+
+  async function open(entrance: RoomWorkspaceEntrance = {}) {
+    const workspace = phone.app.createRoomWorkspace(
+      phone.app.accountRoomPorts(userId, 'r'),
+      entrance,
+    );
+    const blur = workspace.focus();
+    await phone.idle();
+    return { ...workspace, blur, pages: () => workspace.getState().agents.map(({ name }) => name) };
+  }
+  return { phone, control, open, bring, builder, tester };
+}
+
+test('the open page follows its agent through a restart, and gives way to the group after a removal', async () => {
+  const { phone, control, open, tester } = await start();
+  const workspace = await open();
+  workspace.selectPage(7);
+  expect(workspace.getState().activeSessionId).toBe(tester);
+
+  const restarted = control.restartRoomAgent('r', 'Tester');
+  await phone.idle();
+  expect(workspace.getState().activeAgent).toMatchObject({ name: 'Tester', sessionId: restarted });
+
+  control.removeRoomMember('r', 'Tester');
+  await phone.idle();
+  expect([workspace.pages(), workspace.getState().activeSessionId]).toEqual([['Builder'], null]);
+});
+
+test('a scope that names a session stays with its agent, also through a restart while offline', async () => {
+  const { phone, control, open, tester } = await start();
+  const workspace = await open({ scopedAgentSessionId: tester });
+  phone.setOnline(false);
+  const sessionId = control.restartRoomAgent('r', 'Tester');
+  await phone.idle();
+  phone.setOnline(true);
+  await phone.pass(1000);
+  expect(workspace.getState().agents).toMatchObject([{ name: 'Tester', sessionId }]);
+});
+
+test('a page that was asked for waits for the service when the stored members lack it', async () => {
+  const { open, bring } = await start();
+  (await open()).blur();
+  const newcomer = await open({ initialAgentSessionId: bring('Newcomer') });
+  expect(newcomer.getState().activeAgent?.name).toBe('Newcomer');
+  expect((await open({ initialAgentSessionId: 'gone' })).getState().activeSessionId).toBeNull();
+});
+
+test('offline, the pages stand as they stood', async () => {
+  const { phone, open, bring, tester } = await start();
+  for (const name of ['C', 'D', 'E']) bring(name);
+  await open();
+  phone.setOnline(false);
+  await phone.launch();
+  const workspace = await open({ initialAgentSessionId: tester });
+  expect(workspace.pages()).toEqual(['Builder', 'Tester', 'C', 'D', 'E']);
+  expect(workspace.getState()).toMatchObject({ loadState: 'ready', activeSessionId: tester });
+});
+
+test.each([
+  { call: 'GET /rooms/r', status: 403, isKept: false },
+  { call: 'GET /rooms/r/members', status: 403, isKept: false },
+  { call: 'GET /rooms/r', status: 404, isKept: true },
+])('$status at $call makes it unavailable (kept: $isKept)', async ({ call, status, isKept }) => {
+  const { phone, control, open } = await start();
+  const { app } = phone;
+  app.saveRoomDraft(userId, 'r', { text: 'Hm', attachments: [], mentionMembershipIds: [] });
+  control.next(call, { type: 'refuse', status });
+  expect((await open()).getState()).toMatchObject({ loadState: 'unavailable', room: null });
+  expect((await app.db.getRoomSummaries(userId)).length > 0).toBe(isKept);
+  expect(!!app.getRoomDraft(userId, 'r')).toBe(isKept);
+});
+
+test('a failed load is repeated, a late answer is dropped, and the same answer changes nothing', async () => {
+  const { phone, control, open } = await start({ replicas: false });
+  control.next('GET /rooms/r', { type: 'refuse', status: 502 });
+  const workspace = await open();
+  expect(workspace.getState().loadState).toBe('failed');
+  await phone.pass(5000);
+  const { members, agents } = workspace.getState();
+
+  const release = phone.hold('answer', 'GET /rooms/r');
+  for (const name of ['Earlier', 'Later']) {
+    control.changeRoom('r', { name });
+    await phone.idle();
+  }
+  release();
+  await phone.idle();
+  expect(workspace.getState().room?.name).toBe('Later');
+  expect(workspace.getState().members).toBe(members);
+  expect(workspace.getState().agents).toBe(agents);
+});
+
+test("an agent's settings are its own screen only where one agent of the user's is meant", async () => {
+  const { control } = await start();
+  const members = control.roomMembers('r');
+  const leads = (given: typeof members, user: string, identity?: string) =>
+    roomAgentSettingsHref('r', given, user, identity).params;
+  expect(leads(members, userId, 'Tester')).toEqual({ agentId: 'Tester', contextRoomId: 'r' });
+  expect(leads(members.slice(0, 2), userId)).toEqual({ agentId: 'Builder', contextRoomId: 'r' });
+  expect(leads(members, userId)).toEqual({ roomId: 'r', agentIdentityId: '' });
+  expect(leads(members, 'ben', 'Tester')).toEqual({ roomId: 'r', agentIdentityId: 'Tester' });
+});

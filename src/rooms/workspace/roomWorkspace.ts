@@ -1,0 +1,82 @@
+import { createStore } from 'zustand/vanilla';
+import { orHeld } from '@/model/deepEqual';
+import { readable } from '@/model/screenModel';
+import { resolveScopedAgentIdentity } from './roomAgentScope';
+import {
+  createRoomWorkspaceData,
+  type RoomWorkspaceData,
+  type RoomWorkspacePorts,
+} from './roomWorkspaceData';
+import {
+  getRoomWorkspaceAgents,
+  getRoomWorkspaceSessionIdAtPage,
+  type RoomWorkspaceAgent,
+} from './roomWorkspacePages';
+
+/** How a workspace was entered. With a scope, only that agent has a page. */
+export interface RoomWorkspaceEntrance {
+  initialAgentSessionId?: string;
+  scopedAgentSessionId?: string;
+  scopedAgentIdentityId?: string;
+}
+
+export interface RoomWorkspaceState extends RoomWorkspaceData {
+  /** Those that have a page, in the order of their pages. */
+  agents: RoomWorkspaceAgent[];
+  /** Null on the group's page. Until the service was asked, it may name a page that is not there. */
+  activeSessionId: string | null;
+  activeAgent: RoomWorkspaceAgent | null;
+}
+
+/**
+ * A room with its pages: the group's, then one for each agent of the user. A restarted agent gets
+ * another session, so the scope and the open page hold on to its identity.
+ */
+export function createRoomWorkspace(ports: RoomWorkspacePorts, entrance: RoomWorkspaceEntrance) {
+  const { scopedAgentSessionId, scopedAgentIdentityId } = entrance;
+  const data = createRoomWorkspaceData(ports);
+  const shown = createStore<RoomWorkspaceState>(() => ({
+    ...data.getState(),
+    agents: [],
+    activeSessionId: entrance.initialAgentSessionId || null,
+    activeAgent: null,
+  }));
+  let scopedIdentity = scopedAgentIdentityId || null;
+
+  function agentsWithPage({ members }: RoomWorkspaceData): RoomWorkspaceAgent[] {
+    const all = getRoomWorkspaceAgents(members, ports.accountId);
+    if (!scopedAgentSessionId && !scopedAgentIdentityId) return all;
+    scopedIdentity = resolveScopedAgentIdentity(all, scopedAgentSessionId, scopedIdentity);
+    return all.filter(({ agentIdentityId, sessionId }) =>
+      scopedIdentity ? agentIdentityId === scopedIdentity : sessionId === scopedAgentSessionId,
+    );
+  }
+
+  function select(wanted: string | null): void {
+    const held = shown.getState();
+    const loaded = data.getState();
+    const agents = orHeld(held.agents, agentsWithPage(loaded));
+    const lastIdentity = wanted && held.activeAgent?.agentIdentityId;
+    const activeAgent =
+      agents.find(({ sessionId }) => sessionId === wanted) ??
+      agents.find(({ agentIdentityId }) => lastIdentity && agentIdentityId === lastIdentity) ??
+      null;
+    // The stored members may be older than the agent whose page was asked for.
+    const activeSessionId = activeAgent?.sessionId ?? (loaded.hasAsked ? null : wanted);
+    shown.setState({ ...loaded, agents, activeSessionId, activeAgent });
+  }
+
+  data.subscribe(() => select(shown.getState().activeSessionId));
+
+  return {
+    ...readable(shown),
+    focus: data.focus,
+    retry: data.retry,
+    select,
+
+    selectPage(page: number): void {
+      const sessionIds = shown.getState().agents.map(({ sessionId }) => sessionId);
+      select(getRoomWorkspaceSessionIdAtPage(sessionIds, page));
+    },
+  };
+}

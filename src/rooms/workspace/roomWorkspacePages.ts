@@ -1,0 +1,50 @@
+import type { ProfileAvatar } from '@/model/authUser';
+import type { RoomActivationMode, RoomMember } from '@/model/room';
+import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
+
+/** An agent of the user's in a room, and so a page with their private chat. */
+export interface RoomWorkspaceAgent {
+  membershipId: string;
+  /** May be empty. */
+  agentIdentityId: string;
+  sessionId: string;
+  name: string;
+  avatar?: ProfileAvatar | null;
+  ownerAvatar?: ProfileAvatar | null;
+  ownerDisplayName?: string;
+  activationMode?: RoomActivationMode;
+}
+
+export function getRoomWorkspaceAgents(
+  members: readonly RoomMember[],
+  userId: string | null | undefined,
+): RoomWorkspaceAgent[] {
+  return members.flatMap((member) => {
+    const sessionId = linkedAgentSessionId(member, userId);
+    if (!sessionId) return [];
+    const { avatar, ownerAvatar, ownerDisplayName, ownBinding } = member;
+    return {
+      ...{ sessionId, avatar, ownerAvatar, ownerDisplayName },
+      membershipId: member.id,
+      agentIdentityId: member.agentIdentityId || ownBinding?.agentIdentityId || '',
+      name: member.displayAlias,
+      activationMode: ownBinding?.activationMode,
+    };
+  });
+}
+
+/** Page 0 is the group's. */
+export const getRoomWorkspacePageIndex = (
+  sessionIds: readonly string[],
+  sessionId: string | null,
+): number => (sessionId ? sessionIds.indexOf(sessionId) + 1 : 0);
+
+export const getRoomWorkspaceSessionIdAtPage = (
+  sessionIds: readonly string[],
+  page: number,
+): string | null => sessionIds[Math.min(page, sessionIds.length) - 1] ?? null;
+
+export const getRoomWorkspaceHeaderDetailsTarget = (
+  showsDetailsInline: boolean,
+  activeSessionId: string | null,
+): 'room' | 'agent' => (!showsDetailsInline && activeSessionId ? 'agent' : 'room');
