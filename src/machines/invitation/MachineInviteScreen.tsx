@@ -1,6 +1,6 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { createMachineInvitation } from '@/machines/invitation/machineInvitation';
 import { machineHref } from '@/machines/machineRoutes';
@@ -13,17 +13,15 @@ import { reloadMachines } from '@/sync/account/reloadMachines';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { Button } from '@/ui/Button';
-import { Icon } from '@/ui/Icon';
+import { InvitationBody } from '@/ui/InvitationBody';
 import { Screen } from '@/ui/Screen';
 import { Spinner } from '@/ui/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
 
 /** Who shares which machine, and the accepting of it. Opens for those who are signed out too. */
 export function MachineInviteScreen() {
-  const styles = useStyles();
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { token = '' } = useLocalSearchParams<{ token?: string }>();
@@ -51,41 +49,38 @@ export function MachineInviteScreen() {
     <Screen
       scrolls
       header={<AppPageHeader title={t('machine_invite_title')} onBack={goBack} />}
-      contentStyle={styles.body}
       testID="machine-invite-screen"
     >
-      <View style={styles.mark}>
-        <Icon name="desktop-outline" size={34} tone="brand" />
-      </View>
-      {state.step === 'loading' ? (
-        <Spinner />
-      ) : state.step === 'failed' ? (
-        <View role="alert" style={styles.words}>
-          <Text role="heading" step="navigationTitle" centred maxFontSizeMultiplier={1.3}>
-            {t(state.error)}
-          </Text>
-          <Text step="secondary" tone="secondary" centred maxFontSizeMultiplier={1.6}>
-            {t('machine_invite_error_help')}
-          </Text>
-        </View>
-      ) : (
-        <>
-          {state.preview && <Preview {...state.preview} />}
-          <StatusCard tone="warning" text={t('machine_share_risk')} />
-          <Button
-            label={t(accountId ? 'machine_invite_accept' : 'machine_invite_login_accept')}
-            busy={state.step === 'accepting'}
-            onPress={accept}
-            testID="machine-invite-accept"
-          />
-        </>
-      )}
+      <InvitationBody icon="desktop-outline">
+        {state.step === 'loading' ? (
+          <Spinner />
+        ) : state.step === 'failed' ? (
+          <View role="alert" style={styles.words}>
+            <Text role="heading" step="navigationTitle" centred maxFontSizeMultiplier={1.3}>
+              {t(state.error)}
+            </Text>
+            <Text step="secondary" tone="secondary" centred maxFontSizeMultiplier={1.6}>
+              {t('machine_invite_error_help')}
+            </Text>
+          </View>
+        ) : (
+          <>
+            {state.preview && <Preview {...state.preview} />}
+            <StatusCard tone="warning" text={t('machine_share_risk')} />
+            <Button
+              label={t(accountId ? 'machine_invite_accept' : 'machine_invite_login_accept')}
+              busy={state.step === 'accepting'}
+              onPress={accept}
+              testID="machine-invite-accept"
+            />
+          </>
+        )}
+      </InvitationBody>
     </Screen>
   );
 }
 
 function Preview({ ownerName, machineName, expiresAt }: MachineGrantPreview) {
-  const styles = useStyles();
   const { t } = useTranslation();
   return (
     <View style={styles.words}>
@@ -102,24 +97,4 @@ function Preview({ ownerName, machineName, expiresAt }: MachineGrantPreview) {
   );
 }
 
-const useStyles = themedStyles((colors) => ({
-  body: {
-    width: '100%',
-    maxWidth: 480,
-    alignSelf: 'center',
-    justifyContent: 'center',
-    gap: 24,
-    padding: 24,
-    paddingBottom: 72,
-  },
-  mark: {
-    width: 72,
-    height: 72,
-    alignSelf: 'center',
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 20,
-    backgroundColor: colors.brandLight,
-  },
-  words: { gap: 6 },
-}));
+const styles = StyleSheet.create({ words: { gap: 6 } });

@@ -1,6 +1,6 @@
 import { Redirect } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { Keyboard, View } from 'react-native';
+import { Keyboard, StyleSheet, View } from 'react-native';
 import * as read from '@/model/read/fields';
 import type { InvitedRoom } from '@/model/roomInvitation';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
@@ -10,12 +10,11 @@ import { AppPageHeader } from '@/ui/AppPageHeader';
 import { Button } from '@/ui/Button';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Field } from '@/ui/Field';
-import { Icon } from '@/ui/Icon';
+import { InvitationBody } from '@/ui/InvitationBody';
 import { LoadState } from '@/ui/LoadState';
 import { Notice } from '@/ui/Notice';
 import { Screen } from '@/ui/Screen';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
 import { useRouteParams } from '@/ui/useRouteParams';
@@ -77,14 +76,10 @@ interface FormProps extends RoomJoinState {
 }
 
 function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: FormProps) {
-  const styles = useStyles();
   const { t } = useTranslation();
   const needsApproval = room.joinPolicy === 'approval';
   return (
-    <View style={styles.form}>
-      <View style={styles.mark}>
-        <Icon name="people" size={34} tone="brand" />
-      </View>
+    <InvitationBody icon="people">
       <Text role="heading" step="largeTitle" centred maxFontSizeMultiplier={1.3}>
         {room.name}
       </Text>
@@ -116,29 +111,10 @@ function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: For
         }}
         testID="room-join-submit"
       />
-    </View>
+    </InvitationBody>
   );
 }
 
-const useStyles = themedStyles((colors) => ({
-  form: {
-    flexGrow: 1,
-    width: '100%',
-    maxWidth: 480,
-    alignSelf: 'center',
-    justifyContent: 'center',
-    gap: 24,
-    padding: 24,
-    paddingBottom: 72,
-  },
-  mark: {
-    width: 72,
-    height: 72,
-    alignSelf: 'center',
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 20,
-    backgroundColor: colors.brandLight,
-  },
+const styles = StyleSheet.create({
   counter: { alignSelf: 'flex-end', fontVariant: ['tabular-nums'] },
-}));
+});
