@@ -14,6 +14,8 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
 import { useSync } from '@/sync/useSync';
 import { themedStyles } from '@/ui/themedStyles';
+import { VoiceChiefFloatingHost } from '@/voice/call/bubble/VoiceChiefFloatingHost';
+import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
 /** The frame of everything that a signed-in person sees. */
 export function MainLayout() {
@@ -35,15 +37,18 @@ function SignedInFrame() {
   }, [network]);
 
   return (
-    <View style={styles.frame}>
-      <MainStack />
-      <MachinePickerSheet />
-      <AddMachineSheet />
-      <UpgradeDialogHost />
-      <AttachSheet />
-      <ProjectLaunchSheet />
-      <AppShortcuts />
-    </View>
+    <VoiceChiefCallProvider>
+      <View style={styles.frame}>
+        <MainStack />
+        <MachinePickerSheet />
+        <AddMachineSheet />
+        <UpgradeDialogHost />
+        <AttachSheet />
+        <ProjectLaunchSheet />
+        <AppShortcuts />
+        <VoiceChiefFloatingHost />
+      </View>
+    </VoiceChiefCallProvider>
   );
 }
 

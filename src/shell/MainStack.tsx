@@ -4,6 +4,7 @@ import { useStackOptions } from '@/shell/useStackOptions';
 import { getChatGestureOptions, getRoomWorkspaceBackGestureOptions } from '@/ui/backGestures';
 
 const rootTab = { animation: 'none', gestureEnabled: false } as const;
+const call = { animation: 'fade_from_bottom', gestureEnabled: false } as const;
 const pushed = getChatGestureOptions(os);
 
 /** The screens of the signed-in group. Those not named here slide in with the system's gesture. */
@@ -18,6 +19,7 @@ export function MainStack() {
       <Stack.Screen name="room-workspace" options={getRoomWorkspaceBackGestureOptions(os)} />
       <Stack.Screen name="chat/[sessionId]/index" options={pushed} />
       <Stack.Screen name="chat/[sessionId]/preview" options={pushed} />
+      <Stack.Screen name="voice-chief" options={call} />
       {['conversation', 'index', 'prompt', 'wechat-rpa'].map((page) => (
         <Stack.Screen
           key={page}

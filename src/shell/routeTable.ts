@@ -45,6 +45,7 @@ const appRoutes: RouteTable = {
   '(main)/spaces/manage': () => require('@/routes/(main)/spaces/manage'),
   '(main)/spaces/members': () => require('@/routes/(main)/spaces/members'),
   '(main)/spaces/open-on-computer': () => require('@/routes/(main)/spaces/open-on-computer'),
+  '(main)/voice-chief': () => require('@/routes/(main)/voice-chief'),
   _layout: () => require('@/routes/_layout'),
   'account-security': () => require('@/routes/account-security'),
   'authorize/[intentId]': () => require('@/routes/authorize/[intentId]'),
@@ -75,6 +76,11 @@ const retiredRoutes: RouteTable = {
   'skills/use-wechat': () => require('@/routes/skills/use-wechat'),
 };
 
+const otherSurfaceRoutes: RouteTable =
+  process.env.EXPO_PUBLIC_SURFACE === 'desktop' || process.env.EXPO_PUBLIC_SURFACE === 'browser'
+    ? { '(main)/voice-chief.web': () => require('@/routes/(main)/voice-chief-retired') }
+    : {};
+
 /** Pages for developers and journeys. A build without the setting carries none of their code. */
 const workbenchRoutes: RouteTable =
   process.env.EXPO_PUBLIC_WORKBENCH === '1'
@@ -90,5 +96,8 @@ const workbenchRoutes: RouteTable =
     : {};
 
 export const ctx = createRouteContext(
-  routesOfSurface({ ...appRoutes, ...retiredRoutes, ...workbenchRoutes }, surface),
+  routesOfSurface(
+    { ...appRoutes, ...retiredRoutes, ...otherSurfaceRoutes, ...workbenchRoutes },
+    surface,
+  ),
 );

@@ -17,6 +17,7 @@ import {
 import { os } from '@/platform/os';
 import { focusForScreenReader } from '@/platform/screenReader';
 import { surface } from '@/platform/surface';
+import { AboveSheets } from './AboveSheets';
 import { DesktopDialog } from './desktop/DesktopDialog';
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
 import { themedStyles } from './themedStyles';
@@ -101,6 +102,7 @@ function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
     >
       <SafeAreaProvider initialMetrics={initialMetrics}>
         <SheetPage {...sheet} onClose={() => close()} closeButtonRef={closeButtonRef} />
+        <AboveSheets closeSheet={close} />
       </SafeAreaProvider>
     </Modal>
   );

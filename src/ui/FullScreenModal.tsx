@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Modal } from 'react-native';
+import { AboveSheets } from './AboveSheets';
 import { useRequestClose } from './useModalFocus';
 
 interface Props {
@@ -18,6 +19,7 @@ export function FullScreenModal({ onClose, children }: Props) {
       navigationBarTranslucent
     >
       {children}
+<AboveSheets closeSheet={onClose} />
     </Modal>
   );
 }

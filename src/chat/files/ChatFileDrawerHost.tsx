@@ -5,6 +5,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { FilePanel, type FilePanelProps } from '@/files/panel/FilePanel';
+import { AboveSheets } from '@/ui/AboveSheets';
 import { useTheme } from '@/ui/theme';
 import { useRequestClose } from '@/ui/useModalFocus';
 
@@ -69,6 +70,7 @@ function Drawer({ isOpen, children, ...panel }: Props) {
           <FilePanel {...panel} presentation="fullscreen" />
           {children}
         </Animated.View>
+<AboveSheets closeSheet={panel.onClose} />
       </GestureHandlerRootView>
     </Modal>
   );

@@ -10,6 +10,7 @@ import { LoadState } from '@/ui/LoadState';
 import { LongList } from '@/ui/LongList';
 import { Screen } from '@/ui/Screen';
 import { useModel, useModelState } from '@/ui/useModel';
+import { CallButton } from '@/voice/call/CallButton';
 import { MobileProjectListItem } from './MobileProjectListItem';
 import { createProjectList, type ProjectList } from './projectList';
 
@@ -31,7 +32,13 @@ export function HomeScreen() {
   );
   return (
     <Screen
-      header={<ConnectivityHeader title={t('workspace_agents')} trailing={createButton} />}
+      header={
+        <ConnectivityHeader
+          title={t('workspace_agents')}
+          leading={hasMachines && <CallButton />}
+          trailing={createButton}
+        />
+      }
       avoidsKeyboard={false}
       testID="projects-screen"
     >

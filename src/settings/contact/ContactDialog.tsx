@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Modal, StyleSheet } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { AboveSheets } from '@/ui/AboveSheets';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { BottomEdgeTaken, Screen } from '@/ui/Screen';
@@ -44,6 +45,7 @@ export function ContactDialog({ visible, onClose, ...options }: Props) {
             <ContactOptions {...options} />
           </Screen>
         </BottomEdgeTaken>
+<AboveSheets closeSheet={onClose} />
       </SafeAreaProvider>
     </Modal>
   );

@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core';
+
+declare global {
+  interface Window {
+    loudspeaker: {
+      /** All that the page has played, silence included. */
+      samples: number[];
+      sampleRate: number;
+      /** By `performance.now()`. */
+      firstChunkAt?: number;
+      firstSoundAt?: number;
+      completedAt?: number;
+    };
+  }
+}
+
+/** Records what the page plays, where it leaves for the output. Call it before the page loads. */
+export async function watchLoudspeaker(page: Page): Promise<void> {
+  await page.addInitScript(() => {
+    if (window !== top) return;
+    const heard: Window['loudspeaker'] = { samples: [], sampleRate: 0 };
+    window.loudspeaker = heard;
+
+    const TAP = `registerProcessor('ear', class extends AudioWorkletProcessor {
+      process([[samples]]) {
+        this.port.postMessage(samples ?? new Float32Array(128));
+        return true;
+      }
+    });`;
+    const ears = new Map<BaseAudioContext, AudioNode>();
+    window.AudioContext = class extends AudioContext {
+      constructor(options?: AudioContextOptions) {
+        super(options);
+        if (this.sampleRate === 16_000) return;
+        const input = this.createGain();
+        ears.set(this, input);
+        heard.sampleRate = this.sampleRate;
+        const address = URL.createObjectURL(new Blob([TAP], { type: 'text/javascript' }));
+        void this.audioWorklet.addModule(address).then(() => {
+          const ear = new AudioWorkletNode(this, 'ear', { numberOfOutputs: 0 });
+          ear.port.onmessage = ({ data }: MessageEvent<Float32Array>) => {
+            if (data.some(Boolean)) heard.firstSoundAt ??= performance.now();
+            heard.samples.push(...data);
+          };
+          input.connect(ear);
+        });
+      }
+    };
+
+    const { connect } = AudioNode.prototype;
+    AudioBufferSourceNode.prototype.connect = function (this: AudioNode, target: AudioNode) {
+      const ear = ears.get(this.context);
+      if (ear && target === this.context.destination) Reflect.apply(connect, this, [ear]);
+      return Reflect.apply(connect, this, [target]);
+    } as typeof connect;
+
+    window.WebSocket = class extends WebSocket {
+      constructor(url: string | URL) {
+        super(url);
+        this.addEventListener('message', ({ data }) => {
+          if (typeof data !== 'string') heard.firstChunkAt ??= performance.now();
+        });
+      }
+      override send(data: string) {
+        if (`${data}`.includes('playback_complete')) heard.completedAt ??= performance.now();
+        super.send(data);
+      }
+    };
+  });
+}
+
+/** `sound` is what was played from the first sample to the last. */
+export async function played(page: Page) {
+  const { samples, ...heard } = await page.evaluate(() => window.loudspeaker);
+  const sound = samples.slice(samples.findIndex(Boolean), samples.findLastIndex(Boolean) + 1);
+  return { ...heard, sound };
+}

@@ -1,0 +1,69 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { Animated, PanResponder, type PanResponderGestureState } from 'react-native';
+import { useLatest } from '@/ui/useLatest';
+import {
+  clampVoiceChiefOverlayPosition,
+  getDefaultVoiceChiefOverlayPosition,
+  type Position,
+  type Size,
+  snapVoiceChiefOverlayPosition,
+} from './overlayGeometry';
+
+/** A finger that moves no further than this is tapping. */
+const SLOP = 3;
+
+/** Moves the bubble without drawing it again, and stores its place once, when the finger lifts. */
+export function useBubbleDrag(
+  window: Size,
+  stored: Position | undefined,
+  store: (position: Position) => void,
+) {
+  const { x, y } = stored
+    ? clampVoiceChiefOverlayPosition(stored, window)
+    : getDefaultVoiceChiefOverlayPosition(window);
+  const [position] = useState(() => new Animated.ValueXY({ x, y }));
+  const springsTo = useRef<Position>(undefined);
+  const isDragged = useRef(false);
+  const latestWindow = useLatest(window);
+
+  useEffect(() => {
+    if (stored && (stored.x !== x || stored.y !== y)) store({ x, y });
+    if (!stored || springsTo.current !== stored || stored.x !== x) position.setValue({ x, y });
+  }, [stored, x, y, position, store]);
+
+  const { panHandlers } = useMemo(() => {
+    let origin = { x: 0, y: 0 };
+    const clamped = ({ dx, dy }: PanResponderGestureState) =>
+      clampVoiceChiefOverlayPosition({ x: origin.x + dx, y: origin.y + dy }, latestWindow());
+    function drop(at: Position) {
+      store(at);
+      // In a browser the click that ends a drag comes after its release.
+      setTimeout(() => {
+        isDragged.current = false;
+      });
+    }
+    return PanResponder.create({
+      onMoveShouldSetPanResponderCapture: (_, { dx, dy }) =>
+        Math.abs(dx) > SLOP || Math.abs(dy) > SLOP,
+      onPanResponderGrant() {
+        isDragged.current = true;
+        position.stopAnimation((at) => {
+          origin = at;
+        });
+      },
+      onPanResponderMove: (_, gesture) => position.setValue(clamped(gesture)),
+      onPanResponderTerminationRequest: () => false,
+      onPanResponderRelease(_, gesture) {
+        const toValue = snapVoiceChiefOverlayPosition(clamped(gesture), latestWindow());
+        springsTo.current = toValue;
+        drop(toValue);
+        Animated.spring(position, { toValue, bounciness: 4, useNativeDriver: false }).start(() => {
+          springsTo.current = undefined;
+        });
+      },
+      onPanResponderTerminate: (_, gesture) => drop(clamped(gesture)),
+    });
+  }, [position, store, latestWindow]);
+
+  return { position, panHandlers, isDragged };
+}

@@ -1,0 +1,160 @@
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { backoff } from '@/model/async/backoff';
+import { type CallFrame, readCallFrame } from '@/model/read/readCallFrame';
+import { SESSION_SYNC_DATA_EPOCH, SESSION_SYNC_PROTOCOL_VERSION } from '@/model/sessionSync';
+import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/relaySocket';
+import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
+
+/** They go to the service as they are. */
+export interface VoiceChiefStartParams {
+  projectHint?: string;
+  incomingCallId?: string;
+  initialPrompt?: string;
+  reason?: string;
+}
+
+export interface CallLinePorts {
+  openSocket: OpenRelaySocket;
+  /** Any signed-in request: the HTTP client renews a token that is refused, or signs out. */
+  checkToken(): Promise<unknown>;
+}
+
+interface CallLineEvents {
+  frame(frame: CallFrame): void;
+  audio(bytes: Uint8Array): void;
+  /** The socket has gone, and another will follow. */
+  reconnecting(): void;
+}
+
+const PING_MS = 15_000;
+
+export const reconnectDelayMs = (attempt: number): number =>
+  backoff(Math.max(attempt - 1, 0), { baseMs: 1000, maxMs: 8000 });
+
+export const buildVoiceChiefUrl = (token: string): string =>
+  `${voiceSocketUrl('/voice-chief/ws', token)}&syncProtocol=${SESSION_SYNC_PROTOCOL_VERSION}&dataEpoch=${SESSION_SYNC_DATA_EPOCH}`;
+
+export const logCallFailure = (event: string, ...details: object[]): void =>
+  console.info(`[voice-chief] ${event}`, ...details);
+
+/**
+ * The sockets of one call, one after another.
+ *
+ *   dial ─▶ opening ──open: "start"──▶ open ──"ready"──▶ ready (only now does sound leave)
+ *             ▲ │                       │                  │
+ *             │ └───────────────────────┴──────────────────┴─ close, recoverable "error"
+ *             │                                                   │            │ barred
+ *             └──────────── 1, 2, 4, 8, 8 … s ──── waiting ◀──────┘            ▼
+ *                                                                             none
+ *
+ * "hang_up", the status "ended" and any other "error" bar the line: its socket stays, and is its last.
+ */
+export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
+  let dialled = { params: {} as VoiceChiefStartParams, token: '' };
+  let current: { socket?: RelaySocket; isOpen: boolean; isReady: boolean } | undefined;
+  let attempts = 0;
+  let isBarred = false;
+  let isTokenChecked = false;
+  let pings: ReturnType<typeof setInterval> | undefined;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+
+  function send(data: string | Uint8Array) {
+    try {
+      if (current?.isOpen) current.socket?.send(data);
+    } catch {
+      // It is closing, and its close decides.
+    }
+  }
+
+  const say = (frame: { type: string } & Record<string, unknown>) => send(JSON.stringify(frame));
+
+  function close(code?: number, reason?: string) {
+    clearInterval(pings);
+    clearTimeout(retry);
+    current?.socket?.close(code, reason);
+    current = undefined;
+  }
+
+  /** Once for an outage; a check that never reached the service does not count. */
+  function checkToken() {
+    if (isTokenChecked) return;
+    isTokenChecked = true;
+    ports.checkToken().catch((error) => {
+      if ((apiErrorStatus(error) ?? 500) >= 500) isTokenChecked = false;
+    });
+  }
+
+  function lose(code?: number, reason?: string) {
+    const wasReady = current?.isReady;
+    close(code, reason);
+    if (isBarred) return;
+    if (!wasReady) checkToken();
+    retry = setTimeout(connect, reconnectDelayMs(++attempts));
+    events.reconnecting();
+  }
+
+  function receive(frame: CallFrame | undefined) {
+    if (!frame || !current) return;
+    if (frame.type === 'error') {
+      const { code, message, recoverable } = frame;
+      logCallFailure('server_error', { code, message, recoverable });
+      if (recoverable) return lose(4000, 'recoverable voice chief error');
+      current.isReady = false;
+      isBarred = true;
+    } else if (frame.type === 'ready') {
+      current.isReady = true;
+      attempts = 0;
+      isTokenChecked = false;
+    } else if (frame.type === 'hang_up' || (frame.type === 'status' && frame.state === 'ended')) {
+      isBarred = true;
+    }
+    events.frame(frame);
+  }
+
+  function connect() {
+    close();
+    const connection: typeof current = { isOpen: false, isReady: false };
+    current = connection;
+    try {
+      connection.socket = ports.openSocket(buildVoiceChiefUrl(dialled.token), {
+        opened() {
+          connection.isOpen = true;
+          const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+          say({ type: 'start', ...dialled.params, reconnectAttempt: attempts, timeZone });
+          pings = setInterval(() => say({ type: 'ping' }), PING_MS);
+        },
+        message: (json) => receive(readCallFrame(json)),
+        binary: events.audio,
+        failed: () => logCallFailure('socket_error'),
+        closed: () => lose(),
+      });
+    } catch {
+      logCallFailure('socket_error');
+      lose();
+    }
+  }
+
+  return {
+    isBarred: () => isBarred,
+    say,
+
+    /** In place of the socket that it has, or is waiting for. */
+    dial(params: VoiceChiefStartParams, token: string) {
+      dialled = { params, token };
+      isBarred = false;
+      connect();
+    },
+
+    sendAudio(frame: Uint8Array) {
+      if (current?.isReady) send(frame);
+    },
+
+    /** Gives the test whether the present socket is still the line's. */
+    watchSocket() {
+      const watched = current;
+      return () => current === watched;
+    },
+
+    close: () => close(),
+  };
+}

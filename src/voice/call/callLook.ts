@@ -1,0 +1,28 @@
+import type { ThemeColors } from '@/ui/theme';
+import type { VoiceChiefCallState } from './voiceChiefCall';
+
+export type StateClass = 'listening' | 'busy' | 'speaking' | 'error' | 'idle';
+
+/** A service that goes on with its statuses must not make a deaf call look well. */
+export const shownState = ({ state, error }: VoiceChiefCallState): string =>
+  error ? 'error' : state;
+
+export function classOfState(state: string): StateClass {
+  if (state === 'listening' || state === 'speaking' || state === 'error') return state;
+  return ['thinking', 'connecting', 'reconnecting'].includes(state) ? 'busy' : 'idle';
+}
+
+const COLORS = {
+  listening: 'success',
+  idle: 'success',
+  busy: 'warning',
+  speaking: 'brand',
+  error: 'error',
+} as const;
+
+export const orbColor = (colors: ThemeColors, state: string): string =>
+  colors[COLORS[classOfState(state)]];
+
+/** Away from the call's screen, a reconnection is not worth a warning. */
+export const bubbleColor = (colors: ThemeColors, state: string): string =>
+  state === 'reconnecting' ? colors.success : orbColor(colors, state);

@@ -1,0 +1,35 @@
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screenModel';
+import { pcmToSamples } from '@/platform/audio/pcm';
+
+export const METER_INTERVAL_MS = 120;
+
+/** From 0 to 1, on a scale on which quiet speech still shows. */
+export function estimatePcm16Level(bytes: Uint8Array): number {
+  const samples = pcmToSamples(bytes);
+  if (samples.length === 0) return 0;
+  const rms = Math.sqrt(samples.reduce((sum, sample) => sum + sample ** 2, 0) / samples.length);
+  return Math.min(1, Math.sqrt(rms) * 1.7);
+}
+
+/** A store of its own, so that the level redraws only the bars that show it. */
+export function createLevelMeter() {
+  const store = createStore(() => ({ meterLevel: 0 }));
+  let isOn = false;
+  let shownAt = -Infinity;
+  return {
+    level: readable(store),
+    /** Null stands for silence. */
+    hear(bytes: Uint8Array | null) {
+      // A clock that is put back must not stop the meter.
+      if (!isOn || Math.abs(Date.now() - shownAt) < METER_INTERVAL_MS) return;
+      shownAt = Date.now();
+      store.setState({ meterLevel: bytes ? estimatePcm16Level(bytes) : 0 });
+    },
+    turn(on: boolean) {
+      isOn = on;
+      shownAt = -Infinity;
+      if (!on) store.setState({ meterLevel: 0 });
+    },
+  };
+}

@@ -1,0 +1,126 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Keyboard, StyleSheet, View } from 'react-native';
+import { askAiDataConsent } from '@/consent/askAiDataConsent';
+import type { ScreenModel } from '@/model/screenModel';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { useModel, useModelState } from '@/ui/useModel';
+import type { VoiceChiefStartParams } from '@/voice/call/callLine';
+import { shownState } from '@/voice/call/callLook';
+import { useVoiceChiefController } from '@/voice/call/useVoiceChiefController';
+import type { VoiceChiefCallState } from '@/voice/call/voiceChiefCall';
+import { CallCaptions } from './CallCaptions';
+import { CallControl } from './CallControl';
+import { CallStateOrb } from './CallStateOrb';
+import { createCallScreen } from './callScreen';
+import { useReduceMotionEnabled } from './useReduceMotionEnabled';
+
+const BEFORE_THE_CALL: VoiceChiefCallState = {
+  state: 'connecting',
+  transcripts: [],
+  muted: false,
+  subtitles: false,
+  outputRoute: 'system',
+};
+
+const NO_CALL: ScreenModel<VoiceChiefCallState> = {
+  getState: () => BEFORE_THE_CALL,
+  subscribe: () => () => {},
+};
+
+export function VoiceChiefScreen(props: VoiceChiefStartParams) {
+  const { projectHint, incomingCallId, initialPrompt, reason } = props;
+  const { t, i18n } = useTranslation();
+  const router = useRouter();
+  const controller = useVoiceChiefController();
+  const [{ call }, screen] = useModel(
+    () =>
+      createCallScreen(
+        controller,
+        { projectHint, incomingCallId, initialPrompt, reason },
+        { askConsent: () => askAiDataConsent('voice'), leave: () => router.dismissTo('/(main)') },
+      ),
+    [controller, router, projectHint, incomingCallId, initialPrompt, reason],
+  );
+  useFocusEffect(screen.focus);
+  // The bubble can be tapped in the middle of typing.
+  useEffect(() => Keyboard.dismiss(), []);
+
+  const reduceMotionEnabled = useReduceMotionEnabled();
+  const shown = useModelState(call ?? NO_CALL);
+  const { state, error, transcripts, muted, subtitles } = shown;
+  const onSpeaker = shown.outputRoute === 'speaker';
+  const key = error ?? `voice_chief_status_${state}`;
+  const statusText = i18n.exists(key) ? t(key as 'voice_chief_status_error') : (error ?? state);
+
+  const header = (
+    <View style={styles.bar}>
+      <HeaderIconButton
+        icon="contract-outline"
+        label={t('voice_chief_minimize')}
+        onPress={screen.minimize}
+        testID="call-minimize"
+      />
+      <Text role="heading" step="navigationTitle" centred style={styles.title}>
+        {t('voice_chief_title')}
+      </Text>
+    </View>
+  );
+
+  const controls = (
+    <View style={styles.controls}>
+      <CallControl
+        icon={muted ? 'mic-off' : 'mic'}
+        label={t(muted ? 'voice_chief_unmute' : 'voice_chief_mute')}
+        active={muted}
+        onPress={() => call?.toggleMute()}
+        testID="call-mute"
+      />
+      <CallControl
+        icon={onSpeaker ? 'volume-high' : 'volume-medium-outline'}
+        label={t('voice_chief_audio_route')}
+        active={onSpeaker}
+        disabled={!call}
+        onPress={() => call?.setOutputRoute(onSpeaker ? 'system' : 'speaker').catch(() => {})}
+        testID="call-route"
+      />
+      <CallControl
+        icon={subtitles ? 'text' : 'text-outline'}
+        label={t('voice_chief_subtitles')}
+        active={subtitles}
+        onPress={() => call?.setSubtitles(!subtitles)}
+        testID="call-subtitles"
+      />
+      <CallControl
+        icon="call"
+        label={t('voice_chief_hang_up')}
+        destructive
+        onPress={screen.hangUp}
+        testID="call-hang-up"
+      />
+    </View>
+  );
+
+  return (
+    <Screen header={header} footer={controls} avoidsKeyboard={false} testID="call-screen">
+      <CallStateOrb
+        state={shownState(shown)}
+        statusText={statusText}
+        compact={subtitles}
+        reduceMotionEnabled={reduceMotionEnabled}
+      />
+      {subtitles && (
+        <CallCaptions transcripts={transcripts} reduceMotionEnabled={reduceMotionEnabled} />
+      )}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { height: 52, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 8 },
+  title: { flex: 1, marginRight: 44 },
+  controls: { flexDirection: 'row', paddingHorizontal: 16, paddingTop: 12, paddingBottom: 24 },
+});

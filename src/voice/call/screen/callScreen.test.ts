@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AuthUser } from '@/model/authUser';
+import { useAuthStore } from '@/service/authStore';
+import { NOTHING_HELD, scriptedCall } from '@/voice/call/scriptedCall';
+import { createVoiceChiefController, isMinimized } from '@/voice/call/voiceChiefController';
+import { createCallScreen } from './callScreen';
+
+const pass = () => vi.advanceTimersByTimeAsync(0);
+const user = (id: string) => ({ id }) as AuthUser;
+
+let world: ReturnType<typeof scriptedCall>;
+let controller: ReturnType<typeof createVoiceChiefController>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  useAuthStore.setState({ user: user('ann'), token: 'first' });
+  world = scriptedCall();
+  controller = createVoiceChiefController(world.ports);
+});
+afterEach(() => {
+  controller.stop();
+  vi.useRealTimers();
+});
+
+function openScreen(consent: Promise<boolean> = Promise.resolve(true)) {
+  const ports = { askConsent: vi.fn(() => consent), leave: vi.fn() };
+  const screen = createCallScreen(controller, { projectHint: 'atlas' }, ports);
+  return { ...ports, ...screen, blur: screen.focus() };
+}
+
+async function calling() {
+  const screen = openScreen();
+  await pass();
+  await world.answer();
+  return screen;
+}
+
+test.each(['declined', 'hung up', 'minimised', 'left'])(
+  'no call starts when the screen is %s during the question',
+  async (how) => {
+    const screen = openScreen(Promise.resolve(how !== 'declined'));
+    if (how === 'hung up') void screen.hangUp();
+    if (how === 'minimised') screen.minimize();
+    if (how === 'left') screen.blur();
+    await pass();
+    expect(world.wire.sockets).toEqual([]);
+    expect(isMinimized(controller.getState())).toBe(false);
+    expect(screen.leave).toHaveBeenCalledTimes(how === 'left' ? 0 : 1);
+  },
+);
+
+test('a screen that is left in any way leaves a bubble, and the next shows the same call', async () => {
+  (await calling()).blur();
+  expect(isMinimized(controller.getState())).toBe(true);
+
+  const again = openScreen();
+  controller.startCall({ projectHint: 'atlas', reason: undefined });
+  expect(isMinimized(controller.getState())).toBe(false);
+  expect(again.askConsent).not.toHaveBeenCalled();
+  expect(world.sent('start')).toMatchObject([{ projectHint: 'atlas' }]);
+  expect(world.wire.sockets).toHaveLength(1);
+
+  await Promise.all([again.hangUp(), again.hangUp()]);
+  again.blur();
+  expect(again.leave).toHaveBeenCalledTimes(1);
+  expect(world.sent('end')).toHaveLength(1);
+  expect(controller.getState().call).toBeUndefined();
+});
+
+test('a covered screen whose call has ended leaves only when it is in front again', async () => {
+  const screen = await calling();
+  screen.blur();
+  world.wire.latest.says({ type: 'status', state: 'ended' });
+  await pass();
+  expect(isMinimized(controller.getState())).toBe(false);
+  expect(screen.leave).not.toHaveBeenCalled();
+
+  screen.focus();
+  await pass();
+  expect(screen.leave).toHaveBeenCalledTimes(1);
+  expect(world.held()).toEqual(NOTHING_HELD);
+});
+
+test('a renewed token gets a new socket, and the call goes on', async () => {
+  const screen = await calling();
+  world.wire.latest.says({ type: 'input_transcript', text: '在吗' });
+  useAuthStore.setState({ token: 'second' });
+  await world.answer();
+  world.audio.hears();
+  expect(world.wire.latest.url.searchParams.get('token')).toBe('second');
+  expect(world.wire.latest.sentBinary).toHaveLength(1);
+  expect(world.held()).toMatchObject({ sockets: 1, microphones: 1 });
+  expect(world.sent('end')).toEqual([]);
+  expect(screen.getState().call?.getState().transcripts).toHaveLength(1);
+});
+
+test.each([
+  ['signing out', { user: null, token: null }],
+  ['another account', { user: user('bob'), token: 'of bob' }],
+])('%s ends the call', async (_, signIn) => {
+  (await calling()).blur();
+  useAuthStore.setState(signIn);
+  await pass();
+  expect(world.wire.sockets).toHaveLength(1);
+  expect(controller.getState().call).toBeUndefined();
+  expect(world.held()).toEqual(NOTHING_HELD);
+});

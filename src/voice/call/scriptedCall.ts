@@ -1,0 +1,44 @@
+import { vi } from 'vitest';
+import { createMicrophone } from '@/platform/audio/microphone';
+import { createPcmPlayer } from '@/platform/audio/pcmPlayer';
+import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
+import { scriptedDevice } from '@/platform/audio/scriptedDevice';
+import { scriptedSockets } from '@/sync/relay/scriptedSockets';
+
+/** For tests under a fake clock: the real recorder and player, on a scripted device and service. */
+export function scriptedCall() {
+  const wire = scriptedSockets<Record<string, unknown>>({ opensAtOnce: false });
+  const { device, script: audio } = scriptedDevice();
+  const microphone = createMicrophone(device);
+  const ports = {
+    openSocket: wire.environment.openSocket,
+    checkToken: vi.fn(async () => {}),
+    createRecorder: (options: Parameters<typeof createPcmRecorder>[0]) =>
+      createPcmRecorder(options, microphone),
+    createPlayer: () => createPcmPlayer(device),
+    vibrate: vi.fn(),
+  };
+  return {
+    wire,
+    audio,
+    ports,
+    /** The service takes the newest socket. */
+    async answer() {
+      wire.latest.opens();
+      wire.latest.says({ type: 'ready', outputSampleRate: 24000 });
+      await vi.advanceTimersByTimeAsync(0);
+    },
+    /** The frames of a type that the client has sent, on all its sockets. */
+    sent: (type: string) =>
+      wire.sockets.flatMap(({ sent }) => sent).filter((frame) => frame.type === type),
+    /** What is still open or running. */
+    held: () => ({
+      microphones: audio.microphones.size,
+      outputs: audio.outputs,
+      sockets: wire.sockets.filter(({ isClosed }) => !isClosed).length,
+      timers: vi.getTimerCount(),
+    }),
+  };
+}
+
+export const NOTHING_HELD = { microphones: 0, outputs: 0, sockets: 0, timers: 0 };

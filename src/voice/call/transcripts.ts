@@ -1,0 +1,32 @@
+export interface VoiceChiefTranscript {
+  id: string;
+  role: 'user' | 'chief';
+  text: string;
+  final: boolean;
+}
+
+export type TranscriptUpdate = Omit<VoiceChiefTranscript, 'id'> & { responseId?: string };
+
+const KEPT = 80;
+
+/** A partial text is an increment; a final one is the whole utterance, and closes its entry. */
+export function mergeVoiceChiefTranscript(
+  list: readonly VoiceChiefTranscript[],
+  { role, text, final, responseId }: TranscriptUpdate,
+): VoiceChiefTranscript[] {
+  const key = role === 'chief' ? `chief:${responseId || 'active'}` : 'user:active';
+  const open = list.find((entry) => entry.id === key && !entry.final);
+  const merged = final
+    ? { id: `${key}:${Date.now()}`, role, text, final }
+    : { id: key, role, text: (open?.text ?? '') + text, final };
+  return (open ? list.map((entry) => (entry === open ? merged : entry)) : [...list, merged]).slice(
+    -KEPT,
+  );
+}
+
+export const normalizeVoiceChiefTranscriptDisplay = (text: string): string =>
+  text
+    .split(/[\r\n]/)
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .join('\n');

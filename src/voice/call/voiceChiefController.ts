@@ -1,0 +1,75 @@
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screenModel';
+import { useAuthStore } from '@/service/authStore';
+import type { Position } from './bubble/overlayGeometry';
+import type { VoiceChiefStartParams } from './callLine';
+import { type CallPorts, createVoiceChiefCall, type VoiceChiefCall } from './voiceChiefCall';
+
+/**
+ *   no call ──startCall──▶ "full" ◀──restoreCall, minimizeCall──▶ "floating"
+ *      ▲                     └──────────────────┬─────────────────────┘
+ *      └── clearCall: the call has ended, its account has gone, or the frame has
+ */
+export interface VoiceChiefControllerState {
+  call?: VoiceChiefCall;
+  mode: 'full' | 'floating';
+  /** Of the bubble's top left corner; it outlasts the call. */
+  floatingPosition?: Position;
+}
+
+export type VoiceChiefController = ReturnType<typeof createVoiceChiefController>;
+
+export const isMinimized = ({ call, mode }: VoiceChiefControllerState): boolean =>
+  !!call && mode === 'floating';
+
+const PARAMS = ['projectHint', 'incomingCallId', 'initialPrompt', 'reason'] as const;
+
+const areStartParamsEqual = (a: VoiceChiefStartParams, b: VoiceChiefStartParams) =>
+  PARAMS.every((name) => a[name] === b[name]);
+
+/** Holds the one call above the screens. It changes when a call comes or goes, not with the call. */
+export function createVoiceChiefController(ports: CallPorts) {
+  const store = createStore<VoiceChiefControllerState>(() => ({ mode: 'full' }));
+  const { getState, setState } = store;
+  let heldParams: VoiceChiefStartParams = {};
+  let subscriptions: (() => void)[] = [];
+
+  function clearCall() {
+    for (const unsubscribe of subscriptions.splice(0)) unsubscribe();
+    void getState().call?.dispose();
+    setState({ call: undefined, mode: 'full' });
+  }
+
+  function createCall() {
+    const call = createVoiceChiefCall(ports);
+    subscriptions = [
+      call.subscribe(({ state }) => state === 'ended' && clearCall()),
+      useAuthStore.subscribe(({ user, token }, before) => {
+        if (!token || user?.id !== before.user?.id) clearCall();
+        else if (token !== before.token) call.renewToken(token);
+      }),
+    ];
+    return call;
+  }
+
+  return {
+    ...readable(store),
+    stop: clearCall,
+    clearCall,
+
+    startCall(params: VoiceChiefStartParams) {
+      const { token } = useAuthStore.getState();
+      if (!token) return;
+      const running = getState().call;
+      const call = running ?? createCall();
+      setState({ call, mode: 'full' });
+      if (running && areStartParamsEqual(params, heldParams)) return;
+      heldParams = params;
+      call.connect(params, token);
+    },
+
+    minimizeCall: () => setState({ mode: 'floating' }),
+    restoreCall: () => setState({ mode: 'full' }),
+    setFloatingPosition: (floatingPosition: Position) => setState({ floatingPosition }),
+  };
+}
