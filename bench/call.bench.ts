@@ -18,6 +18,7 @@ test('the first answer', async () => {
     microphone: true,
     arrange: (_, page) => watchLoudspeaker(page),
   });
+  await at(page, 'root-tab-projects').click();
   await at(page, 'call-start').click();
   await answer(page, 'Allow and start');
   await page.waitForFunction(() => window.loudspeaker.completedAt);

@@ -23,6 +23,7 @@ async function call(opening?: Opening) {
     stored,
     ...opening,
   });
+  await at(app.page, 'root-tab-projects').click();
   await at(app.page, 'call-start').click();
   return app;
 }
@@ -39,8 +40,8 @@ async function expectAllClosed(page: Page, control: Control) {
 test('sound goes both ways at its pitch, and hanging up closes everything', async () => {
   const { page, control } = await call({ arrange: (_, page) => watchLoudspeaker(page) });
   await reads(page, 'Me: 今天的构建怎么样了？');
-  await at(page, 'call-mute').click();
   await reads(page, 'Vantorel: 构建已经通过');
+  await at(page, 'call-mute').click();
   await expect.poll(() => said(control, 'playback_complete')).not.toEqual([]);
 
   const pcm = control.voiceSockets(CALL)[0]?.pcm ?? [];
@@ -51,7 +52,7 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   const { sound, sampleRate, firstChunkAt = 0, completedAt = 0 } = await played(page);
   expect(sampleRate).toBe(24_000);
   expect(pitchOf(sound, sampleRate)).toBeCloseTo(CHIEF_VOICE.hz, -1);
-  expect(completedAt - firstChunkAt).toBeGreaterThan(0.9 * CHIEF_VOICE.ms);
+  expect(completedAt - firstChunkAt).toBeGreaterThanOrEqual(CHIEF_VOICE.ms);
 
   await at(page, 'call-hang-up').click();
   await shows(page, 'projects');
@@ -75,7 +76,8 @@ test('a call goes on in its bubble, which is dragged, stays in sight and leads b
   await expect.poll(async () => (await bubble.boundingBox())?.x).toBe(18);
   expect((await bubble.boundingBox())?.y).toBeGreaterThan(300);
 
-  await at(page, 'projects-create').click();
+  await at(page, 'root-tab-settings').click();
+  await at(page, 'settings-contact').click();
   await page.getByRole('dialog').getByTestId('call-bubble').click();
   await shows(page, 'call');
   await bubble.waitFor({ state: 'hidden' });

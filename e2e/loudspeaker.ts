@@ -6,7 +6,7 @@ declare global {
       /** All that the page has played, silence included. */
       samples: number[];
       sampleRate: number;
-      /** By `performance.now()`. */
+      /** In milliseconds of the output's clock, which a busy page does not hold up. */
       firstChunkAt?: number;
       firstSoundAt?: number;
       completedAt?: number;
@@ -23,14 +23,16 @@ export async function watchLoudspeaker(page: Page): Promise<void> {
 
     const TAP = `registerProcessor('ear', class extends AudioWorkletProcessor {
       process([[samples]]) {
-        this.port.postMessage(samples ?? new Float32Array(128));
+        this.port.postMessage([samples ?? new Float32Array(128), currentTime]);
         return true;
       }
     });`;
     const ears = new Map<BaseAudioContext, AudioNode>();
+    const now = () => 1000 * ([...ears.keys()].at(-1)?.currentTime ?? Number.NaN);
     window.AudioContext = class extends AudioContext {
       constructor(options?: AudioContextOptions) {
         super(options);
+        // That one is the microphone's.
         if (this.sampleRate === 16_000) return;
         const input = this.createGain();
         ears.set(this, input);
@@ -38,9 +40,11 @@ export async function watchLoudspeaker(page: Page): Promise<void> {
         const address = URL.createObjectURL(new Blob([TAP], { type: 'text/javascript' }));
         void this.audioWorklet.addModule(address).then(() => {
           const ear = new AudioWorkletNode(this, 'ear', { numberOfOutputs: 0 });
-          ear.port.onmessage = ({ data }: MessageEvent<Float32Array>) => {
-            if (data.some(Boolean)) heard.firstSoundAt ??= performance.now();
-            heard.samples.push(...data);
+          ear.port.onmessage = ({
+            data: [samples, time],
+          }: MessageEvent<[Float32Array, number]>) => {
+            if (samples.some(Boolean)) heard.firstSoundAt ??= 1000 * time;
+            heard.samples.push(...samples);
           };
           input.connect(ear);
         });
@@ -58,11 +62,11 @@ export async function watchLoudspeaker(page: Page): Promise<void> {
       constructor(url: string | URL) {
         super(url);
         this.addEventListener('message', ({ data }) => {
-          if (typeof data !== 'string') heard.firstChunkAt ??= performance.now();
+          if (typeof data !== 'string') heard.firstChunkAt ??= now();
         });
       }
       override send(data: string) {
-        if (`${data}`.includes('playback_complete')) heard.completedAt ??= performance.now();
+        if (`${data}`.includes('playback_complete')) heard.completedAt ??= now();
         super.send(data);
       }
     };

@@ -3,15 +3,13 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
-import { addSession, goBack, shows } from './shell';
+import { addSession, answer, goBack, shows } from './shell';
 import type { Opening } from './stage';
 
 const openApp = phoneApp();
 const openSettings = (opening?: Opening) =>
   openApp({ signedIn: true, language: 'en', path: '/profile', ...opening });
 
-const answer = (page: Page, name: string) =>
-  page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
 const says = (page: Page, id: string, text: string) => at(page, id).getByText(text).waitFor();
 
 /** A PNG whose middle square is green, between red margins. */

@@ -12,6 +12,10 @@ export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
+/** Presses a button of the open dialog. */
+export const answer = (page: Page, name: string) =>
+  page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+
 export const reads = (page: Page, text: string) =>
   page.getByText(text).filter({ visible: true }).waitFor();
 

@@ -19,7 +19,7 @@ export function FullScreenModal({ onClose, children }: Props) {
       navigationBarTranslucent
     >
       {children}
-<AboveSheets closeSheet={onClose} />
+      <AboveSheets closeSheet={onClose} />
     </Modal>
   );
 }

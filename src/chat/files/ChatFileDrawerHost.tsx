@@ -70,7 +70,7 @@ function Drawer({ isOpen, children, ...panel }: Props) {
           <FilePanel {...panel} presentation="fullscreen" />
           {children}
         </Animated.View>
-<AboveSheets closeSheet={panel.onClose} />
+        <AboveSheets closeSheet={panel.onClose} />
       </GestureHandlerRootView>
     </Modal>
   );

@@ -45,7 +45,7 @@ export function ContactDialog({ visible, onClose, ...options }: Props) {
             <ContactOptions {...options} />
           </Screen>
         </BottomEdgeTaken>
-<AboveSheets closeSheet={onClose} />
+        <AboveSheets closeSheet={onClose} />
       </SafeAreaProvider>
     </Modal>
   );

@@ -28,16 +28,18 @@ export function CallCaptions({ transcripts, reduceMotionEnabled }: Props) {
     scrolled.current = { follows: isNear || (follows && y >= offset), offset: y };
   }
 
+  function follow() {
+    if (scrolled.current.follows) panel.current?.scrollToEnd({ animated: !reduceMotionEnabled });
+  }
+
   return (
     <ScrollView
       ref={panel}
       showsVerticalScrollIndicator={false}
       scrollEventThrottle={50}
       onScroll={({ nativeEvent }) => noteScroll(nativeEvent)}
-      onContentSizeChange={() => {
-        if (scrolled.current.follows)
-          panel.current?.scrollToEnd({ animated: !reduceMotionEnabled });
-      }}
+      onContentSizeChange={follow}
+      onLayout={follow}
       contentContainerStyle={styles.content}
       testID="call-captions"
     >

@@ -120,7 +120,13 @@ export function CallStateOrb({ state, statusText, compact, reduceMotionEnabled }
 
 const styles = StyleSheet.create({
   full: { alignItems: 'center', gap: 16, marginTop: 86, paddingHorizontal: 24 },
-  compact: { alignItems: 'center', gap: 4, minHeight: 84, paddingTop: 3, paddingHorizontal: 24 },
+  compact: {
+    alignItems: 'center',
+    gap: 4,
+    paddingTop: 3,
+    paddingBottom: 12,
+    paddingHorizontal: 24,
+  },
   centre: { alignItems: 'center', justifyContent: 'center' },
   ring: { position: 'absolute', borderWidth: 1.5, opacity: 0.28 },
   core: { position: 'absolute', borderWidth: 1 },
