@@ -45,12 +45,14 @@ test('words appear behind the draft as they are spoken, and are then refined', a
   expect(control.requests('POST /voice/finalize-text')).toHaveLength(1);
 
   // What covers the composer closes the microphone, and the words stay.
-  await at(page, 'chat-input').fill('');
+  await at(page, 'chat-input').fill('line\n'.repeat(9));
+  await at(page, 'chat-input').evaluate((field) => field.scrollTo({ top: 0 }));
   await at(page, 'composer-voice').click();
-  await expect.poll(text, PATIENT).toMatch(/^嗯，请/);
+  await expect.poll(text, PATIENT).toMatch(/\n嗯，请/);
+  expect(await at(page, 'chat-input').evaluate((field) => field.scrollTop)).toBeGreaterThan(0);
   await at(page, 'chat-header-details-btn').click();
   await expectMicrophoneClosed(page);
-  await expect.poll(text, PATIENT).toMatch(/^请.*。$/);
+  await expect.poll(text, PATIENT).toMatch(/\n请.*。$/);
 });
 
 test('without live capture a clip is recorded and posted', async () => {

@@ -97,6 +97,8 @@ const useStyles = themedStyles((colors) => ({
   meter: {
     width: 104,
     height: 44,
+    // The card keeps its height when the meter takes the button's place.
+    marginVertical: -2,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',

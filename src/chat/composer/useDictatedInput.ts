@@ -1,14 +1,13 @@
 import { type RefObject, useCallback, useEffect } from 'react';
 import { Keyboard, type TextInput } from 'react-native';
+import { runtimePlatform } from '@/platform/os';
 import { useModelState } from '@/ui/useModel';
 import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
-import type { VoiceDraft, VoiceDraftState } from '@/voice/dictation/voiceDraftState';
-
-const phaseOf = ({ phase }: VoiceDraftState) => phase;
+import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 
 /** While a dictation listens, the input has no keyboard, and a touch on it ends the dictation. */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
-  const phase = useModelState(voice, phaseOf);
+  const { phase, transcript } = useModelState(voice);
   const isReadOnly = isVoiceComposerInputReadOnly(phase);
   const leaveInput = useCallback(() => {
     input.current?.blur();
@@ -17,6 +16,12 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
   useEffect(() => {
     if (isReadOnly) leaveInput();
   }, [isReadOnly, leaveInput]);
+  useEffect(() => {
+    // A browser shows the end of a long text only to somebody who types.
+    if (!transcript || runtimePlatform !== 'web') return;
+    const field = input.current as unknown as HTMLElement | null;
+    field?.scrollTo({ top: field.scrollHeight });
+  }, [transcript, input]);
 
   return {
     isReadOnly,

@@ -256,6 +256,16 @@ describe('the connection', () => {
     expect(await outcome).toMatchObject({ transcript: '好' });
   });
 
+  it('passes over frames that cannot be read', async () => {
+    const { listen, service, text, stop } = composer({ inRoom: true });
+    await listen('你好');
+    const frames = [[], { type: 7 }, { type: 'new' }, { type: 'final', text: { a: 1 } }];
+    for (const frame of frames) service.latest.says(frame);
+    service.latest.saysBinary(new Uint8Array(2));
+    await stop();
+    expect([text(), service.sockets.length]).toEqual(['abc\n你好', 1]);
+  });
+
   it('redraws only the meter with each frame', async () => {
     const { voice, listen, microphone } = composer();
     await listen();
