@@ -11,7 +11,9 @@ const open = phoneApp();
 
 const PATIENT = { timeout: 20_000 };
 const stored = {
-  'vantorel:ai-data-consent:v1': JSON.stringify({ [HOME.userId]: { personal: 1, voice: 1 } }),
+  'vantorel:ai-data-consent:v1': JSON.stringify({
+    [HOME.userId]: { personal: 1, room: 1, voice: 1 },
+  }),
 };
 
 async function openTalk(opening: Opening = {}) {
@@ -67,4 +69,39 @@ test('without live capture a clip is recorded and posted', async () => {
   await expect.poll(text, PATIENT).toMatch(/^请帮我.*。$/);
   await expectMicrophoneClosed(page);
   expect(control.voiceSockets('/voice/asr')).toEqual([]);
+});
+
+test('a room takes the words as they were heard, and no page that is left keeps listening', async () => {
+  const { page, control } = await open({
+    ...{ path: '/room-workspace?roomId=room_product', signedIn: true, demo: true },
+    ...{ microphone: true, stored },
+  });
+  const text = (input: string) => () => at(page, input).inputValue();
+  async function dictateInto(input: string): Promise<void> {
+    await at(page, input).fill('abc');
+    await at(page, 'composer-voice').click();
+    await expect.poll(text(input), PATIENT).toMatch(/^abc\n嗯，请/);
+  }
+
+  await dictateInto('room-input');
+  await at(page, 'room-send').click();
+  await expect
+    .poll(() => control.roomMessages('room_product').at(-1)?.text, PATIENT)
+    .toMatch(/^abc\n嗯，请/);
+  await expect.poll(text('room-input'), PATIENT).toBe('');
+  expect(control.requests('POST /voice/*')).toEqual([]);
+
+  await dictateInto('room-input');
+  await at(page, 'room-tab-sess_helper').click();
+  await expectMicrophoneClosed(page);
+  await dictateInto('chat-input');
+  await at(page, 'room-tab-group').click();
+  await expectMicrophoneClosed(page);
+  await expect.poll(text('room-input'), PATIENT).toMatch(/^abc\n嗯，请/);
+
+  await dictateInto('room-input');
+  await at(page, 'room-tab-group').click();
+  await expectMicrophoneClosed(page);
+  const isOpen = () => control.voiceSockets('/voice/asr').map((socket) => socket.open);
+  await expect.poll(isOpen, PATIENT).toEqual([false, false, false, false]);
 });

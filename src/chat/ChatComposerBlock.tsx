@@ -48,6 +48,11 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   const isCovered = showModelSelector || showSessionDetails || fileDrawerOpen || isPicking;
   useDictationInSight(chat.voice, useContext(RoomWorkspaceActivityContext) && !isCovered);
   useDictationFailure(chat.voice, (message) => showToast(message, 'error'));
+  /** The system's pickers cover it too. */
+  const covering = (pick: () => Promise<void>) => () => {
+    chat.voice.leave();
+    return pick();
+  };
 
   const model = {
     label: facts.modelLabel,
@@ -86,8 +91,8 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
               {...{ showToast, fileDrawerOpen }}
               machineOffline={facts.machineOffline}
               onClose={closeMenu}
-              onPickMedia={uploads.handleAttachNativeMedia}
-              onPickFile={uploads.handleAttachNativeFile}
+              onPickMedia={covering(uploads.handleAttachNativeMedia)}
+              onPickFile={covering(uploads.handleAttachNativeFile)}
               onOpenFileDrawer={openFileDrawer}
               onOpenCapabilities={picker.supported ? picker.open : undefined}
             />

@@ -103,7 +103,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
   const { dictation } = composer;
   const dictated = useDictatedInput(dictation, input);
   const voiceFailure = useModelState(dictation, failureOf);
-  useDictationInSight(dictation, isShown);
+  useDictationInSight(dictation, isShown && !pickerOpen);
 
   const canAttach = canAddRoomAttachments(state, offline);
   const menuOpen = state.menuOpen && canAttach;

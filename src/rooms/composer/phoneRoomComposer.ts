@@ -9,7 +9,6 @@ import {
 import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
-import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
 import { roomDraftStore } from './roomDraftStore';
@@ -29,7 +28,7 @@ export function createPhoneRoomComposer(
   inputs: () => RoomComposerInputs,
 ) {
   const showLatest = () => inputs().onShowLatest({ animated: true });
-  const composer = createRoomComposer({
+  return createRoomComposer({
     situation: inputs,
     send: (message) => inputs().sendMessage(message),
     upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
@@ -46,7 +45,6 @@ export function createPhoneRoomComposer(
     onSent: showLatest,
     onDictated: showLatest,
   });
-  return composer as typeof composer & { dictation: VoiceDraft };
 }
 
 export const pickRoomFiles = async () => (await pickDocuments()).map(buildRoomPickedDocument);

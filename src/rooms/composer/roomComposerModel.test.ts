@@ -4,6 +4,9 @@ import type { RoomMember, RoomMessageDraft } from '@/model/room';
 import { createRoomClientMessageId } from '@/model/roomSequence';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import { clearAllRoomDrafts, getRoomDraft, removeRoomDraft } from '@/storage/roomDrafts';
+import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
+import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
+import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
 import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
 import { roomDraftStore } from './roomDraftStore';
@@ -29,6 +32,11 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
   const composer = createRoomComposer({
     ...{ situation: () => situation, send, upload, askConsent, onSent, maxLength: 40 },
     ...{ createId: createRoomClientMessageId, drafts: roomDraftStore(accountId, 'room') },
+    createDictation: (target) =>
+      createVoiceDraft({ sessionId: 'room' }, target, {
+        ...accountDictationPorts,
+        ...scriptedMicrophone().ports,
+      }),
     ...ports,
   });
   composer.start();

@@ -34,7 +34,7 @@ export interface RoomComposerPorts {
   maxLength: number;
   /** Without it nothing outlasts the composer. */
   drafts?: RoomDraftStore;
-  createDictation?(target: VoiceDraftTarget): VoiceDraft;
+  createDictation(target: VoiceDraftTarget): VoiceDraft;
   onSent?(): void;
   onDictated?(): void;
 }
@@ -57,7 +57,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   }));
   const draft = createRoomComposerDraft(store, ports.drafts, ports.createId);
   const uploads = createRoomComposerUploads(store, ports.upload, ports.createId);
-  const dictation = ports.createDictation?.({
+  const dictation = ports.createDictation({
     currentDraft: () => store.getState().text,
     subscribe: store.subscribe,
     onListeningTextChange: (text) => write(text),
@@ -71,7 +71,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   let isLocked = false;
 
   const isOpen = () => endDraft !== undefined;
-  const phase = () => dictation?.getState().phase;
+  const phase = () => dictation.getState().phase;
   const canSend = () =>
     isOpen() && roomSendBlockReason(store.getState(), ports.situation().offline) === null;
 
@@ -116,7 +116,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     /** What the text field reports. */
     change(typed: string): void {
       if (phase() === 'listening') return;
-      if (phase() === 'error') dictation?.clearError();
+      if (phase() === 'error') dictation.clearError();
       const { text } = store.getState();
       // A mention or a dictation may have led past the limit, and a key must not cut that off.
       const next = typed
@@ -139,6 +139,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     async attach(pick: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
       if (!canAddRoomAttachments(store.getState(), ports.situation().offline)) return;
       store.setState({ menuOpen: false });
+      // The picker covers the composer.
+      dictation.leave();
       const sources = await pick().catch(() => []);
       if (isOpen()) uploads.add(sources);
     },
@@ -149,8 +151,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       isLocked = true;
       try {
         // Its last words reach the text through `onDraftReady`.
-        if (phase() === 'listening') await dictation?.stopRecording({ skipRefine: true });
-        else dictation?.cancelRecording();
+        if (phase() === 'listening') await dictation.stopRecording({ skipRefine: true });
+        else dictation.cancelRecording();
         await send();
       } finally {
         isLocked = false;
@@ -159,10 +161,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
     start(): void {
       endDraft = draft.follow();
-      dictation?.start();
+      dictation.start();
     },
     stop(): void {
-      dictation?.stop();
+      dictation.stop();
       endDraft?.();
       endDraft = undefined;
       uploads.stop();

@@ -7,5 +7,10 @@ import type { VoiceDraft } from './voiceDraftState';
  * theirs, and when `isShown` says that something of their own screen does.
  */
 export function useDictationInSight(voice: VoiceDraft, isShown: boolean): void {
-  useFocusEffect(useCallback(() => (isShown ? voice.leave : undefined), [voice, isShown]));
+  useFocusEffect(
+    useCallback(() => {
+      if (!isShown) voice.leave();
+      return voice.leave;
+    }, [voice, isShown]),
+  );
 }
