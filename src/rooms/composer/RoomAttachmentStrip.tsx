@@ -21,13 +21,15 @@ interface Props {
   roomId: string;
   attachments: readonly RoomPendingAttachment[];
   onRemove(id: string): void;
+  /** A picture is about to cover the composer. */
+  onPreview(): void;
 }
 
 const FILE = { name: 'document-outline', tone: 'secondary' } as const;
 const FAILED = { name: 'alert-circle-outline', tone: 'error' } as const;
 
 /** The files that wait in a room's composer. A picture among them opens on the whole screen. */
-export function RoomAttachmentStrip({ roomId, attachments, onRemove }: Props) {
+export function RoomAttachmentStrip({ roomId, attachments, onRemove, onPreview }: Props) {
   const { t } = useTranslation();
   const [preview, setPreview] = useState<RoomDraftImageGallery | null>(null);
 
@@ -36,6 +38,7 @@ export function RoomAttachmentStrip({ roomId, attachments, onRemove }: Props) {
     const opens = canPreviewRoomDraftImage(attachment);
     const open = () => {
       Keyboard.dismiss();
+      onPreview();
       setPreview(buildRoomDraftImageGallery(attachments, id));
     };
     return (

@@ -113,6 +113,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         roomId={roomId}
         attachments={state.attachments}
         onRemove={composer.removeAttachment}
+        onPreview={dictation.leave}
       />
       <ErrorLine
         text={state.sendError ? t('spaces_send_failed') : null}
