@@ -1,6 +1,6 @@
 import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room';
-import { confirm } from '@/platform/dialogs';
+import { alert, confirm } from '@/platform/dialogs';
 
 /** Asks whether a member is to leave the room. A person's agents would go too, and it says so. */
 export function confirmMemberRemoval({
@@ -19,3 +19,6 @@ export function confirmMemberRemoval({
     destructive: true,
   });
 }
+
+export const tellRemovalFailed = (): void =>
+  alert(i18n.t('error'), i18n.t('spaces_manage_action_failed'));

@@ -11,6 +11,8 @@ export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
 /** What an owner may set `maxAgentsPerMember` to. */
 export const AGENT_LIMIT_CHOICES = [0, 1, 2, 3, 4, 5] as const;
 
+export const LONGEST_ROOM_NAME = 80;
+
 type LimitedRoom = Pick<Room, 'limits'> | null | undefined;
 
 export interface RoomAgentCapacity {

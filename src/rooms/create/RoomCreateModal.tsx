@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomListItem } from '@/model/room';
+import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Field } from '@/ui/Field';
 import { FieldDialog } from '@/ui/FieldDialog';
@@ -38,7 +39,7 @@ export function RoomCreateModal({ onClose, onCreated }: Props) {
         label: t('spaces_create_name_label'),
         hidesLabel: false,
         placeholder: t('spaces_create_name_placeholder'),
-        maxLength: 80,
+        maxLength: LONGEST_ROOM_NAME,
         selectTextOnFocus: false,
         onSubmitEditing: form.submit,
       }}

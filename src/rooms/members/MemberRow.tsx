@@ -85,7 +85,11 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove }: Prop
 const STEM_LEFT = 35;
 
 const useStyles = themedStyles((colors) => {
-  const line = { position: 'absolute', left: STEM_LEFT, backgroundColor: colors.border } as const;
+  const line = {
+    position: 'absolute',
+    left: STEM_LEFT,
+    backgroundColor: colors.groupedSeparator,
+  } as const;
   return {
     row: { flexDirection: 'row', alignItems: 'center' },
     parted: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.groupedSeparator },

@@ -1,9 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room';
-import { alert } from '@/platform/dialogs';
-import { confirmMemberRemoval } from '@/rooms/confirmMemberRemoval';
+import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRemoval';
 import { groupRoomMembers } from '@/rooms/roomMemberRules';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
 import { LoadState } from '@/ui/LoadState';
@@ -31,7 +29,7 @@ export function RoomMembersPanel({ roomId, members, currentUserId, canManage, on
         ...accountPagePorts(),
         confirm: confirmMemberRemoval,
         onRemoved,
-        onFailed: () => alert(i18n.t('error'), i18n.t('spaces_manage_action_failed')),
+        onFailed: tellRemovalFailed,
       }),
     [roomId, onRemoved],
   );

@@ -7,6 +7,7 @@ import { useRoomBrowserAccess } from '@/rooms/browser-access/useRoomBrowserAcces
 import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
 import { deleteRoomRecord } from '@/rooms/list/roomListChanges';
 import { RoomApprovalDot } from '@/rooms/RoomApprovalDot';
+import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { resolveRoomStanding } from '@/rooms/roomStanding';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { FieldDialog } from '@/ui/FieldDialog';
@@ -18,7 +19,7 @@ import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { accountPagePorts } from './accountPagePorts';
 import { confirmAction } from './confirmAction';
-import { createRoomInfo, LONGEST_ROOM_NAME } from './roomInfo';
+import { createRoomInfo } from './roomInfo';
 
 interface Props {
   room: Room;

@@ -6,8 +6,6 @@ import { attempt, type RoomPagePorts } from './roomPagePorts';
 
 export type MuteKey = keyof RoomNotificationPreferences;
 
-export const LONGEST_ROOM_NAME = 80;
-
 export interface RoomInfoState {
   /** Shown in place of the room's own until the service has answered. */
   savingMute: Partial<RoomNotificationPreferences> | null;

@@ -1,13 +1,11 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { i18n } from '@/i18n/setup';
 import type { Room, RoomMember } from '@/model/room';
-import { alert } from '@/platform/dialogs';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { tellAgentLimit } from '@/rooms/agents/tellAgentLimit';
-import { confirmMemberRemoval } from '@/rooms/confirmMemberRemoval';
+import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRemoval';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
@@ -31,7 +29,7 @@ interface Props {
 
 const dialogs = {
   confirm: confirmMemberRemoval,
-  onFailed: () => alert(i18n.t('error'), i18n.t('spaces_manage_action_failed')),
+  onFailed: tellRemovalFailed,
 };
 
 /** One's own agents in a room: a section of the room's information page. */

@@ -1,0 +1,261 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { Room, RoomMember } from '@/model/room';
+import { publishRoomRelayEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { createRoomInvite } from '@/rooms/invite/roomInvite';
+import { createMemberRemoval } from '@/rooms/members/memberRemoval';
+import type { RoomContext } from '@/rooms/storedRoom';
+import { createRoomAdministration } from './roomAdministration';
+import { createRoomInfo } from './roomInfo';
+import { createRoomSettings } from './roomSettings';
+import { BEN, holdAnswer, REFUSED, serviceUrl, startRoom } from './testing/startRoom';
+
+vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
+
+const STORED = {
+  room: { id: 'r', name: 'As stored' },
+  members: [{ id: 'held' }],
+} as RoomContext;
+
+/** The models of every page, tied together as the screen ties them. */
+async function open(stored: RoomContext | null = null) {
+  const world = await startRoom();
+  const { control } = world;
+  const heard = { store: vi.fn(async () => {}), onCounted: vi.fn(), onLeft: vi.fn() };
+  const ports = {
+    ...world.ports,
+    ...heard,
+    readStored: async () => stored,
+    deleteRecord: vi.fn<() => Promise<'cleared' | 'removed' | 'failed'>>(),
+    confirm: vi.fn(async () => true),
+    onFailed: world.ports.tell,
+    onDissolved: heard.onLeft,
+    onRoomUpdated: (patch: object) => settings.changeRoom(patch),
+    onClosed: (patch: object) => settings.changeRoom(patch),
+    onRemoved: (id: string) => settings.dropMember(id),
+  };
+  const settings: ReturnType<typeof createRoomSettings> = createRoomSettings('r', ports);
+  const administration = createRoomAdministration('r', ports);
+  onTestFinished(() => {
+    settings.stop();
+    administration.stop();
+  });
+  return {
+    ...{ ...world, ports, settings, administration },
+    info: createRoomInfo('r', ports),
+    invite: createRoomInvite('r', 'open', ports),
+    removal: createMemberRemoval('r', ports),
+    room: () => settings.getState().room as Room,
+    ben: () => control.roomMembers('r')[1] as RoomMember,
+    apply: (name: string) =>
+      control.requestToJoinRoom('r', control.addAccount(`+86${name}`, { name }).id),
+  };
+}
+
+describe('loading', () => {
+  test.each([
+    [500, null, { room: null, failure: 'failed' }],
+    [500, STORED, { room: STORED.room, failure: 'failed' }],
+    [500, { ...STORED, members: [] }, { room: null, failure: 'failed' }],
+    [403, STORED, { room: null, failure: 'unavailable' }],
+    [404, null, { room: null, failure: 'unavailable' }],
+  ])('a first answer %i, case %#', async (status, stored, shown) => {
+    const { control, settings, ports } = await open(stored);
+    control.next('GET /rooms/r/members', { type: 'refuse', status });
+    await Promise.all([settings.start(), settings.load()]);
+    expect(settings.getState()).toMatchObject(shown);
+
+    await settings.load();
+    const loaded = settings.getState();
+    expect(loaded).toMatchObject({ room: { name: 'Atlas' }, members: [{}, {}], failure: null });
+    expect(ports.store).toHaveBeenCalledOnce();
+
+    control.next('GET /rooms/r', { type: 'refuse', status });
+    await Promise.all([settings.load(), settings.start()]);
+    expect(settings.getState()).toEqual(loaded);
+  });
+
+  test('a load that was on its way does not undo a change', async () => {
+    const { settings, ports, info, room } = await open(STORED);
+    await settings.start();
+    const held = holdAnswer(ports, 'getRoom');
+    const loading = settings.load();
+    await held.given;
+    await info.setMuted('muteMentionNotifications', true);
+    held.letGo();
+    await loading;
+    expect(room().muteMentionNotifications).toBe(true);
+  });
+});
+
+describe('the overview', () => {
+  test('a mute shows at once, one at a time, and a refusal takes it back', async () => {
+    const { control, settings, info, ports, room } = await open();
+    await settings.load();
+    control.next('PATCH *', REFUSED);
+    const saving = info.setMuted('muteRegularNotifications', true);
+    expect(info.getState().savingMute).toEqual({ muteRegularNotifications: true });
+    await Promise.all([saving, info.setMuted('muteMentionNotifications', true)]);
+    expect(control.requests('PATCH *')).toMatchObject([
+      { body: { muteRegularNotifications: true } },
+    ]);
+    expect([info.getState().savingMute, room().muteRegularNotifications]).toEqual([null, false]);
+    expect(ports.tell.mock.calls).toEqual([['spaces_notification_save_failed']]);
+  });
+
+  test('only a new name is sent, and a short answer changes nothing else', async () => {
+    const { control, settings, info, room } = await open();
+    await settings.load();
+    const rename = (text: string) => {
+      info.typeName(text);
+      return info.saveName();
+    };
+    info.openRename('Atlas');
+    await rename('\u3000 ');
+    await rename(' Atlas ');
+    expect([info.getState().rename, control.requests('PATCH *')]).toEqual([null, []]);
+
+    info.openRename('Atlas');
+    control.next('PATCH *', REFUSED);
+    await Promise.all([rename(' 地图 '), info.saveName(), info.closeRename()]);
+    expect(info.getState().rename).toMatchObject({ text: ' 地图 ', failed: true, saving: false });
+
+    control.next('PATCH *', { type: 'alter', answer: { room: { id: 'r', name: '地图' } } });
+    await info.saveName();
+    expect(control.requests('PATCH *')).toHaveLength(2);
+    expect(info.getState().rename).toBeNull();
+    expect(room()).toMatchObject({ name: '地图', joinPolicy: 'open' });
+  });
+
+  test.each([
+    ['cleared', { revisions: 1, left: 0, told: [] }],
+    ['removed', { revisions: 0, left: 1, told: [] }],
+    ['failed', { revisions: 0, left: 0, told: ['spaces_delete_failed'] }],
+  ] as const)('after a record is %s: %j', async (outcome, after) => {
+    const { info, ports } = await open();
+    const revised = vi.fn();
+    onTestFinished(subscribeRoomEvents(revised));
+    ports.deleteRecord.mockResolvedValue(outcome);
+    await info.deleteRecord(STORED.room);
+    expect({
+      revisions: revised.mock.calls.length,
+      left: ports.onLeft.mock.calls.length,
+      told: ports.tell.mock.calls.flat(),
+    }).toEqual(after);
+  });
+});
+
+describe('administration', () => {
+  test('a request is reviewed once, and an older list does not bring it back', async () => {
+    const { control, administration, ports, apply } = await open();
+    const [first, second] = [apply('1'), apply('2')];
+    await administration.start();
+    const held = holdAnswer(ports, 'listPendingJoinRequests');
+    const loading = administration.load();
+    await held.given;
+    control.next('GET /rooms/r/join-requests', REFUSED);
+    await Promise.all([
+      administration.review(first, 'approve'),
+      administration.review(first, 'reject'),
+    ]);
+    held.letGo();
+    await loading;
+    expect(control.requests('POST */review')).toMatchObject([{ body: { decision: 'approve' } }]);
+    expect(administration.getState()).toMatchObject({ requests: [{ id: second }], failed: 'load' });
+    expect(ports.onCounted.mock.calls.flat()).toEqual([2, 1]);
+  });
+
+  test('only news of its own requests loads them again', async () => {
+    const { administration, ports } = await open();
+    const asked = vi.spyOn(ports, 'listPendingJoinRequests');
+    await administration.start();
+    for (const [event, roomId] of [
+      ['room.join_request.created', 'other'],
+      ['room.message.created', 'r'],
+      ['room.join_request.created', 'r'],
+    ] as const) {
+      publishRoomRelayEvent({ event, payload: { event, roomId } });
+    }
+    expect(asked).toHaveBeenCalledTimes(2);
+  });
+
+  test('a refused policy is taken back with the error line, which the next change clears', async () => {
+    const { control, settings, administration, ports, room } = await open();
+    await settings.load();
+    control.next('PATCH *', REFUSED);
+    const changing = administration.change({ joinPolicy: 'closed' });
+    expect(administration.getState().pickedPolicy).toBe('closed');
+    await changing;
+    expect(administration.getState()).toMatchObject({ pickedPolicy: null, failed: 'change' });
+    expect(ports.tell).not.toHaveBeenCalled();
+
+    await administration.change({ maxAgentsPerMember: 0 });
+    expect(room()).toMatchObject({ joinPolicy: 'open', limits: { maxAgentsPerMember: 0 } });
+    expect(administration.getState().failed).toBeNull();
+  });
+});
+
+test('a person is removed only after a yes, and their agents go with them', async () => {
+  const { control, settings, removal, ports, ben } = await open();
+  await settings.load();
+  const [owner, member] = [settings.getState().members[0] as RoomMember, ben()];
+  settings.replaceMembers([
+    owner,
+    member,
+    { ...member, id: 'bot', parentHumanMembershipId: member.id },
+  ]);
+  settings.stop();
+  ports.confirm.mockResolvedValueOnce(false);
+  await removal.remove(member);
+  expect(control.roomMembers('r')).toHaveLength(2);
+  await Promise.all([removal.remove(member), removal.remove(member)]);
+  expect(control.requests('DELETE *')).toHaveLength(1);
+  expect(settings.getState().members).toEqual([owner]);
+});
+
+type Pages = Awaited<ReturnType<typeof open>>;
+
+describe.each([
+  [
+    'reviewJoinRequest',
+    ({ administration, apply }: Pages) => administration.review(apply('1'), 'reject'),
+  ],
+  ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
+  ['leaveRoom', ({ info }: Pages) => info.leave()],
+  ['removeMember', ({ removal, ben }: Pages) => removal.remove(ben())],
+  ['resetInviteLink', ({ invite }: Pages) => invite.reset()],
+  ['updateRoom', ({ invite }: Pages) => invite.close()],
+] as const)('%s', (call, act) => {
+  test('says that it has failed, and can be tried again', async () => {
+    const pages = await open();
+    const request = vi.spyOn(pages.ports, call).mockRejectedValue(new Error('Offline'));
+    await act(pages);
+    expect(pages.ports.tell).toHaveBeenCalledOnce();
+    expect(pages.ports.onLeft).not.toHaveBeenCalled();
+    await act({ ...pages, apply: () => 'again' });
+    expect(request).toHaveBeenCalledTimes(2);
+  });
+
+  test('changes and shows nothing once another account has signed in', async () => {
+    const pages = await open();
+    const { control, settings, invite, ports } = pages;
+    await Promise.all([settings.load(), invite.start()]);
+    const shown = () => [settings.getState(), invite.getState().invitation];
+    const before = shown();
+    const [action, load] = [holdAnswer(ports, call), holdAnswer(ports, 'getRoom')];
+    control.changeRoom('r', { name: 'Late' });
+    const late = [act(pages), settings.load()];
+    await Promise.all([action.given, load.given]);
+    await pages.signIn(BEN);
+    action.letGo();
+    load.letGo();
+    await Promise.all(late);
+    expect(shown()).toEqual(before);
+    expect(ports.store).toHaveBeenCalledOnce();
+    for (const port of [ports.tell, ports.onLeft, ports.onCounted])
+      expect(port).not.toHaveBeenCalled();
+
+    const request = vi.spyOn(ports, call);
+    await act({ ...pages, apply: () => 'again' });
+    expect(request).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,55 @@
+import { onTestFinished, vi } from 'vitest';
+import { useAuthStore } from '@/service/authStore';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { startLocalService } from '../../../../local-service/server';
+
+export const BEN = '+8613900000000';
+export const REFUSED = { type: 'refuse', status: 500 } as const;
+
+let url = '';
+
+/** For the test's stand-in of `getServerUrl`. */
+export const serviceUrl = () => url;
+
+/** A service with the room "r", which is the demo account's and has Ben in it. The owner is signed in. */
+export async function startRoom() {
+  const service = await startLocalService();
+  onTestFinished(() => service.close());
+  const { control } = service;
+  url = service.url;
+
+  async function signIn(phone?: string) {
+    const { token, refreshToken, user } = control.signIn(phone);
+    await useAuthStore.getState().login(token, refreshToken, user);
+    return user.id;
+  }
+
+  const ownerId = await signIn();
+  control.addRoom(ownerId, { id: 'r', name: 'Atlas' });
+  control.addRoomMember('r', control.addAccount(BEN, { id: 'ben', name: 'Ben' }).id);
+  const ports = { ...roomAccountClient, isCurrent: whileSameAccount(), tell: vi.fn() };
+  return { control, ownerId, signIn, ports };
+}
+
+/** Keeps back the answer to the next such call, which the service has given, until it is let go. */
+export function holdAnswer<Name extends string>(
+  ports: Record<Name, (...args: never[]) => Promise<unknown>>,
+  name: Name,
+) {
+  const call = ports[name];
+  let letGo = () => {};
+  const free = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  const given = new Promise<void>((resolve) => {
+    ports[name] = (...args) => {
+      ports[name] = call;
+      return call(...args).finally(() => {
+        resolve();
+        return free;
+      });
+    };
+  });
+  return { given, letGo };
+}
