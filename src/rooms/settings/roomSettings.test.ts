@@ -20,6 +20,7 @@ const STORED = {
 async function open(stored: RoomContext | null = null) {
   const world = await startRoom();
   const { control } = world;
+  const ben = control.roomMembers('r')[1] as RoomMember;
   const heard = { store: vi.fn(async () => {}), onCounted: vi.fn(), onLeft: vi.fn() };
   const ports = {
     ...world.ports,
@@ -45,7 +46,7 @@ async function open(stored: RoomContext | null = null) {
     invite: createRoomInvite('r', 'open', ports),
     removal: createMemberRemoval('r', ports),
     room: () => settings.getState().room as Room,
-    ben: () => control.roomMembers('r')[1] as RoomMember,
+    ben,
     apply: (name: string) =>
       control.requestToJoinRoom('r', control.addAccount(`+86${name}`, { name }).id),
   };
@@ -197,7 +198,7 @@ describe('administration', () => {
 test('a person is removed only after a yes, and their agents go with them', async () => {
   const { control, settings, removal, ports, ben } = await open();
   await settings.load();
-  const [owner, member] = [settings.getState().members[0] as RoomMember, ben()];
+  const [owner, member] = [settings.getState().members[0] as RoomMember, ben];
   settings.replaceMembers([
     owner,
     member,
@@ -221,7 +222,7 @@ describe.each([
   ],
   ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
   ['leaveRoom', ({ info }: Pages) => info.leave()],
-  ['removeMember', ({ removal, ben }: Pages) => removal.remove(ben())],
+  ['removeMember', ({ removal, ben }: Pages) => removal.remove(ben)],
   ['resetInviteLink', ({ invite }: Pages) => invite.reset()],
   ['updateRoom', ({ invite }: Pages) => invite.close()],
 ] as const)('%s', (call, act) => {
