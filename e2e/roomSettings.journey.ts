@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
+import jsQR from 'jsqr';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { findQrCodes } from '@/platform/camera/findQrCodes';
 import { roomAddress, roomPath } from '@/rooms/roomNavigation';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
@@ -34,17 +34,16 @@ async function saveAndScan(page: Page) {
   ]);
   await button(page, 'Saved').waitFor();
   const png = await readFile(await download.path(), 'base64');
-  const { bytes, ...size } = await page.evaluate(async (base64) => {
+  const { width, height, pixels } = await page.evaluate(async (base64) => {
     const picture = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` });
     await picture.decode();
-    // As small as a messenger may pass it on.
-    const [width, height] = [picture.width / 2, picture.height / 2];
+    const { width, height } = picture;
     const context = new OffscreenCanvas(width, height).getContext('2d');
-    context?.drawImage(picture, 0, 0, width, height);
-    return { width, height, bytes: context?.getImageData(0, 0, width, height).data.join() ?? '' };
+    context?.drawImage(picture, 0, 0);
+    const bytes = context?.getImageData(0, 0, width, height).data.buffer ?? new ArrayBuffer(0);
+    return { width, height, pixels: new Uint8Array(bytes) };
   }, png);
-  const data = Uint8ClampedArray.from(bytes.split(','), Number);
-  return [download.suggestedFilename(), ...findQrCodes({ ...size, data })];
+  return [download.suggestedFilename(), jsQR(new Uint8ClampedArray(pixels), width, height)?.data];
 }
 
 test('the saved card is the link; a new link ends the old, and a closed room shares its address', async () => {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Pressable, View } from 'react-native';
+import { Pressable, type StyleProp, View, type ViewStyle } from 'react-native';
 import { Text } from './Text';
 import { themedStyles } from './themedStyles';
 
@@ -13,6 +13,7 @@ export interface ChoiceChipProps {
   /** The desktop's quieter look. */
   desktop?: boolean;
   accessibilityHint?: string;
+  style?: StyleProp<ViewStyle>;
   testID?: string;
 }
 
@@ -30,6 +31,7 @@ export function ChoiceChip({ label, selected, unavailable, desktop, ...chip }: C
         selected && (desktop ? styles.selectedOnDesktop : styles.selected),
         pressed && styles.pressed,
         (chip.disabled || unavailable) && styles.dimmed,
+        chip.style,
       ]}
     >
       <Text step="secondary" tone={selected && !desktop ? 'brand' : 'primary'} style={styles.label}>

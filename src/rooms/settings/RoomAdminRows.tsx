@@ -33,6 +33,7 @@ function UnfoldingRow<Value>({ title, label, disabled, testID, ...choice }: Unfo
       <Row
         {...{ title, disabled, testID }}
         value={label}
+        valueWraps
         expanded={isOpen}
         onPress={() => setOpen(!isOpen)}
       />
@@ -88,6 +89,7 @@ export function AgentLimitRow(props: ChoiceProps<number>) {
                 selected={limit === props.value}
                 disabled={props.disabled}
                 onPress={() => pick(limit)}
+                style={styles.limit}
                 testID={`room-agent-limit-${limit}`}
               />
             ))}
@@ -137,6 +139,7 @@ export function JoinRequestRow({ request, disabled, onReview }: RequestProps) {
 const styles = StyleSheet.create({
   policy: { paddingLeft: 32 },
   limits: { paddingHorizontal: 16, paddingBottom: 14 },
+  limit: { flex: 1, alignItems: 'center', paddingHorizontal: 0 },
   applicant: { alignItems: 'flex-start', gap: 12, paddingTop: 14, paddingBottom: 4 },
   decisions: {
     flexDirection: 'row',

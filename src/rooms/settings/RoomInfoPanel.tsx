@@ -67,6 +67,7 @@ export function RoomInfoPanel(props: Props) {
         <Row
           title={t('spaces_settings_name')}
           value={room.name}
+          valueWraps
           onPress={readOnly ? undefined : () => info.openRename(room.name)}
           testID="room-name"
         />
@@ -111,6 +112,7 @@ export function RoomInfoPanel(props: Props) {
         <Row
           title={t('spaces_all_members')}
           value={t('spaces_member_counts', { humans, agents: members.length - humans })}
+          valueWraps
           onPress={() => onOpen('members')}
           testID="room-open-members"
         />
@@ -118,6 +120,7 @@ export function RoomInfoPanel(props: Props) {
           <Row
             title={t('spaces_browser_session')}
             value={t('spaces_browser_session_count', { count: browsers.count })}
+            valueWraps
             onPress={browsers.sessions.open}
             testID="room-open-browsers"
           />
