@@ -8,6 +8,7 @@ export { useChatStore } from '@/model/stores/chatStore';
 export { useMachinesStore } from '@/model/stores/machinesStore';
 export { useProjectsStore } from '@/model/stores/projectsStore';
 export { useSessionsStore } from '@/model/stores/sessionsStore';
+export * as roomAgents from '@/rooms/agents/testing/models';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';
 export { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';

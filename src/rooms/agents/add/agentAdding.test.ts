@@ -1,0 +1,167 @@
+import { expect, test, vi } from 'vitest';
+import { anAgent, started } from '@/agents/testing/agentFixtures';
+import type { Agent } from '@/model/agent';
+import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
+import { HOME } from '../../../../local-service/server';
+import { getAddedRoomAgentIds, isExpectedManagedRoomBinding } from './selectionRules';
+
+const BIND = 'room.agent.bind-managed';
+const CREATE = 'POST /agents/*/sessions';
+
+async function open(options?: Parameters<typeof roomWorld>[0]) {
+  const world = await roomWorld(options);
+  const screen = { onLimitReached: vi.fn(), onDescriptionMissing: vi.fn() };
+  const adding = started(world.models.createAgentAdding(world.ports, ROOM, screen));
+  await adding.show();
+  const tap = (...ids: string[]) => {
+    const { agents } = adding.getState();
+    for (const id of ids) adding.toggle(agents.find((agent) => agent.id === id) as Agent);
+  };
+  const pending = () => adding.derive().pending.map(({ id }) => id);
+  return { ...world, screen, adding, tap, pending };
+}
+
+test('the owner adds several agents, each in its mode, and one that follows answers', async () => {
+  const { adding, tap, bindingOf, control, screen, sent } = await open();
+  tap('a', 'b');
+  adding.chooseMode('a', 'paused');
+  adding.chooseMode('b', 'mention_only');
+  tap('a', 'a');
+  await Promise.all([adding.submit(), adding.submit()]);
+
+  expect(adding.getState()).toMatchObject({ isDone: true, addingId: null, error: null });
+  expect([bindingOf('a'), bindingOf('b')]).toMatchObject([
+    { activationMode: 'auto_follow' },
+    { activationMode: 'mention_only' },
+  ]);
+  expect(sent(BIND)).toHaveLength(2);
+  expect(screen.onLimitReached).not.toHaveBeenCalled();
+  control.addRoomMessage(ROOM, 'Maya', 'Hello?');
+  const lastAuthor = () => control.roomMessages(ROOM).at(-1)?.author.displayName;
+  await expect.poll(lastAuthor, { timeout: 10_000 }).toBe('a');
+});
+
+test("a member's second agent meets the quota, also when the first came from elsewhere", async () => {
+  const { adding, tap, pending, control, screen, sent } = await open({ isOwner: false });
+  tap('a', 'b');
+  expect(pending()).toEqual(['a']);
+  expect(screen.onLimitReached).toHaveBeenCalledExactlyOnceWith(1);
+
+  control.addAgentToRoom(HOME.userId, 'c', ROOM, 'paused');
+  await adding.submit();
+  expect(screen.onLimitReached).toHaveBeenCalledTimes(2);
+  expect(adding.getState()).toMatchObject({ isDone: false, error: null });
+  expect(sent(CREATE)).toEqual([]);
+});
+
+test('an agent without a description opens its settings, and can be chosen once it has one', async () => {
+  const { adding, tap, pending, control, screen } = await open();
+  control.changeAgent(HOME.userId, 'a', { description: '　' });
+  await adding.show();
+  tap('a', 'b');
+  expect(screen.onDescriptionMissing).toHaveBeenCalledExactlyOnceWith('a');
+  expect(pending()).toEqual(['b']);
+
+  control.changeAgent(HOME.userId, 'a', { description: 'Helps' });
+  await adding.show();
+  tap('a');
+  expect(pending().sort()).toEqual(['a', 'b']);
+});
+
+test('an agent just made is chosen once, also when the load had to be repeated', async () => {
+  const { adding, tap, pending, control } = await open();
+  control.next('GET /agents', { type: 'refuse', status: 500 });
+  await adding.show('c');
+  expect(adding.getState().error).toBe('load');
+  await adding.reload();
+  expect(pending()).toEqual(['c']);
+  tap('c');
+  await adding.show('c');
+  expect(pending()).toEqual([]);
+});
+
+test('after a failed bind the next agent is not tried, and the retry uses the same session', async () => {
+  const { adding, tap, pending, control, sent, sessionsOf, bindingOf } = await open();
+  tap('a', 'b');
+  const [first = '', second = ''] = pending();
+  control.next(BIND, { type: 'refuse' });
+  await adding.submit();
+  expect(adding.getState()).toMatchObject({ error: 'add', isDone: false, addingId: null });
+  expect(pending()).toEqual([first, second]);
+  expect(sessionsOf(second)).toEqual([]);
+
+  await adding.submit();
+  expect(adding.getState().isDone).toBe(true);
+  const [failed, repeated] = sent(BIND);
+  expect(repeated).toEqual(failed);
+  expect(failed).toEqual({
+    ...{ roomId: ROOM, agentIdentityId: first, agentType: 'claude', activationMode: 'auto_follow' },
+    kivoSessionId: bindingOf(first)?.kivoSessionId,
+    assignmentIntentId: expect.stringMatching(`^${ROOM}:${first}:\\d+:[a-z0-9]+$`),
+  });
+  expect(sessionsOf(first)).toHaveLength(1);
+});
+
+test('an answer that proves nothing is a failure, and the retry finds the agent in the room', async () => {
+  const { adding, tap, control, sent } = await open();
+  tap('a');
+  control.next(BIND, { type: 'alter', answer: { binding: { id: 'binding' } } });
+  await adding.submit();
+  expect(adding.getState().error).toBe('add');
+  await adding.submit();
+  expect(adding.getState().isDone).toBe(true);
+  expect([sent(CREATE).length, sent(BIND).length]).toEqual([1, 1]);
+});
+
+test('without the relay nothing is bound, and the failure goes when the relay is back', async () => {
+  const { adding, tap, control, phone, sent } = await open();
+  tap('a');
+  control.closeSockets(1006);
+  await expect.poll(() => phone.openSockets).toBe(0);
+  const errors: unknown[] = [];
+  adding.subscribe(() => errors.push(adding.getState().error));
+  await adding.submit();
+  expect(errors).toContain('connectivity');
+  await phone.pass(5000);
+  expect(adding.getState()).toMatchObject({ error: null, isDone: false });
+  expect(sent(BIND)).toEqual([]);
+});
+
+test.each(['GET /rooms/room/members', 'POST /agents/a/sessions'])(
+  'the answer to %s does nothing for the next account',
+  async (call) => {
+    const { adding, tap, switchAccountDuring, sent, phone } = await open();
+    tap('a');
+    await switchAccountDuring(call, adding.submit);
+    expect(adding.getState()).toMatchObject({ error: null, isDone: false });
+    expect([...sent(CREATE), ...sent(BIND), ...phone.listed]).toEqual([]);
+  },
+);
+
+test.each([
+  [{}, true],
+  [{ status: 'paused' }, true],
+  [{ status: 'detached' }, false],
+  [{ activationMode: 'paused' }, false],
+  [{ agentMembershipId: '' }, false],
+  [{ id: 7 }, false],
+  [{ roomId: 'other' }, false],
+  [{ agentIdentityId: 'other' }, false],
+  [{ kivoSessionId: 'other' }, false],
+])('a binding with %j is the expected one: %s', (fields, isExpected) => {
+  const ids = { roomId: 'r', agentIdentityId: 'a', kivoSessionId: 's' };
+  const asked = { ...ids, activationMode: 'auto_follow' } as const;
+  const binding = { ...asked, id: 'b', agentMembershipId: 'm', status: 'active', ...fields };
+  expect(isExpectedManagedRoomBinding({ binding }, asked)).toBe(isExpected);
+});
+
+test('a session counts as being in the room unless it is detached or serves another', () => {
+  const serving = (id: string, roomId: string, status: string) =>
+    anAgent(id, { sessions: [{ id, machineId: 'X', room: { roomId, status } }] as never });
+  const agents = [
+    serving('paused', 'r', 'paused'),
+    serving('detached', 'r', 'detached'),
+    serving('elsewhere', 'other', 'active'),
+  ];
+  expect([...getAddedRoomAgentIds(agents, [], 'r')]).toEqual(['paused']);
+});

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
+
+const PATCH = 'PATCH /rooms/*/agent-mode';
+
+async function open() {
+  const world = await roomWorld({ inRoom: ['a'] });
+  const sessionId = world.bindingOf('a')?.kivoSessionId ?? '';
+  const target = { roomId: ROOM, agentIdentityId: 'a', sessionId };
+  const picker = world.models.createModePicker(world.ports, target);
+  await picker.start();
+  return { ...world, picker, mode: () => picker.getState().member?.ownBinding?.activationMode };
+}
+
+test('a choice goes straight to the service, shows once accepted, and is told to other screens', async () => {
+  const { picker, mode, control, phone, sent } = await open();
+  control.next(PATCH, { type: 'refuse', status: 409 });
+  await picker.choose('paused');
+  expect([mode(), picker.getState().changeFailed]).toEqual(['auto_follow', true]);
+
+  control.silenceSockets();
+  const told = vi.fn();
+  phone.app.subscribeAgentRefresh(told);
+  control.setRoomAgentMode(ROOM, 'a', 'mention_only');
+  control.next(PATCH, { type: 'alter', answer: { activationMode: 7 } });
+  await picker.choose('paused');
+  expect([mode(), picker.getState().changeFailed]).toEqual(['paused', false]);
+  expect(told).toHaveBeenCalledOnce();
+
+  await picker.choose('paused');
+  await picker.choose('auto_follow');
+  expect(sent(PATCH)).toHaveLength(3);
+});
+
+test('an agent that has another session by now is not offered', async () => {
+  const { picker, control } = await open();
+  control.restartRoomAgent(ROOM, 'a');
+  await picker.load();
+  expect(picker.getState()).toMatchObject({ member: null, loadFailed: true });
+});
+
+test('a late answer does nothing for the next account', async () => {
+  const { picker, mode, switchAccountDuring, control } = await open();
+  const call = `PATCH /rooms/${ROOM}/members/${picker.getState().member?.id}/agent-mode`;
+  await switchAccountDuring(call, () => picker.choose('paused'));
+  expect(mode()).toBe('auto_follow');
+  expect(control.requests()).toEqual([]);
+});

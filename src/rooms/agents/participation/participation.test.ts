@@ -1,0 +1,266 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { anAgent, started } from '@/agents/testing/agentFixtures';
+import type { Session } from '@/model/session';
+import { aSession } from '@/projects/testing/heldAccount';
+import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
+import { HOME } from '../../../../local-service/server';
+import { shownMode } from './modeChange';
+import { mayManageRoomAgent, type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
+
+const PATCH = 'PATCH /rooms/*/agent-mode';
+const RESTART = 'room.agent.restart-managed';
+const RESTART_FAILED = ['session_restart_failed', 'session_restart_failed_message'];
+
+/** Unless it `follows`, the panel hears of no event, like one whose events are lost. */
+async function open({ follows = true } = {}) {
+  const world = await roomWorld({ inRoom: ['a'] });
+  const { models, ports, phone, control } = world;
+  const screen = {
+    confirm: vi.fn(async () => true),
+    ...{ alert: vi.fn(), onModeBusy: vi.fn(), onUpdated: vi.fn(), onRestarted: vi.fn() },
+  };
+  const target = { roomId: ROOM, agentIdentityId: 'a' };
+  const panel = started(models.createParticipation(ports, target, screen));
+  if (follows) onTestFinished(panel.focus());
+  await panel.refresh();
+  control.clearRequests();
+  const data = () => panel.getState().data as RoomAgentSnapshot;
+  const { id: sessionId } = data().session;
+  return {
+    ...{ ...world, screen, panel, data, sessionId },
+    mode: () => shownMode(data(), panel.mode.getState()),
+    /** Only the sessions store hears of it. */
+    beginRun() {
+      const activity = { runId: 'run', runPhase: 'thinking' } as const;
+      phone.app.useSessionsStore.setState({ sessions: [{ ...data().session, activity }] });
+    },
+  };
+}
+
+describe('loading', () => {
+  test('a broken load keeps the agent and locks it; one that misses the agent drops it', async () => {
+    const { panel, control, phone, screen } = await open();
+    control.next('GET /agents/a', { type: 'refuse', status: 500 });
+    await panel.refresh();
+    expect(panel.getState()).toMatchObject({ failed: true, data: { agent: { id: 'a' } } });
+    await panel.actions.request('remove');
+    await panel.mode.choose('paused');
+    expect(screen.confirm).not.toHaveBeenCalled();
+    expect(screen.onModeBusy).not.toHaveBeenCalled();
+
+    control.removeRoomMember(ROOM, 'a');
+    await phone.pass(1000);
+    expect(panel.getState()).toEqual({ failed: true, data: null });
+  });
+
+  test('a restart elsewhere brings the new session', async () => {
+    const { control, phone, data } = await open();
+    const sessionId = control.restartRoomAgent(ROOM, 'a');
+    await phone.pass(1000);
+    expect(data().session.id).toBe(sessionId);
+  });
+});
+
+describe('the work mode', () => {
+  test('is changed once, and gives way to what another device sets later', async () => {
+    const { panel, mode, sent, screen, control, phone } = await open();
+    await panel.mode.choose('auto_follow');
+    await Promise.all([panel.mode.choose('paused'), panel.mode.choose('mention_only')]);
+    expect(sent(PATCH)).toEqual([{ activationMode: 'paused' }]);
+    expect(mode()).toBe('paused');
+    expect(screen.onModeBusy.mock.calls).toEqual([[true], [false]]);
+    expect(screen.onUpdated).toHaveBeenCalledOnce();
+
+    control.setRoomAgentMode(ROOM, 'a', 'auto_follow');
+    await phone.pass(1000);
+    expect(mode()).toBe('auto_follow');
+  });
+
+  test('shows as accepted also when the load after it fails', async () => {
+    const { panel, mode, control } = await open({ follows: false });
+    control.next('GET /agents/a', { type: 'refuse', status: 500 });
+    await panel.mode.choose('paused');
+    expect(mode()).toBe('paused');
+  });
+
+  test.each([
+    ['mention_only', 'agent_mode_conflict'],
+    ['paused', null],
+  ] as const)('set to %s elsewhere is not overwritten: %s', async (elsewhere, failure) => {
+    const { panel, mode, sent, control } = await open({ follows: false });
+    control.setRoomAgentMode(ROOM, 'a', elsewhere);
+    await panel.mode.choose('paused');
+    expect(sent(PATCH)).toEqual([]);
+    expect(panel.mode.getState()).toMatchObject({ failure, pending: null });
+    expect(mode()).toBe(elsewhere);
+  });
+
+  test('of an agent restarted elsewhere is not changed', async () => {
+    const { panel, mode, sent, control } = await open({ follows: false });
+    control.restartRoomAgent(ROOM, 'a');
+    await panel.mode.choose('paused');
+    expect(sent(PATCH)).toEqual([]);
+    expect(panel.mode.getState().failure).toBe('spaces_agent_mode_update_failed');
+    expect(mode()).toBe('auto_follow');
+  });
+});
+
+describe('a restart', () => {
+  test('moves the binding and deletes the old session without the machine', async () => {
+    const { panel, data, sessionId, sent, sessionsOf, bindingOf, screen } = await open();
+    await Promise.all([panel.actions.request('restart'), panel.actions.request('restart')]);
+    const { id } = data().session;
+    expect(id).not.toBe(sessionId);
+    expect([bindingOf('a')?.kivoSessionId, ...sessionsOf('a')]).toEqual([id, id]);
+    expect(sent(`DELETE /sessions/${sessionId}`)).toEqual([{ nativeCleanupPolicy: 'none' }]);
+    expect(sent(RESTART)).toMatchObject([
+      { assignmentIntentId: expect.stringMatching(/^room:a:restart:\d+:/) },
+    ]);
+    expect(screen.alert).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    ['refuse', { bound: 'old', sessions: 1, alerts: [RESTART_FAILED] }],
+    ['loseAnswer', { bound: 'new', sessions: 1, alerts: [] }],
+    ['hang', { bound: 'old', sessions: 2, alerts: [RESTART_FAILED] }],
+  ] as const)('whose request meets "%s" leaves the agent a session', async (type, expected) => {
+    const { panel, control, phone, sessionId, sessionsOf, bindingOf, screen } = await open();
+    control.next(RESTART, { type });
+    const restarting = panel.actions.request('restart');
+    await phone.pass(121_000);
+    await restarting;
+    const bound = bindingOf('a')?.kivoSessionId;
+    expect(sessionsOf('a')).toContain(bound);
+    expect({
+      bound: bound === sessionId ? 'old' : 'new',
+      sessions: sessionsOf('a').length,
+      alerts: screen.alert.mock.calls,
+    }).toEqual(expected);
+    expect(panel.actions.getState().busy).toBeNull();
+  });
+
+  test('that never left the phone takes its new session back', async () => {
+    const { panel, ports, control, phone, sessionId, sessionsOf, screen } = await open();
+    const { persistSession } = ports.runtime;
+    vi.spyOn(ports.runtime, 'persistSession').mockImplementation(async (session) => {
+      await persistSession(session);
+      phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+      control.closeSockets(4003);
+      await vi.waitFor(() =>
+        expect(ports.runtime.getConnectivitySnapshot()?.phase).toBe('blocked'),
+      );
+    });
+    await panel.actions.request('restart');
+    expect(sessionsOf('a')).toEqual([sessionId]);
+    expect(screen.alert.mock.calls).toEqual([RESTART_FAILED]);
+  });
+
+  test('does not cut off a task that began after the panel had loaded', async () => {
+    const { panel, screen, beginRun, sent } = await open();
+    beginRun();
+    await panel.actions.request('restart');
+    expect(screen.alert.mock.calls).toEqual([['session_restart', 'session_restart_running']]);
+    expect(sent('POST /agents/*')).toEqual([]);
+  });
+
+  test('is dropped when the agent got another session while the question stood', async () => {
+    const { panel, screen, control, sent } = await open();
+    screen.confirm.mockImplementation(async () => {
+      control.restartRoomAgent(ROOM, 'a');
+      await panel.refresh();
+      return true;
+    });
+    await panel.actions.request('restart');
+    expect(sent('POST /agents/*')).toEqual([]);
+  });
+});
+
+test.each(['stop', 'restart'] as const)(
+  '%s sends nothing to an offline machine',
+  async (action) => {
+    const { panel, control, phone, screen, sent } = await open();
+    control.setMachineOnline(HOME.machineId, false);
+    await phone.pass(1000);
+    await panel.actions.request(action);
+    expect(screen.alert.mock.calls).toEqual([[expect.any(String), 'session_restart_offline']]);
+    expect([...sent('POST /agents/*'), ...sent(RESTART), ...sent('chat.abort')]).toEqual([]);
+  },
+);
+
+test('only a running task is stopped, and a refusal is told', async () => {
+  const { panel, control, screen, sent, beginRun, sessionId } = await open({ follows: false });
+  await panel.actions.request('stop');
+  beginRun();
+  control.next('chat.abort', { type: 'refuse' });
+  await panel.actions.request('stop');
+  await panel.actions.request('stop');
+  expect(sent('chat.abort')).toMatchObject([{ sessionId }, { sessionId }]);
+  expect(screen.alert.mock.calls.map(([, message]) => message)).toEqual([
+    'agent_task_stop_not_running',
+    'agent_task_stop_failed',
+  ]);
+});
+
+test("a removal succeeds although the service's event has emptied the panel first", async () => {
+  const { panel, phone, screen, data, sessionId } = await open();
+  const { db } = phone.app;
+  await db.upsertAgent(HOME.userId, data().agent);
+  expect(await db.getSession(sessionId)).toBeTruthy();
+  const release = phone.hold('answer', `DELETE /rooms/${ROOM}/members/${data().member.id}`);
+  const removing = panel.actions.request('remove');
+  await phone.pass(1000);
+  expect(panel.getState().data).toBeNull();
+  release();
+  await removing;
+
+  expect(panel.actions.getState().isRemoved).toBe(true);
+  expect(screen.alert).not.toHaveBeenCalled();
+  expect(await db.getSession(sessionId)).toBeFalsy();
+  expect((await db.getAgent(HOME.userId, 'a'))?.sessions).toEqual([]);
+});
+
+test.each([
+  ['mode', 'PATCH /rooms/room/members/{member}/agent-mode'],
+  ['restart', 'POST /agents/a/sessions'],
+  ['remove', 'DELETE /rooms/room/members/{member}'],
+] as const)('a late answer (%s) does nothing for the next account', async (action, call) => {
+  const { panel, phone, screen, data, switchAccountDuring, control } = await open();
+  await switchAccountDuring(call.replace('{member}', data().member.id), () =>
+    action === 'mode' ? panel.mode.choose('paused') : panel.actions.request(action),
+  );
+  expect(control.requests()).toEqual([]);
+  expect(phone.listed).toEqual([]);
+  expect([...screen.alert.mock.calls, ...screen.onUpdated.mock.calls]).toEqual([]);
+  expect(panel.actions.getState().isRemoved).toBe(false);
+  expect(panel.mode.getState()).toMatchObject({ applied: null, failure: null });
+});
+
+const snapshot = (session: Partial<Session>, fields: object = {}) =>
+  ({
+    ...{ room: { status: 'active' }, member: { ownerUserId: 'me' }, binding: { status: 'paused' } },
+    ...{ agent: anAgent('a', { modelId: 'large' }), session: aSession('s', session), ...fields },
+  }) as RoomAgentSnapshot;
+
+test.each([
+  [{}, {}, true],
+  [{ canManage: false }, {}, false],
+  [{ userId: 'other' }, {}, false],
+  [{ userId: 'other', canManage: true }, {}, true],
+  [{}, { member: { ownerUserId: 'other' } }, false],
+  [{}, { room: { status: 'archived' } }, false],
+  [{}, { binding: { status: 'detached' } }, false],
+])('with the session %j and %j the agent may be managed: %s', (session, fields, may) => {
+  expect(mayManageRoomAgent(snapshot(session, fields), false, 'me')).toBe(may);
+});
+
+test.each<[Partial<Session>, boolean]>([
+  [{}, false],
+  [{ modelId: 'small' }, true],
+  [{ modelSource: 'agent', modelId: 'small', agentDefaultModelId: 'large' }, false],
+  [{ sessionMode: 'manager' }, true],
+  [{ agentType: 'claude' }, true],
+  [{ workDir: '/other' }, true],
+  [{ machineId: 'Y' }, true],
+])('a session with %j runs otherwise than its agent: %s', (session, different) => {
+  expect(roomAgentRuntime(snapshot(session)).different).toBe(different);
+});

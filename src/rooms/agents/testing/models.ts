@@ -1,0 +1,6 @@
+export { createAgentAdding } from '@/rooms/agents/add/agentAdding';
+export { createAgentChoice } from '@/rooms/agents/choose/agentChoice';
+export { createMyAgents } from '@/rooms/agents/mine/myAgents';
+export { createModePicker } from '@/rooms/agents/mode/modePicker';
+export { createParticipation } from '@/rooms/agents/participation/participation';
+export { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
