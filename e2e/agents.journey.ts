@@ -167,18 +167,3 @@ test('the list counts rooms, dims what is out of reach, and is there without the
   control.removeMachine(machineId);
   await at(page, 'agents-empty-action').getByText('Add machine').waitFor();
 });
-
-test('while a work mode is applied, the screen stays and takes no action', async () => {
-  const { page } = await open('/workbench/participation');
-  await press(page, 'Begin applying');
-  for (const name of ['Back', 'Action, run 0 times']) {
-    await press(page, name);
-    await reads(page, 'Applying work mode. Please wait.');
-    await press(page, 'OK');
-  }
-  await press(page, 'End applying');
-  await press(page, 'Action, run 0 times');
-  await reads(page, 'Action, run 1 times');
-  await goBack(page);
-  await shows(page, 'projects');
-});

@@ -89,7 +89,6 @@ const workbenchRoutes: RouteTable =
         'workbench/controls': () => require('@/routes/workbench/controls'),
         'workbench/database': () => require('@/routes/workbench/database'),
         'workbench/settings': () => require('@/routes/workbench/settings'),
-        '(main)/workbench/participation': () => require('@/routes/(main)/workbench/participation'),
         '(main)/workbench/shortcuts': () => require('@/routes/(main)/workbench/shortcuts'),
         'workbench/sync': () => require('@/routes/workbench/sync'),
       }

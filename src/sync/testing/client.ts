@@ -36,6 +36,7 @@ export { machineAccountClient } from '@/sync/account/machineAccountClient';
 export { projectAccountClient } from '@/sync/account/projectAccountClient';
 export { refreshMachineAgents } from '@/sync/account/refreshMachineAgents';
 export { reloadMachines } from '@/sync/account/reloadMachines';
+export { roomAccountClient } from '@/sync/account/roomAccountClient';
 export { roomInvitationClient } from '@/sync/account/roomInvitationClient';
 export { applySessionActivity } from '@/sync/applySessionActivity';
 export { getSyncEngine } from '@/sync/engine/engineRegistry';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { anAgent, started } from '@/agents/testing/agentFixtures';
 import type { Agent } from '@/model/agent';
-import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
+import { OTHER_PHONE, ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 import { getAddedRoomAgentIds, isExpectedManagedRoomBinding } from './selectionRules';
 
@@ -22,7 +22,7 @@ async function open(options?: Parameters<typeof roomWorld>[0]) {
 }
 
 test('the owner adds several agents, each in its mode, and one that follows answers', async () => {
-  const { adding, tap, bindingOf, control, screen, sent } = await open();
+  const { adding, tap, bindingOf, control, phone, screen, sent } = await open();
   tap('a', 'b');
   adding.chooseMode('a', 'paused');
   adding.chooseMode('b', 'mention_only');
@@ -36,7 +36,15 @@ test('the owner adds several agents, each in its mode, and one that follows answ
   ]);
   expect(sent(BIND)).toHaveLength(2);
   expect(screen.onLimitReached).not.toHaveBeenCalled();
-  control.addRoomMessage(ROOM, 'Maya', 'Hello?');
+
+  await phone.signOut();
+  await phone.signIn(OTHER_PHONE);
+  await phone.app.roomAccountClient.sendMessage(ROOM, {
+    clientMessageId: 'm',
+    text: 'Hello?',
+    attachmentIds: [],
+    mentionMembershipIds: [],
+  });
   const lastAuthor = () => control.roomMessages(ROOM).at(-1)?.author.displayName;
   await expect.poll(lastAuthor, { timeout: 10_000 }).toBe('a');
 });

@@ -140,11 +140,10 @@ describe('a restart', () => {
   });
 
   test('that never left the phone takes its new session back', async () => {
-    const { panel, ports, control, phone, sessionId, sessionsOf, screen } = await open();
+    const { panel, ports, control, sessionId, sessionsOf, screen } = await open();
     const { persistSession } = ports.runtime;
     vi.spyOn(ports.runtime, 'persistSession').mockImplementation(async (session) => {
       await persistSession(session);
-      phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
       control.closeSockets(4003);
       await vi.waitFor(() =>
         expect(ports.runtime.getConnectivitySnapshot()?.phase).toBe('blocked'),
@@ -205,7 +204,7 @@ test("a removal succeeds although the service's event has emptied the panel firs
   const { panel, phone, screen, data, sessionId } = await open();
   const { db } = phone.app;
   await db.upsertAgent(HOME.userId, data().agent);
-  expect(await db.getSession(sessionId)).toBeTruthy();
+  expect(await db.getSessionSyncTarget(sessionId)).toBeTruthy();
   const release = phone.hold('answer', `DELETE /rooms/${ROOM}/members/${data().member.id}`);
   const removing = panel.actions.request('remove');
   await phone.pass(1000);
@@ -215,7 +214,7 @@ test("a removal succeeds although the service's event has emptied the panel firs
 
   expect(panel.actions.getState().isRemoved).toBe(true);
   expect(screen.alert).not.toHaveBeenCalled();
-  expect(await db.getSession(sessionId)).toBeFalsy();
+  expect(await db.getSessionSyncTarget(sessionId)).toBeFalsy();
   expect((await db.getAgent(HOME.userId, 'a'))?.sessions).toEqual([]);
 });
 

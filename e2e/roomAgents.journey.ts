@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Control } from '../local-service/control';
+import { HOME } from '../local-service/server';
+import { at, phoneApp } from './app';
+import { button, goBack, reads, sent, shows } from './shell';
+
+const openApp = phoneApp();
+const { userId, machineId } = HOME;
+const ROOM = 'room';
+
+/** Maya's room, in which a member may have one agent. */
+async function open(path: string, arrange?: (control: Control) => unknown) {
+  const app = await openApp({
+    ...{ signedIn: true, language: 'en', path },
+    arrange(control) {
+      const maya = control.addAccount('+8613900000009', { name: 'Maya' });
+      control.addRoom(maya.id, { id: ROOM, name: 'Launch' });
+      control.addRoomMember(ROOM, userId);
+      const seed = { displayName: 'Helper', machineId, runtimeAdapter: 'claude', workDir: '~' };
+      control.addAgent(userId, seed, 'helper');
+      arrange?.(control);
+    },
+  });
+  // The last call of the first sync: by then the app knows its machine.
+  const synced = () => app.control.requests('GET /sessions/activities').length;
+  await expect.poll(synced, { timeout: 30_000 }).toBeGreaterThan(0);
+  return app;
+}
+
+const bringHelper = (control: Control) =>
+  control.addAgentToRoom(userId, 'helper', ROOM, 'auto_follow');
+const bindings = (control: Control) =>
+  control.roomMembers(ROOM).flatMap(({ binding }) => binding ?? []);
+
+async function answer(page: Page, name: string): Promise<void> {
+  const choice = page.getByRole('dialog').getByRole('button', { name, exact: true });
+  await choice.click();
+  await choice.waitFor({ state: 'hidden' });
+}
+
+async function chooseMode(page: Page, mode: string): Promise<void> {
+  await at(page, `work-mode-${mode}`).click();
+  await at(page, 'work-mode-sheet').waitFor({ state: 'hidden' });
+}
+
+test('an agent made on the way joins in its mode at the second attempt, and fills the quota', async () => {
+  const { page, control } = await open(`/spaces/details?roomId=${ROOM}`, (control) =>
+    control.addSession({ ...HOME, workDir: '.', agentType: 'codex' }, [
+      { role: 'user', payload: 'Hi' },
+    ]),
+  );
+  await at(page, 'my-agents-add').click();
+  await at(page, 'agent-add-create').click();
+  await at(page, 'agent-display-name-input').fill('Scout');
+  await at(page, 'agent-description-input').fill('Looks around');
+  await at(page, 'agent-create-header').click();
+  await button(page, 'Allow and connect').click();
+  await page.getByRole('checkbox', { name: /^Scout/, checked: true }).waitFor();
+  await page.getByRole('button', { name: 'Group chat work mode' }).click();
+  await chooseMode(page, 'mention_only');
+
+  control.next('room.agent.bind-managed', { type: 'refuse' });
+  await button(page, 'Add 1 Agent').click();
+  await at(page, 'agent-add-error').getByRole('button', { name: 'Retry' }).click();
+  await at(page, 'my-agents').getByText('Mention to respond').waitFor();
+  expect(bindings(control)).toMatchObject([{ activationMode: 'mention_only' }]);
+
+  await at(page, 'my-agents-add').click();
+  await reads(page, 'Your Agent quota is full');
+});
+
+test("an agent's mode is changed, its task stopped, its chat restarted, and it leaves", async () => {
+  const { page, control } = await open(`/spaces/details?roomId=${ROOM}`, (control) =>
+    control.addMessage(bringHelper(control), { id: 'hi', ts: Date.now(), payload: 'Hi' }),
+  );
+  const first = bindings(control)[0]?.kivoSessionId ?? '';
+  await at(page, 'my-agent-helper').click();
+
+  // While the change is on its way, the screen cannot be left.
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  await page.route('**/agent-mode', (route) => held.then(() => route.continue()));
+  await at(page, 'participation-mode').click();
+  await chooseMode(page, 'paused');
+  await goBack(page);
+  await reads(page, 'Applying work mode. Please wait.');
+  await answer(page, 'OK');
+  release();
+  await at(page, 'participation-mode').getByText('Pause work').waitFor();
+
+  control.setActivity(first, { runId: 'run', runPhase: 'thinking' });
+  await at(page, 'participation-stop').click();
+  await answer(page, 'Stop current task');
+  await expect.poll(() => sent(control, 'chat.abort'), { timeout: 10_000 }).toHaveLength(1);
+  control.setActivity(first, null);
+  await at(page, 'participation-stop').waitFor({ state: 'hidden' });
+
+  await at(page, 'participation-restart').click();
+  await answer(page, 'Start over');
+  await expect.poll(() => control.session(first)?.deletedAt, { timeout: 10_000 }).toBeTruthy();
+
+  await at(page, 'participation-remove').click();
+  await answer(page, 'Remove');
+  await at(page, 'my-agents').getByText('No Agents have been added yet').waitFor();
+});
+
+test('the only agent in a room needs no choosing', async () => {
+  const { page } = await open(`/spaces/agent-settings?roomId=${ROOM}`, bringHelper);
+  await shows(page, 'agent-detail');
+  await at(page, 'participation-mode').getByText('Auto follow').waitFor();
+});

@@ -1,1 +1,0 @@
-export { ParticipationWorkbench as default } from '@/workbench/ParticipationWorkbench';
