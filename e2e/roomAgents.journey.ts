@@ -52,6 +52,7 @@ test('an agent made on the way joins in its mode at the second attempt, and fill
   );
   await at(page, 'my-agents-add').click();
   await at(page, 'agent-add-create').click();
+  await page.getByRole('radio', { name: 'Codex', checked: true }).waitFor();
   await at(page, 'agent-display-name-input').fill('Scout');
   await at(page, 'agent-description-input').fill('Looks around');
   await at(page, 'agent-create-header').click();

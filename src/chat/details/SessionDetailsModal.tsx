@@ -82,7 +82,6 @@ function PresentSheet(props: SheetProps) {
             title={
               t('spaces_agent_work_mode') + (mode ? `：${t(`spaces_agent_mode_${mode}`)}` : '')
             }
-            titleLines={1}
             onPress={() => setChoosesMode(true)}
             testID="session-work-mode"
           />

@@ -29,7 +29,7 @@ export function RoomAgentRow({ agent, editable, removing, onOpenSettings, onRemo
     <SwipeRow
       id={agent.id}
       disabled={!editable || removing}
-      onPress={onOpenSettings}
+      onPress={editable ? onOpenSettings : undefined}
       actions={editable ? [{ name: 'remove', label, destructive: true, onPress: onRemove }] : []}
       backgroundColor={colors.groupedSurface}
       style={styles.row}
