@@ -125,7 +125,6 @@ export const audioDevice: AudioDevice = {
           return () => {
             source.onEnded = null;
             source.stop();
-            source.disconnect();
           };
         },
         close: () => context.close().finally(leave),
