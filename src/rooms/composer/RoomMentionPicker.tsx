@@ -24,8 +24,8 @@ interface Props {
   onDismiss?(): void;
 }
 
-/** What a search leaves of the list's height at least, so that its field stays where it is. */
-const STEADY_HEIGHT = 280;
+/** Up to this height the list keeps its size during a search, so that the field does not jump. */
+const STEADY_HEIGHT = 440;
 
 /** A room's people, each with the agents that they have brought. */
 export function RoomMentionPicker({ members, currentUserId, onSelect, ...sheet }: Props) {
@@ -126,7 +126,7 @@ function MentionRow({ member, onSelect }: Pick<Props, 'onSelect'> & { member: Ro
 const STEM_LEFT = 33;
 
 const useStyles = themedStyles((colors) => {
-  const line = { position: 'absolute', left: STEM_LEFT, backgroundColor: colors.border } as const;
+  const line = { position: 'absolute', left: STEM_LEFT, backgroundColor: colors.groupedSeparator } as const;
   return {
     list: { overflow: 'hidden', borderRadius: 14, backgroundColor: colors.groupedSurface },
     divided: { borderTopWidth: StyleSheet.hairlineWidth, borderColor: colors.groupedSeparator },
@@ -146,6 +146,6 @@ const useStyles = themedStyles((colors) => {
     words: { flex: 1 },
     name: { flexDirection: 'row' },
     alias: { flexShrink: 1 },
-    empty: { marginVertical: 'auto', padding: 18 },
+    empty: { padding: 18 },
   };
 });

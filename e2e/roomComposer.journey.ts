@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { barChartPng } from '../local-service/barChartPng';
+import { at, phoneApp } from './app';
+import { button, reads, sent } from './shell';
+
+const openApp = phoneApp();
+
+const POST = 'POST /rooms/room_product/messages';
+
+async function openRoom() {
+  const path = '/room-workspace?roomId=room_product';
+  const app = await openApp({ demo: true, signedIn: true, language: 'en', path });
+  const input = at(app.page, 'room-input');
+  await input.waitFor();
+  const agent = app.control.roomMembers('room_product').find(({ binding }) => binding);
+  return { ...app, input, agentId: agent?.id };
+}
+
+/** A browser calls it a dialog once it has faded in. */
+async function answer(page: Page, choice: string) {
+  await page.getByRole('dialog').getByRole('button', { name: choice, exact: true }).click();
+  await button(page, choice).waitFor({ state: 'detached' });
+}
+
+test('an agent is picked, asked with consent, and answers', async () => {
+  const { page, control, input, agentId } = await openRoom();
+  await input.click();
+  await page.keyboard.type('@');
+  await at(page, 'mention-search').fill('助手');
+  await expect.poll(() => page.getByTestId(/^mention-member-/).count()).toBe(2);
+  await at(page, `mention-member-${agentId}`).click();
+  await expect.poll(() => input.evaluate((field) => field === document.activeElement)).toBe(true);
+
+  const keyboard = await page.context().newCDPSession(page);
+  for (const text of ['k', 'ka', 'kan']) {
+    const cursor = { selectionStart: text.length, selectionEnd: text.length };
+    await keyboard.send('Input.imeSetComposition', { text, ...cursor });
+  }
+  await keyboard.send('Input.insertText', { text: '看看' });
+  expect(await input.inputValue()).toBe('@代码助手 看看');
+
+  await at(page, 'room-send').click();
+  await answer(page, 'Not now');
+  expect([await input.inputValue(), sent(control, POST)]).toEqual(['@代码助手 看看', []]);
+
+  await at(page, 'room-send').click();
+  await answer(page, 'Allow and send');
+  await reads(page, '收到，我来看一下');
+  expect(sent(control, POST)).toMatchObject([{ mentionMembershipIds: [agentId] }]);
+  expect(await input.inputValue()).toBe('');
+});
+
+test('a message whose answer was lost outlasts a restart, and arrives once', async () => {
+  const { page, control, input, agentId } = await openRoom();
+  await input.fill('Numbers for @');
+  await at(page, `mention-member-${agentId}`).click();
+  await at(page, 'mention-picker').waitFor({ state: 'detached' });
+
+  await at(page, 'room-plus').click();
+  const chooser = page.waitForEvent('filechooser');
+  await at(page, 'composer-menu-file').click();
+  await (await chooser).setFiles([
+    { name: 'empty.txt', mimeType: 'text/plain', buffer: Buffer.alloc(0) },
+    { name: 'week.png', mimeType: 'image/png', buffer: barChartPng([1, 2], [79, 70, 229]) },
+  ]);
+  await button(page, 'View image week.png').waitFor();
+
+  // A browser repeats by itself a request whose connection is cut, so the answer is lost here.
+  await page.route('**/messages', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await at(page, 'room-send').click();
+  await answer(page, 'Allow and send');
+  await reads(page, 'Could not send. Try again.');
+  await page.unroute('**/messages');
+
+  await page.reload();
+  await expect.poll(() => input.inputValue()).toBe('Numbers for @代码助手 ');
+  expect(await at(page, 'upload-card').count()).toBe(1);
+  await at(page, 'upload-card').getByRole('button', { name: 'View image week.png' }).click();
+  await at(page, 'image-gallery').locator('img[src*="/storage/"]').waitFor({ state: 'attached' });
+  await answer(page, 'Close');
+
+  await at(page, 'room-send').click();
+  await expect.poll(() => input.inputValue()).toBe('');
+  const [first, second] = sent(control, POST);
+  expect(second).toEqual(first);
+  expect(second).toMatchObject({ mentionMembershipIds: [agentId] });
+  expect(
+    control.roomMessages('room_product').filter(({ text }) => text.startsWith('Numbers')),
+  ).toMatchObject([{ attachments: [{ name: 'week.png' }] }]);
+});
