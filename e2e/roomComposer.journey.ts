@@ -17,6 +17,12 @@ async function openRoom() {
   return { ...app, input, agentId: agent?.id };
 }
 
+/** A click that has to wait scrolls its target about, and would turn the workspace's page. */
+async function pressSend(page: Page) {
+  await expect.poll(() => at(page, 'room-send').isEnabled()).toBe(true);
+  await at(page, 'room-send').click();
+}
+
 /** A browser calls it a dialog once it has faded in. */
 async function answer(page: Page, choice: string) {
   await page.getByRole('dialog').getByRole('button', { name: choice, exact: true }).click();
@@ -40,15 +46,15 @@ test('an agent is picked, asked with consent, and answers', async () => {
   await keyboard.send('Input.insertText', { text: '看看' });
   expect(await input.inputValue()).toBe('@代码助手 看看');
 
-  await at(page, 'room-send').click();
+  await pressSend(page);
   await answer(page, 'Not now');
   expect([await input.inputValue(), sent(control, POST)]).toEqual(['@代码助手 看看', []]);
 
-  await at(page, 'room-send').click();
+  await pressSend(page);
   await answer(page, 'Allow and send');
   await reads(page, '收到，我来看一下');
   expect(sent(control, POST)).toMatchObject([{ mentionMembershipIds: [agentId] }]);
-  expect(await input.inputValue()).toBe('');
+  await expect.poll(() => input.inputValue()).toBe('');
 });
 
 test('a message whose answer was lost outlasts a restart, and arrives once', async () => {
@@ -71,7 +77,7 @@ test('a message whose answer was lost outlasts a restart, and arrives once', asy
     await route.fetch();
     await route.abort();
   });
-  await at(page, 'room-send').click();
+  await pressSend(page);
   await answer(page, 'Allow and send');
   await reads(page, 'Could not send. Try again.');
   await page.unroute('**/messages');
@@ -83,7 +89,7 @@ test('a message whose answer was lost outlasts a restart, and arrives once', asy
   await at(page, 'image-gallery').locator('img[src*="/storage/"]').waitFor({ state: 'attached' });
   await answer(page, 'Close');
 
-  await at(page, 'room-send').click();
+  await pressSend(page);
   await expect.poll(() => input.inputValue()).toBe('');
   const [first, second] = sent(control, POST);
   expect(second).toEqual(first);

@@ -11,6 +11,7 @@ import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ComposerInputCard } from './ComposerInputCard';
 import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './ComposerPrimaryButton';
 import { ComposerVoiceControl } from './ComposerVoiceControl';
+import { composerArea } from './composerArea';
 import { COMPOSER_MAX_LENGTH } from './composerText';
 import { COMPOSER_BOTTOM_GAP } from './useComposerBottomInset';
 import { useDictatedInput } from './useDictatedInput';
@@ -34,14 +35,13 @@ export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStr
 /** Where the next message is written. It holds nothing: draft and uploads are its owner's. */
 export function ChatComposer(props: ChatComposerProps) {
   const { voice, textInputRef, uploadTasks, onCancelUpload, onPreviewUpload } = props;
-  const styles = useStyles();
   const { t } = useTranslation();
   const { typography } = useChatFontSize();
   const placeholder = props.placeholder ?? t('input_placeholder');
   const dictated = useDictatedInput(voice, textInputRef);
 
   return (
-    <View style={[styles.composer, { paddingBottom: props.bottomInset || COMPOSER_BOTTOM_GAP }]}>
+    <View style={[composerArea, { paddingBottom: props.bottomInset || COMPOSER_BOTTOM_GAP }]}>
       {props.editingQueued && <QueuedEditBanner onCancel={props.onCancelQueuedEdit} />}
       <UploadStrip {...{ uploadTasks, onCancelUpload, onPreviewUpload }} />
       <ComposerInputCard
@@ -89,14 +89,6 @@ function QueuedEditBanner({ onCancel }: { onCancel?(): void }) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  composer: {
-    width: '100%',
-    maxWidth: 860,
-    alignSelf: 'center',
-    gap: 8,
-    paddingTop: 4,
-    paddingHorizontal: 12,
-  },
   banner: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -7,6 +7,7 @@ import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
 import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
 import { ComposerVoiceControl } from '@/chat/composer/ComposerVoiceControl';
+import { composerArea } from '@/chat/composer/composerArea';
 import { useComposerBottomInset } from '@/chat/composer/useComposerBottomInset';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
@@ -53,7 +54,7 @@ export function RoomComposer({ room, membershipId, ...props }: RoomComposerProps
   const paddingBottom = useComposerBottomInset(useSafeAreaInsets().bottom);
   const readOnly = roomReadOnlyKey(room, membershipId);
   return (
-    <View style={[styles.composer, { paddingBottom }]}>
+    <View style={[composerArea, { paddingBottom }]}>
       {readOnly ? (
         <Text step="secondary" tone="secondary" centred style={styles.line} testID="room-read-only">
           {t(readOnly)}
@@ -201,14 +202,6 @@ function AttachMenu({ composer }: { composer: RoomComposerModel }) {
 }
 
 const useStyles = themedStyles(() => ({
-  composer: {
-    width: '100%',
-    maxWidth: 860,
-    alignSelf: 'center',
-    gap: 8,
-    paddingTop: 4,
-    paddingHorizontal: 12,
-  },
   line: { paddingHorizontal: 12, paddingVertical: 12 },
   error: { paddingHorizontal: 16 },
 }));

@@ -13,13 +13,18 @@ interface Props {
   member: RoomMember;
   /** Of an agent, which hangs on a line from its person: whether that line ends here. */
   isLast?: boolean;
-  isRemoving: boolean;
+  isRemoving?: boolean;
   onOpen(): void;
   /** Without it the row has no such button. */
   onRemove?: () => void;
+  /** For a row whose press does not open the profile. */
+  label?: string;
+  personSize?: number;
+  testID?: string;
 }
 
-export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove }: Props) {
+export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove, ...look }: Props) {
+  const { personSize = 38, testID = 'room-member' } = look;
   const { t } = useTranslation();
   const styles = useStyles();
   const { displayAlias: name } = member;
@@ -33,10 +38,10 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove }: Prop
     : t('spaces_view_member_profile', { name });
 
   return (
-    <View style={[styles.row, !isAgent && styles.parted]} testID="room-member">
+    <View style={[styles.row, !isAgent && styles.parted]} testID={testID}>
       <Pressable
         role="button"
-        accessibilityLabel={label}
+        accessibilityLabel={look.label ?? label}
         onPress={onOpen}
         style={({ pressed }) => [styles.member, isAgent && styles.agent, pressed && styles.pressed]}
       >
@@ -46,7 +51,7 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove }: Prop
             <View style={styles.tick} />
           </>
         )}
-        <MemberAvatar member={member} size={isAgent ? 36 : 38} />
+        <MemberAvatar member={member} size={isAgent ? 36 : personSize} />
         <View style={styles.words}>
           <View style={styles.nameLine}>
             <Text
