@@ -65,7 +65,7 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
       accessibilityLabel={t('spaces_attachment_preview', { name })}
       onPress={onPress}
       onLongPress={onLongPress}
-      style={({ pressed }) => [styles.frame, { width }, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.frame, styles.mount, { width }, pressed && styles.pressed]}
       testID="room-image"
     >
       {ratio === null && <Spinner tone="tertiary" aria-hidden />}
@@ -78,7 +78,7 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
   );
 }
 
-const useStyles = themedStyles((colors) => ({
+const useStyles = themedStyles((colors, isDark) => ({
   frame: {
     width: WIDEST,
     maxWidth: '100%',
@@ -91,6 +91,8 @@ const useStyles = themedStyles((colors) => ({
     borderColor: colors.border,
     backgroundColor: colors.surfaceHover,
   },
+  // Shows beside a picture of another shape.
+  mount: { backgroundColor: isDark ? colors.surface : colors.bg },
   failed: { gap: 8, padding: 16 },
   pressed: { opacity: 0.8 },
 }));
