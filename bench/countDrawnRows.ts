@@ -7,7 +7,7 @@ interface Fiber {
 }
 
 declare global {
-  var drawnRows: Set<string> | undefined;
+  var drawnRows: Set<unknown> | undefined;
 }
 
 /**
@@ -19,7 +19,7 @@ export function countDrawnRows(keyProps: string[]): void {
   const visit = (first: Fiber | null) => {
     for (let fiber = first; fiber; fiber = fiber.sibling) {
       const key = keyProps.map((name) => fiber?.memoizedProps?.[name]).find(Boolean);
-      if (key && fiber.flags & PERFORMED_WORK) globalThis.drawnRows?.add(String(key));
+      if (key && fiber.flags & PERFORMED_WORK) globalThis.drawnRows?.add(key);
       if (fiber.child !== fiber.alternate?.child) visit(fiber.child);
     }
   };

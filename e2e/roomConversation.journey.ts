@@ -9,7 +9,13 @@ const openApp = phoneApp();
 const PATIENTLY = { timeout: 15_000 };
 
 const openRoom = (roomId: string, arrange: (control: Control) => void, demo = false) =>
-  openApp({ path: `/room-workspace?roomId=${roomId}`, language: 'en', signedIn: true, demo, arrange });
+  openApp({
+    path: `/room-workspace?roomId=${roomId}`,
+    language: 'en',
+    signedIn: true,
+    demo,
+    arrange,
+  });
 
 const addRoom = (control: Control) =>
   control.addRoom(control.signIn().user.id, { id: 'team', name: 'Team' });
@@ -24,7 +30,8 @@ const distanceToEnd = (page: Page) =>
     (list) => list.scrollHeight - list.clientHeight - list.scrollTop,
   );
 
-const restsAtEnd = (page: Page) => expect.poll(() => distanceToEnd(page), PATIENTLY).toBeLessThan(2);
+const restsAtEnd = (page: Page) =>
+  expect.poll(() => distanceToEnd(page), PATIENTLY).toBeLessThan(2);
 
 /** Ends when the rows that came into view have been measured. */
 const scrollBy = (page: Page, pixels: number) =>
@@ -67,22 +74,17 @@ test('the list follows at its end; further up nothing moves what is being read',
   await scrollBy(page, 0);
   expect(await topOf(page, tall('second'))).toBe(reading);
 
-  const older = /\/rooms\/team\/messages\?.*before=/;
-  await page.route(older, (call) => call.abort());
-  while (!(await at(page, 'room-older-failed').count())) await scrollBy(page, -100_000);
-  await scrollBy(page, -100_000);
-  const [oldest = '', next = ''] = await at(page, 'room-message-text').evaluateAll((texts) =>
-    texts
-      .sort((a, b) => a.getBoundingClientRect().y - b.getBoundingClientRect().y)
-      .map((text) => text.textContent),
-  );
-  const places = async () => [await topOf(page, oldest), await topOf(page, next)];
-  const before = await places();
-  await page.unroute(older);
-  await at(page, 'room-older-retry').click();
-  await said(page, `No. ${Number(oldest.slice(4)) - 1}`).waitFor();
+  // The room opened with its newest 50: "No. 72" and all after it.
+  const offset = () => at(page, 'room-messages').evaluate((list) => list.scrollTop);
+  await scrollBy(page, 400 - (await offset()));
+  await scrollBy(page, 250 - (await offset()));
+  expect(await said(page, 'No. 71').count()).toBe(0);
+  const way = await offset();
+  const place = (await topOf(page, 'No. 75')) ?? Number.NaN;
+  await scrollBy(page, -way);
+  await said(page, 'No. 71').waitFor();
   await scrollBy(page, 0);
-  expect(await places()).toEqual(before);
+  expect(await topOf(page, 'No. 75')).toBe(place + way);
 
   await at(page, 'room-input').click();
   await restsAtEnd(page);
@@ -90,11 +92,10 @@ test('the list follows at its end; further up nothing moves what is being read',
 });
 
 test('a person calls an agent, sends again after a lost answer, and looks at who spoke', async () => {
-  const { page, control } = await openRoom(
-    'room_launch',
-    (control) => control.setRoomAgentMode('room_launch', 'Release writer', 'mention_only'),
-    true,
-  );
+  const { page, control } = await openRoom('room_launch', () => {}, true);
+  await at(page, 'room-input').waitFor();
+  control.setRoomAgentMode('room_launch', 'Release writer', 'paused');
+  control.setRoomAgentMode('room_launch', 'Release writer', 'mention_only');
   await reads(page, 'Release writer now responds only when mentioned.');
   const members = control.roomMembers('room_launch');
   const idOf = (name: string) => members.find(({ displayAlias }) => displayAlias === name)?.id;

@@ -8,6 +8,7 @@ import {
 } from '@/rooms/attachments/RoomAttachmentViewer';
 import { RoomComposer, type RoomComposerHandle } from '@/rooms/composer/RoomComposer';
 import { useRoomConversationModel } from '@/rooms/conversation/useRoomConversationModel';
+import { RoomMemberProfileSheet } from '@/rooms/members/RoomMemberProfileSheet';
 import { useAuthStore } from '@/service/authStore';
 import { useAppIsActive } from '@/sync/relay/useAppIsActive';
 import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
@@ -82,6 +83,13 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
         isShown={readActive && !profile && !opened}
         sendMessage={conversation.sendMessage}
         onShowLatest={({ animated }) => list.current?.toLatest(animated)}
+      />
+      <RoomMemberProfileSheet
+        member={profile}
+        members={members}
+        roomId={roomId}
+        currentUserId={userId}
+        onClose={() => setProfile(null)}
       />
       {opened && (
         <RoomAttachmentViewer roomId={roomId} opened={opened} onClose={() => setOpened(null)} />

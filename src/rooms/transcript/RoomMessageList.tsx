@@ -20,6 +20,7 @@ import { type RoomMessageActions, RoomMessageRow } from './RoomMessageRow';
 import { shouldShowRoomTimeSeparator } from './roomMessageTime';
 import { isHiddenRoomSystemMessage } from './roomSystemMessage';
 import { TimeSeparator } from './TimeSeparator';
+import { useOlderRows } from './useOlderRows';
 
 export type RoomMessageListHandle = Pick<ListFollower, 'newerArrived' | 'toLatest'>;
 
@@ -42,6 +43,8 @@ type Item = RoomMessage | typeof END;
 
 const keyOf = (item: Item) => (item === END ? END : `message ${item.id}`);
 const typeOf = (item: Item) => (item === END ? END : item.kind === 'system' ? 'notice' : 'speech');
+const DRAW_DISTANCE = 400;
+const FAR = 1_000_000;
 const FROM_BOTTOM = { startRenderingFromBottom: true };
 
 /**
@@ -78,7 +81,11 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),
     [messages],
   );
-  const items = useMemo((): Item[] => (shown.length > 0 ? [...shown, END] : []), [shown]);
+  const { measuredCount, onDrawn } = useOlderRows(list, shown);
+  const items = useMemo(
+    (): Item[] => (shown.length > 0 ? [...shown.slice(0, measuredCount ?? undefined), END] : []),
+    [shown, measuredCount],
+  );
   const [oldest] = shown;
   // biome-ignore lint/correctness/useExhaustiveDependencies(messages[0]?.id): a page has come
   useEffect(follower.olderArrived, [messages[0]?.id]);
@@ -123,6 +130,10 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
             </>
           )
         }
+        // A browser scrolls no further than the list was high before it was measured.
+        ListFooterComponent={measuredCount ? <View style={styles.reserve} /> : null}
+        drawDistance={measuredCount ? FAR : DRAW_DISTANCE}
+        onCommitLayoutEffect={onDrawn}
         maintainVisibleContentPosition={FROM_BOTTOM}
         onScroll={({ nativeEvent }) =>
           follower.scrolled({
@@ -144,5 +155,6 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
 const styles = StyleSheet.create({
   frame: { flex: 1 },
   gap: { minHeight: 8 },
+  reserve: { height: FAR },
   end: { height: 14 },
 });
