@@ -72,7 +72,7 @@ function Alert({ dialog }: { dialog: DrawnDialog }) {
   return (
     <View style={styles.alertLayer}>
       <Animated.View style={[styles.alert, growIn]}>
-        <DialogText dialog={dialog} />
+        {dialog.title || dialog.message ? <DialogText dialog={dialog} /> : null}
         <View style={[styles.alertButtons, sideBySide && styles.sideBySide]}>
           {inOrder.map((button, index) => (
             <Choice

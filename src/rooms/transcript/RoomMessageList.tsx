@@ -49,7 +49,7 @@ const FROM_BOTTOM = { startRenderingFromBottom: true };
 
 /**
  * The list holds the top of its first visible item in place. So a time belongs to the item above
- * it, and the oldest message's to the head: one that an older page takes away then moves nothing.
+ * it, and the oldest message's stands out of its row: an older page may take it away.
  */
 function Gap({ leadingItem, trailingItem }: { leadingItem: RoomMessage; trailingItem: Item }) {
   if (trailingItem === END) return null;
@@ -97,6 +97,11 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
         <View style={styles.end} />
       ) : (
         <View style={chatWidth}>
+          {item === oldest && (
+            <View style={styles.above}>
+              <TimeSeparator ts={Date.parse(item.createdAt)} />
+            </View>
+          )}
           <RoomMessageRow
             message={item}
             member={membersById.get(item.author.membershipId)}
@@ -105,7 +110,7 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
           />
         </View>
       ),
-    [membersById, currentUserId, actions],
+    [oldest, membersById, currentUserId, actions],
   );
 
   return (
@@ -122,14 +127,8 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
         getItemType={typeOf}
         renderItem={renderItem}
         ItemSeparatorComponent={Gap}
-        ListHeaderComponent={
-          oldest && (
-            <>
-              <RoomHistoryLoadState state={props.older} retry={props.loadOlder} />
-              <TimeSeparator ts={Date.parse(oldest.createdAt)} />
-            </>
-          )
-        }
+        ListHeaderComponent={<RoomHistoryLoadState state={props.older} retry={props.loadOlder} />}
+        ListHeaderComponentStyle={styles.head}
         // A browser scrolls no further than the list was high before it was measured.
         ListFooterComponent={measuredCount ? <View style={styles.reserve} /> : null}
         drawDistance={measuredCount ? FAR : DRAW_DISTANCE}
@@ -154,6 +153,8 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
 
 const styles = StyleSheet.create({
   frame: { flex: 1 },
+  head: { paddingBottom: 36 },
+  above: { position: 'absolute', left: 0, right: 0, bottom: '100%' },
   gap: { minHeight: 8 },
   reserve: { height: FAR },
   end: { height: 14 },
