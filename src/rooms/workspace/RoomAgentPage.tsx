@@ -45,7 +45,8 @@ export function RoomAgentPage({ room: { id: roomId, name: roomName }, agent, pre
   );
 }
 
+/** Without a picture it shows the agent's own initial: all pages have the same owner. */
 export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
-  const { name, avatar, ownerAvatar, ownerDisplayName: ownerName } = agent;
-  return <RoomIdentityAvatar agent {...{ name, avatar, ownerAvatar, ownerName, size }} />;
+  const { name, avatar, ownerAvatar } = agent;
+  return <RoomIdentityAvatar agent {...{ name, avatar, ownerAvatar, size }} />;
 }

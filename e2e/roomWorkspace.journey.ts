@@ -1,0 +1,115 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Control } from '../local-service/control';
+import { HOME } from '../local-service/server';
+import { at, phoneApp } from './app';
+import { CONSENTED, say, transcript } from './conversation';
+import { button, goBack, reads, sent, shows } from './shell';
+
+const openApp = phoneApp();
+const { userId, machineId } = HOME;
+const PATIENTLY = { timeout: 15_000 };
+
+/** The room "team" with the user's agents Builder and Tester. */
+function addRoom(control: Control): void {
+  control.addRoom(userId, { id: 'team', name: 'Team' });
+  control.changeRoom('team', { maxAgentsPerMember: 2 });
+  for (const displayName of ['Builder', 'Tester']) {
+    const seed = { displayName, machineId, runtimeAdapter: 'claude', workDir: '~' };
+    control.addAgent(userId, seed, displayName);
+    control.addAgentToRoom(userId, displayName, 'team', 'mention_only');
+  }
+  control.addRoomMessage('team', 'Maya', 'Good morning');
+}
+
+async function openRoom() {
+  const path = '/room-workspace?roomId=team';
+  const app = await openApp({
+    signedIn: true,
+    language: 'en',
+    path,
+    stored: CONSENTED,
+    arrange: addRoom,
+  });
+  await reads(app.page, 'Good morning');
+  return app;
+}
+
+const tab = (page: Page, name: string | RegExp, selected?: boolean) =>
+  page.getByRole('tab', { name, selected });
+
+async function swipe(page: Page, pages: number): Promise<void> {
+  await page.mouse.move(195, 300);
+  await page.mouse.wheel(pages * 300, 0);
+}
+
+/** The chip is selected, and its chat stands in view. */
+async function showsAgent(page: Page, name: string): Promise<void> {
+  await tab(page, name, true).waitFor();
+  const input = page.getByPlaceholder(`Give ${name} a private instruction…`);
+  await expect
+    .poll(async () => (await input.boundingBox())?.x, PATIENTLY)
+    .toSatisfy((x) => x >= 0 && x < 60);
+}
+
+test('a swipe leads to the private chat with each agent, and the group is read only on its page', async () => {
+  const { page, control } = await openRoom();
+  const reports = () => sent(control, 'POST /rooms/team/read-state');
+  await expect.poll(reports, PATIENTLY).toHaveLength(1);
+
+  await swipe(page, 1);
+  await showsAgent(page, 'Builder');
+  const { sequence } = control.addRoomMessage('team', 'Maya', 'Anybody here?');
+  await say(page, 'Only for Builder');
+  await transcript(page).getByText('Only for Builder').first().waitFor();
+  await at(page, 'chat-input').fill('Unsent');
+
+  await swipe(page, 1);
+  await showsAgent(page, 'Tester');
+  expect(await at(page, 'chat-input').inputValue()).toBe('');
+  await say(page, 'Only for Tester');
+  await transcript(page).getByText('Only for Tester').first().waitFor();
+  expect(await transcript(page).getByText('Only for Builder').count()).toBe(0);
+
+  await tab(page, 'Builder').click();
+  await button(page, 'Agent in this group').click();
+  await page.waitForURL(/agents\/Builder\?.*contextRoomId=team/);
+  await goBack(page);
+  await showsAgent(page, 'Builder');
+  await transcript(page).getByText('Only for Builder').first().waitFor();
+  expect(await at(page, 'chat-input').inputValue()).toBe('Unsent');
+  expect(reports()).toHaveLength(1);
+
+  await swipe(page, -1);
+  await reads(page, 'Anybody here?');
+  await expect.poll(() => reports().at(-1), PATIENTLY).toEqual({ lastReadSequence: sequence });
+  await tab(page, /^Team/).click();
+  await page.waitForURL(/spaces\/details\?roomId=team/);
+});
+
+test('the open agent is restarted and removed elsewhere, and then the room is lost', async () => {
+  const { page, control } = await openRoom();
+  await tab(page, 'Tester').click();
+  await showsAgent(page, 'Tester');
+  const sessionId = control.restartRoomAgent('team', 'Tester');
+  await at(page, `room-tab-${sessionId}`).waitFor();
+  await showsAgent(page, 'Tester');
+  await say(page, 'Afresh');
+  await expect
+    .poll(() => JSON.stringify(control.requests('chat.*')), PATIENTLY)
+    .toContain(sessionId);
+
+  control.removeRoomMember('team', 'Tester');
+  await tab(page, /^Team/, true).waitFor();
+  await at(page, 'room-input').fill('Half a thought');
+  const hasDraft = () =>
+    page.evaluate(() => JSON.stringify(localStorage).includes('Half a thought'));
+  await expect.poll(hasDraft, PATIENTLY).toBe(true);
+
+  control.forbidRoom('team');
+  control.changeRoom('team', { name: 'Closed' });
+  await reads(page, 'This group chat is unavailable');
+  await expect.poll(hasDraft, PATIENTLY).toBe(false);
+  await at(page, 'room-unavailable').getByRole('button', { name: 'Back' }).click();
+  await shows(page, 'spaces');
+});
