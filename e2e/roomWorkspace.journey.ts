@@ -52,6 +52,16 @@ async function showsAgent(page: Page, name: string): Promise<void> {
     .toSatisfy((x) => x >= 0 && x < 60);
 }
 
+/** A new phone has to hear of the machine first; then the chat asks it for its queue. */
+async function tell(page: Page, control: Control, name: string, text: string): Promise<void> {
+  const agent = control.roomMembers('team').find(({ displayAlias }) => displayAlias === name);
+  const asked = (method: string) => () => JSON.stringify(control.requests(method));
+  await expect.poll(asked('chat.queue.get'), PATIENTLY).toContain(agent?.binding?.kivoSessionId);
+  await say(page, text);
+  await expect.poll(asked('chat.enqueue'), PATIENTLY).toContain(agent?.binding?.kivoSessionId);
+  await transcript(page).getByText(text).first().waitFor();
+}
+
 test('a swipe leads to the private chat with each agent, and the group is read only on its page', async () => {
   const { page, control } = await openRoom();
   const reports = () => sent(control, 'POST /rooms/team/read-state');
@@ -60,15 +70,13 @@ test('a swipe leads to the private chat with each agent, and the group is read o
   await swipe(page, 1);
   await showsAgent(page, 'Builder');
   const { sequence } = control.addRoomMessage('team', 'Maya', 'Anybody here?');
-  await say(page, 'Only for Builder');
-  await transcript(page).getByText('Only for Builder').first().waitFor();
+  await tell(page, control, 'Builder', 'Only for Builder');
   await at(page, 'chat-input').fill('Unsent');
 
   await swipe(page, 1);
   await showsAgent(page, 'Tester');
   expect(await at(page, 'chat-input').inputValue()).toBe('');
-  await say(page, 'Only for Tester');
-  await transcript(page).getByText('Only for Tester').first().waitFor();
+  await tell(page, control, 'Tester', 'Only for Tester');
   expect(await transcript(page).getByText('Only for Builder').count()).toBe(0);
 
   await tab(page, 'Builder').click();
@@ -94,10 +102,7 @@ test('the open agent is restarted and removed elsewhere, and then the room is lo
   const sessionId = control.restartRoomAgent('team', 'Tester');
   await at(page, `room-tab-${sessionId}`).waitFor();
   await showsAgent(page, 'Tester');
-  await say(page, 'Afresh');
-  await expect
-    .poll(() => JSON.stringify(control.requests('chat.*')), PATIENTLY)
-    .toContain(sessionId);
+  await tell(page, control, 'Tester', 'Afresh');
 
   control.removeRoomMember('team', 'Tester');
   await tab(page, /^Team/, true).waitFor();
@@ -111,5 +116,5 @@ test('the open agent is restarted and removed elsewhere, and then the room is lo
   await reads(page, 'This group chat is unavailable');
   await expect.poll(hasDraft, PATIENTLY).toBe(false);
   await at(page, 'room-unavailable').getByRole('button', { name: 'Back' }).click();
-  await shows(page, 'spaces');
+  await shows(page, 'rooms');
 });

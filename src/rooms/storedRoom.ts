@@ -50,9 +50,12 @@ export async function readStoredRoom(
   ]);
   const summary = summaries.find(({ id }) => id === roomId);
   if (!summary) return null;
+  const room = localRoomDetail(summary);
+  // The list tells that a membership has ended, and leaves its id standing.
+  const isMember = (room.membershipStatus ?? 'active') === 'active';
   return {
-    room: localRoomDetail(summary),
-    membershipId: summary.membershipId ?? null,
+    room,
+    membershipId: (isMember && summary.membershipId) || null,
     members: rows.map(({ payload }) => payload),
   };
 }

@@ -254,6 +254,7 @@ describe('the read report', () => {
 
   test('does not leave for somebody who was removed, who still reads what was said', async () => {
     const { phone, control, open, reports } = await start(3);
+    (await open({ active: false })).stop?.();
     control.removeRoomMember('r', control.roomMembers('r')[1]?.displayAlias ?? '');
     control.addRoomMessage('r', 'Ben', 'Now we can talk');
     await phone.idle();
@@ -302,7 +303,7 @@ describe('losing a room or its history', () => {
 test.each([
   { left: 'the page', stored: 4 },
   { left: 'the account', stored: 0 },
-])('a send that outlasts $left succeeds, and $stored messages are stored', async (given) => {
+])('a send that outlasts $left succeeds, and is stored unless the account has gone', async (given) => {
   const { phone, open } = await start(3, { replicas: false });
   const room = await open();
   const release = phone.hold('answer', 'POST /rooms/r/messages');

@@ -231,6 +231,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   async function pass(): Promise<void> {
     await settle('stored', showStored);
+    // The newest page is asked for by the room's last sequence, which must not be an old one.
+    if (tail === null) owed.context = true;
     const hasContext = await settle('context', refreshContext);
     const hasMessages = await settle('messages', fetchMessages);
     if (!isOpen()) return;

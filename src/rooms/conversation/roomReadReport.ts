@@ -1,5 +1,5 @@
 import type { RoomSequence } from '@/model/room';
-import { compareRoomSequence, isAfterRoomSequence } from '@/model/roomSequence';
+import { compareRoomSequence, type RoomReadReport, shouldReportRoomRead } from '@/model/roomSequence';
 import type { RoomConversationState } from './roomConversationState';
 
 export interface RoomReadPorts {
@@ -9,6 +9,8 @@ export interface RoomReadPorts {
   onFailed?(error: unknown): void;
 }
 
+const NONE: RoomReadReport = { scope: '', sequence: '0' };
+
 type Seen = Pick<RoomConversationState, 'room' | 'membershipId' | 'messages'>;
 
 /**
@@ -16,17 +18,18 @@ type Seen = Pick<RoomConversationState, 'room' | 'membershipId' | 'messages'>;
  * newest message once, and only if that is the room's last.
  */
 export function createRoomReadReport({ send, onReported, onFailed }: RoomReadPorts) {
-  let reported: RoomSequence = '0';
+  let last = NONE;
 
   return ({ room, membershipId, messages }: Seen): void => {
     const newest = messages.at(-1)?.sequence;
-    if (!room || !membershipId || !newest || !isAfterRoomSequence(newest, reported)) return;
+    if (!room || !membershipId || !newest || !shouldReportRoomRead(last, room.id, newest)) return;
     if (compareRoomSequence(newest, room.lastSequence) !== 0) return;
-    reported = newest;
+    const mark = { scope: room.id, sequence: newest };
+    last = mark;
     send(newest).then(
       () => onReported?.(newest),
       (error) => {
-        if (reported === newest) reported = '0';
+        if (last === mark) last = NONE;
         onFailed?.(error);
       },
     );

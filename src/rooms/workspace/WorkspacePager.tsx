@@ -1,5 +1,5 @@
 import { Children, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
-import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { type NativeScrollEvent, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useLatest } from '@/ui/useLatest';
 
 interface Props {
@@ -37,7 +37,8 @@ export function WorkspacePager({ page, onPage, presented, children }: Props) {
     return () => clearTimeout(resting.current);
   }, [align, presented]);
 
-  function awaitRest(): void {
+  function follow({ nativeEvent }: { nativeEvent: NativeScrollEvent }): void {
+    motion.offset = nativeEvent.contentOffset.x;
     clearTimeout(resting.current);
     resting.current = setTimeout(() => {
       const now = latest();
@@ -65,16 +66,14 @@ export function WorkspacePager({ page, onPage, presented, children }: Props) {
         if (contentWidth !== motion.contentWidth) align();
         motion.contentWidth = contentWidth;
       }}
-      onScroll={({ nativeEvent }) => {
-        motion.offset = nativeEvent.contentOffset.x;
-        awaitRest();
-      }}
+      onScroll={follow}
+      onMomentumScrollEnd={follow}
       onScrollBeginDrag={() => {
         motion.isDragged = true;
       }}
-      onScrollEndDrag={() => {
+      onScrollEndDrag={(event) => {
         motion.isDragged = false;
-        awaitRest();
+        follow(event);
       }}
       contentContainerStyle={styles.tall}
       testID="room-pager"
