@@ -303,17 +303,20 @@ describe('losing a room or its history', () => {
 test.each([
   { left: 'the page', stored: 4 },
   { left: 'the account', stored: 0 },
-])('a send that outlasts $left succeeds, and is stored unless the account has gone', async (given) => {
-  const { phone, open } = await start(3, { replicas: false });
-  const room = await open();
-  const release = phone.hold('answer', 'POST /rooms/r/messages');
-  const sent = room.say('Bye');
-  await phone.idle();
-  if (given.left === 'the page') room.stop?.();
-  else await phone.signOut();
-  await phone.idle();
-  release();
-  expect(await sent).toMatchObject({ text: 'Bye' });
-  expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(given.stored);
-  await expect(room.say('Too late')).rejects.toThrow('Room conversation changed.');
-});
+])(
+  'a send that outlasts $left succeeds, and is stored unless the account has gone',
+  async (given) => {
+    const { phone, open } = await start(3, { replicas: false });
+    const room = await open();
+    const release = phone.hold('answer', 'POST /rooms/r/messages');
+    const sent = room.say('Bye');
+    await phone.idle();
+    if (given.left === 'the page') room.stop?.();
+    else await phone.signOut();
+    await phone.idle();
+    release();
+    expect(await sent).toMatchObject({ text: 'Bye' });
+    expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(given.stored);
+    await expect(room.say('Too late')).rejects.toThrow('Room conversation changed.');
+  },
+);

@@ -1,5 +1,9 @@
 import type { RoomSequence } from '@/model/room';
-import { compareRoomSequence, type RoomReadReport, shouldReportRoomRead } from '@/model/roomSequence';
+import {
+  compareRoomSequence,
+  type RoomReadReport,
+  shouldReportRoomRead,
+} from '@/model/roomSequence';
 import type { RoomConversationState } from './roomConversationState';
 
 export interface RoomReadPorts {

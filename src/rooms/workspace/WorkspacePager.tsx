@@ -1,5 +1,11 @@
 import { Children, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
-import { type NativeScrollEvent, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import {
+  type NativeScrollEvent,
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { useLatest } from '@/ui/useLatest';
 
 interface Props {
