@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core';
-import { test } from 'vitest';
-import { at, phoneApp } from '../e2e/app';
+import { expect, onTestFinished, test } from 'vitest';
+import { at } from '../e2e/app';
 import { goBack } from '../e2e/shell';
+import { HOME, startLocalService } from '../local-service/server';
+import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';
 import { median, report } from './report';
 
-const openApp = phoneApp();
 const TURNS = 7;
 const ROOMS = { small: 100, large: 10_000 };
 
@@ -31,28 +32,28 @@ const timeOpening = (page: Page, roomId: string, newest: string) =>
   }, newest);
 
 test('a room with 10,000 messages', async () => {
-  const { page, control } = await openApp({
-    path: '/spaces',
-    signedIn: true,
-    async arrange(control, page) {
-      await page.addInitScript(countDrawnRows, ['message']);
-      for (const id of Object.keys(ROOMS)) {
-        control.addRoom(control.signIn().user.id, { id, name: id });
-        control.addRoomMessage(id, 'Maya', 'Hello');
-      }
-    },
+  const { control, url: resolvedUrl, close } = await startLocalService();
+  onTestFinished(close);
+  for (const [id, count] of Object.entries(ROOMS)) {
+    control.addRoom(HOME.userId, { id, name: id });
+    control.addRoomMessages(id, 'Maya', count);
+  }
+  const { page, url } = await browserOnDisk();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.addInitScript(countDrawnRows, ['message']);
+  await page.addInitScript((documents) => Object.assign(localStorage, documents), {
+    'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
+    vantorel_auth: JSON.stringify(control.signIn()),
   });
+  await page.goto(`${url}/spaces`);
+  // The replica fetches the whole history, 100 at a time.
+  const isStored = () =>
+    control.requests('GET /rooms/large/messages').some(({ url }) => url?.includes('after=9900'));
+  await expect.poll(isStored, { timeout: 200_000 }).toBe(true);
 
   async function measure(roomId: keyof typeof ROOMS) {
     const newest = `No. ${ROOMS[roomId]}`;
-    // An open room stores all that it has missed.
     await at(page, `room-row-${roomId}`).click();
-    await at(page, 'room-messages').getByText('Hello').waitFor();
-    control.addRoomMessages(roomId, 'Maya', ROOMS[roomId]);
-    await at(page, 'room-messages')
-      .getByText(newest, { exact: true })
-      .waitFor({ timeout: 120_000 });
-
     const times: number[] = [];
     const rows: number[] = [];
     for (let turn = 0; turn < TURNS; turn++) {

@@ -49,6 +49,15 @@ test('a row that is measured does not pull back a reader who has begun to scroll
   expect(scrollToEnd.mock.calls).toEqual([[false]]);
 });
 
+test('a list that has been emptied follows again', () => {
+  const { follower, scroll, scrollToEnd } = atTheEnd();
+  scroll(1000);
+  follower.contentResized(80);
+  scrollToEnd.mockClear();
+  follower.contentResized(900);
+  expect(scrollToEnd).toHaveBeenCalledOnce();
+});
+
 test('older messages are asked for once on each arrival at the top, and never by a short list', () => {
   const { follower, scroll, loadOlder } = atTheEnd();
   for (const offset of [121, 120, 60, 0]) scroll(offset);

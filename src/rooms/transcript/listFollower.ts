@@ -69,6 +69,8 @@ export function createListFollower(ports: ListFollowerPorts) {
 
     contentResized(contentHeight: number): void {
       last = { ...last, contentHeight };
+      // The history was deleted: a list that cannot scroll would never report its end.
+      if (contentHeight <= last.viewHeight) place = 'pinned';
       if (place === 'pinned') ports.scrollToEnd(glides);
     },
 
