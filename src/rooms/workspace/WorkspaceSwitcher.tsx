@@ -21,8 +21,8 @@ interface Props {
 
 const CHIP = 40;
 const PADDING = 3;
-/** A long name gives way to so many other chips; further ones are scrolled to. */
-const CHIPS_IN_VIEW = 3;
+/** A long name gives way to so many other chips; the half one shows that there are more. */
+const CHIPS_IN_VIEW = 2.5;
 
 /** One chip for each page of a room; only that of the open page says its name. */
 export function WorkspaceSwitcher(props: Props) {
@@ -48,6 +48,7 @@ export function WorkspaceSwitcher(props: Props) {
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="always"
       onLayout={({ nativeEvent: { layout } }) => layout.width > 0 && setWidth(layout.width)}
+      style={styles.window}
       contentContainerStyle={styles.centre}
     >
       <View role="tablist" style={styles.track}>
@@ -118,6 +119,7 @@ function TabChip({ label, selected, mark, maxWidth, onShown, children, ...press 
 }
 
 const useStyles = themedStyles((colors, isDark) => ({
+  window: { flex: 1, height: 40, borderRadius: 14 },
   centre: { flexGrow: 1, alignItems: 'center', justifyContent: 'center' },
   track: {
     flexDirection: 'row',
