@@ -25,3 +25,16 @@ test('a write survives a reload, and a second tab waits and goes on once the fir
   await first.close();
   await expect.poll(() => runDatabaseTask(second, 'count-up')).toBe(4);
 });
+
+test('the database opens after a first start that was cut off while it made its files', async () => {
+  const { page } = await openApp({
+    path: DATABASE_WORKBENCH,
+    arrange: (_, page) =>
+      page.addInitScript(`navigator.locks.request('local-database', async () => {
+        const root = await navigator.storage.getDirectory();
+        const pool = await root.getDirectoryHandle('expo-sqlite', { create: true });
+        await pool.getFileHandle('first', { create: true });
+      })`),
+  });
+  expect(await runDatabaseTask(page, 'count-up')).toBe(1);
+});

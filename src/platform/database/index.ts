@@ -7,6 +7,7 @@ import { type Database, DatabaseOpenElsewhereError } from './types';
 const PATIENCE_MS = 2000;
 const WORKER_PATIENCE_MS = 30_000;
 const RELOADED_KEY = 'vantorel:reloadedForDatabase';
+const POOL = { folder: 'expo-sqlite', files: 6 };
 
 let claim: Promise<void> | null = null;
 
@@ -25,6 +26,21 @@ export function claimDatabaseFiles(): Promise<void> {
       });
   });
   return claim;
+}
+
+/**
+ * The worker keeps its data in a pool of files, which it makes one by one and only when it finds
+ * none. A page closed in the middle of that would leave too few, for good, to open any database.
+ */
+async function completeFilePool(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  const pool = await root.getDirectoryHandle(POOL.folder, { create: true });
+  let files = 0;
+  for await (const _ of pool.keys()) files += 1;
+  if (files === 0) return;
+  for (; files < POOL.files; files += 1) {
+    await pool.getFileHandle(crypto.randomUUID(), { create: true });
+  }
 }
 
 /**
@@ -52,6 +68,7 @@ async function openOrReload(name: string) {
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string): Promise<Database> {
   await claimDatabaseFiles();
+  await completeFilePool();
   const driver = createExpoDriver(await openOrReload(name));
   // Without shared memory, a write-ahead log works only for a connection that is alone.
   await driver.exec('PRAGMA locking_mode = exclusive');
