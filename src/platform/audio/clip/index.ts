@@ -1,6 +1,5 @@
+import { audioDevice } from '@/platform/audio';
 import type { Clip, ClipRecorder } from './types';
-
-const openMicrophone = () => navigator.mediaDevices.getUserMedia({ audio: true });
 
 function closeMicrophone(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
@@ -54,18 +53,10 @@ function meterOf(stream: MediaStream) {
 }
 
 export const clipRecorder: ClipRecorder = {
-  async requestPermission() {
-    try {
-      closeMicrophone(await openMicrophone());
-      return true;
-    } catch (error) {
-      if ((error as Error).name === 'NotAllowedError') return false;
-      throw error;
-    }
-  },
+  requestPermission: audioDevice.requestPermission,
 
   async record() {
-    const stream = await openMicrophone();
+    const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
     try {
       return recordFrom(stream);
     } catch (error) {
