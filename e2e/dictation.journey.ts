@@ -3,8 +3,9 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { pitchOf, samplesOf } from '../local-service/voice/sound';
 import { at, phoneApp } from './app';
-import { addTalk, transcript } from './conversation';
+import { addTalk, say, transcript } from './conversation';
 import { MICROPHONE_HZ, microphoneTracks } from './microphone';
+import { button } from './shell';
 import type { Opening } from './stage';
 
 const open = phoneApp();
@@ -55,6 +56,34 @@ test('words appear behind the draft as they are spoken, and are then refined', a
   await at(page, 'chat-header-details-btn').click();
   await expectMicrophoneClosed(page);
   await expect.poll(text, PATIENT).toMatch(/\n请.*。$/);
+});
+
+test('the microphone closes behind a waiting message and in the background', async () => {
+  const { page, control, text } = await openTalk();
+  async function dictate(): Promise<void> {
+    await at(page, 'chat-input').fill('abc');
+    await at(page, 'composer-voice').click();
+    await expect.poll(text, PATIENT).toMatch(/^abc\n嗯，请/);
+  }
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'May I?', content: '' }]);
+  await say(page, 'Go');
+  await at(page, 'acp-permission-notice').waitFor();
+  await say(page, 'And then');
+  await at(page, 'queue-card').waitFor();
+
+  await dictate();
+  await at(page, 'queue-text').click();
+  await expectMicrophoneClosed(page);
+  await button(page, 'Close').click();
+  await expect.poll(text, PATIENT).toMatch(/^abc\n请.*。$/);
+
+  await dictate();
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await expectMicrophoneClosed(page);
+  await expect.poll(text, PATIENT).toMatch(/^abc\n请.*。$/);
 });
 
 test('without live capture a clip is recorded and posted', async () => {

@@ -1,10 +1,11 @@
 import { type RefObject, useContext, useEffect, useState } from 'react';
-import { Keyboard, type TextInput } from 'react-native';
+import { Keyboard, type TextInput, useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { shouldDisableChatVoiceInput } from '@/sync/outbound/chatSendRules';
 import type { ToastType } from '@/ui/Toast';
 import { useModelState } from '@/ui/useModel';
+import { isDictating } from '@/voice/dictation/transcriptRules';
 import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { Chat } from './chat';
@@ -24,6 +25,9 @@ interface Props extends Pick<ChatComposerProps, 'placeholder' | 'onPreviewUpload
   textInputRef: RefObject<TextInput | null>;
   showToast(message: string, type?: ToastType): void;
 }
+
+/** Below this width the level meter and the effort together leave nothing of the model's name. */
+const NARROW = 360;
 
 /** All that stands below the transcript in a conversation that one may write in. */
 export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
@@ -54,6 +58,9 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
     return pick();
   };
 
+  const isNarrow = useWindowDimensions().width < NARROW;
+  const isCramped = useModelState(chat.voice, ({ phase }) => isDictating(phase)) && isNarrow;
+
   const model = {
     label: facts.modelLabel,
     canOpen: facts.canOpenModelSelector,
@@ -82,7 +89,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
             menuOpen={menuOpen}
             onToggleMenu={() => setMenuOpen(!menuOpen)}
             model={facts.canShowModelControl ? model : undefined}
-            effort={effort}
+            effort={isCramped ? undefined : effort}
           />
         }
         contextMenu={
@@ -111,7 +118,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   );
 }
 
-function WaitingMessages({ chat: { queue } }: { chat: Chat }) {
+function WaitingMessages({ chat: { queue, voice } }: { chat: Chat }) {
   const waiting = useModelState(queue);
   return (
     <QueuedMessagePanel
@@ -121,6 +128,7 @@ function WaitingMessages({ chat: { queue } }: { chat: Chat }) {
       actionFailed={waiting.queueActionFailed}
       onDelete={queue.handleDeleteQueued}
       onPromote={queue.handlePromoteQueued}
+      onCover={voice.leave}
     />
   );
 }

@@ -28,6 +28,8 @@ export interface QueuedMessagePanelProps {
   actionFailed: boolean;
   onDelete(id: string): void;
   onPromote(id: string): void;
+  /** The sheet with a message's whole text is about to hide the screen. */
+  onCover(): void;
 }
 
 /** The messages that the agent has not started on, above the composer. */
@@ -44,6 +46,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   const isSettled = useSettled(messages.length);
 
   const open = (id: string, row: View | null) => {
+    props.onCover();
     chosenRow.current = row;
     setChosenId(id);
   };
