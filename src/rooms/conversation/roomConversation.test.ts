@@ -123,6 +123,23 @@ describe('opening', () => {
     expect(room.getState().membershipId).toEqual(expect.any(String));
   });
 
+  test('what happens between the first answers and the first connection shows at once', async () => {
+    const { phone, control, open, hear } = await start(3);
+    let connect = () => {};
+    const connected = new Promise<void>((resolve) => {
+      connect = resolve;
+    });
+    phone.disturb = ({ kind, name }) =>
+      kind !== 'received' ? 'pass' : name.startsWith('room.') ? 'drop' : connected;
+    await phone.launch();
+    const room = await open();
+    await hear();
+    control.changeRoom('r', { status: 'archived' });
+    connect();
+    await phone.idle();
+    expect([room.shown(), room.getState().room?.status]).toEqual([range(1, 4), 'archived']);
+  });
+
   test('stored rows that do not continue the list are not taken for older ones', async () => {
     const { phone, control, open } = await start(120, { replicas: false });
     (await open()).stop?.();
@@ -212,6 +229,20 @@ describe('gaps', () => {
     await hear();
     await phone.pass(60_000);
     expect([room.shown().at(-1), room.getState().room?.status]).toEqual([64, 'archived']);
+  });
+
+  test('who came and went while the app was in the background shows on its return', async () => {
+    const { phone, control, open, hear } = await start(3);
+    control.addRoomMessage('r', 'Ann', 'Hello');
+    await hear();
+    const room = await open();
+    phone.setActivity('background');
+    await phone.pass(60_000);
+    control.removeRoomMember('r', 'Ann', 'left');
+    control.addRoomMessage('r', 'Cleo', 'Hello');
+    phone.setActivity('active');
+    await phone.pass(2000);
+    expect(room.getState().members.at(-1)?.displayAlias).toBe('Cleo');
   });
 
   test('the window does not pass a message that could not be read', async () => {

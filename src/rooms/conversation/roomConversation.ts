@@ -279,7 +279,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   function takeEvent(news: RoomBusEvent): void {
     if (!isOpen() || news.event === 'room.read.local') return;
-    if (news.event === 'room.sync.request') void ask('messages');
+    // Who came or went while the relay was away has left no event either.
+    if (news.event === 'room.sync.request') void ask('context', 'messages');
     else if (news.event === 'room.replica.updated') {
       if (news.roomId === null || news.roomId === roomId) void ask('context', 'messages');
     } else if (news.roomId !== roomId) return;

@@ -153,6 +153,7 @@ export class SyncLifecycle {
   /**
    * What changes between the reading of a list and the first connection, nobody tells. So the first
    * pass waits a moment for the relay; where that does not come in time, another pass follows it.
+   * The rooms do not wait, so they are always asked again.
    */
   private firstConnection(): Promise<void> {
     return new Promise((resolve) => {
@@ -167,7 +168,8 @@ export class SyncLifecycle {
         if (state === 'connecting') return;
         if (state === 'connected') {
           unsubscribe();
-          if (!isAwaited) this.recoverAfterRunningPass();
+          if (isAwaited) publishRoomSyncRequest('relay-reconnect');
+          else this.recoverAfterRunningPass();
         }
         stopWaiting();
       });
