@@ -115,6 +115,13 @@ describe('counts and values', () => {
     expect([add(inChinese, 1), add(inChinese, 3)]).toEqual(['添加 1 个智能体', '添加 3 个智能体']);
   });
 
+  test.each([
+    [1, 0, '1 person · 0 Agents'],
+    [3, 1, '3 people · 1 Agent'],
+  ])('each of two numbers in a text has its own form: %i, %i', (humans, agents, text) => {
+    expect(inEnglish('spaces_member_counts', { humans, agents })).toBe(text);
+  });
+
   test('a value shows as it was typed', () => {
     const values = { sender: 'Li', message: '<b>"A" & {{sender}} $t(cancel)</b>' };
     expect(inChinese('spaces_latest_message_preview', values)).toBe(

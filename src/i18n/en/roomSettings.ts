@@ -22,7 +22,13 @@ export const roomSettings = {
     'Includes mentions of you and Agents you manage in this group chat.',
 
   // Members
-  spaces_member_counts: '{{humans}} people · {{agents}} Agents',
+  // One text can follow only one number, so each of the two has a text of its own.
+  spaces_member_counts:
+    '$t(spaces_people_count, {"count": {{humans}} }) · $t(spaces_agents_count, {"count": {{agents}} })',
+  spaces_people_count: '{{count}} people',
+  spaces_people_count_one: '{{count}} person',
+  spaces_agents_count: '{{count}} Agents',
+  spaces_agents_count_one: '{{count}} Agent',
   spaces_member_agent_limit: 'Agents each',
   spaces_member_agent_limit_value: '{{count}}',
   spaces_member_remove: 'Remove members',

@@ -35,6 +35,8 @@ export const roomSettings = {
 
   // Members
   spaces_member_counts: '{{humans}} 人 · {{agents}} 个智能体',
+  spaces_people_count: '{{count}} 人',
+  spaces_agents_count: '{{count}} 个智能体',
   spaces_members_title: '群成员',
   spaces_member_agent_limit: '每人可添加的智能体',
   spaces_member_agent_limit_help: '限制每位普通成员可添加的智能体数量，群主不受限制。',
