@@ -43,7 +43,12 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove, ...loo
         role="button"
         accessibilityLabel={look.label ?? label}
         onPress={onOpen}
-        style={({ pressed }) => [styles.member, isAgent && styles.agent, pressed && styles.pressed]}
+        style={({ pressed }) => [
+          styles.member,
+          isAgent && styles.agent,
+          onRemove && styles.beforeButton,
+          pressed && styles.pressed,
+        ]}
       >
         {isAgent && (
           <>
@@ -61,7 +66,11 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove, ...loo
             >
               {name}
             </Text>
-            {isAgent && <Text tone="secondary">{'\u00a0· AI'}</Text>}
+            {isAgent && (
+              <Text tone="secondary" style={styles.kind}>
+                {'\u00a0·\u00a0AI'}
+              </Text>
+            )}
           </View>
           {participation && <RoomAgentStatusLabel participation={participation} />}
         </View>
@@ -109,6 +118,7 @@ const useStyles = themedStyles((colors) => {
       outlineOffset: -2,
     },
     agent: { paddingLeft: STEM_LEFT + 21 },
+    beforeButton: { paddingRight: 0 },
     pressed: { backgroundColor: colors.surfaceHover },
     stem: { ...line, top: 0, bottom: 0, width: 1 },
     lastStem: { bottom: '50%' },
@@ -116,6 +126,7 @@ const useStyles = themedStyles((colors) => {
     words: { flex: 1, gap: 2 },
     nameLine: { flexDirection: 'row' },
     name: { flexShrink: 1 },
+    kind: { flexShrink: 0 },
     end: { width: 52, alignItems: 'center' },
   };
 });

@@ -36,6 +36,7 @@ export function RoomMemberProfileSheet(props: Props) {
         isOpen={visible && !!member && !leadsAway}
         onClose={onClose}
         title={t('spaces_member_profile')}
+        closeButtonStyle="icon"
         preferDialogOnWeb
       >
         {member && <Profile member={member} members={members} />}

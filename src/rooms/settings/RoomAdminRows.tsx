@@ -116,7 +116,7 @@ export function JoinRequestRow({ request, disabled, onReview }: RequestProps) {
         titleLines={1}
         detail={request.message ?? undefined}
         leading={<RoomIdentityAvatar name={name} />}
-        style={styles.applicant}
+        style={[styles.applicant, !!request.message && styles.withNote]}
       />
       <View style={styles.decisions}>
         {(['reject', 'approve'] as const).map((decision) => (
@@ -140,7 +140,8 @@ const styles = StyleSheet.create({
   policy: { paddingLeft: 32 },
   limits: { paddingHorizontal: 16, paddingBottom: 14 },
   limit: { flex: 1, alignItems: 'center', paddingHorizontal: 0 },
-  applicant: { alignItems: 'flex-start', gap: 12, paddingTop: 14, paddingBottom: 4 },
+  applicant: { gap: 12, paddingTop: 14, paddingBottom: 4 },
+  withNote: { alignItems: 'flex-start' },
   decisions: {
     flexDirection: 'row',
     justifyContent: 'flex-end',
