@@ -72,6 +72,13 @@ test.each([0, 1])(
   },
 );
 
+test('a sign-out whose answer is lost leaves both the sheet and the count', async () => {
+  const { control, sheet, shown } = await open();
+  control.next('DELETE *', { type: 'loseAnswer' });
+  await sheet.end(['a']);
+  await expect.poll(shown, { timeout: 10_000 }).toMatchObject({ rows: 'bc', counted: 'bc' });
+});
+
 test('a failure is told even when the sheet has been closed', async () => {
   const { control, ports, sheet } = await open();
   control.next('DELETE *', REFUSED);

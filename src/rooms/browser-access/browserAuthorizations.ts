@@ -45,6 +45,7 @@ export function createBrowserAuthorizations(
 
   return {
     ...readable(store),
+    load,
 
     focus(): () => void {
       hold();

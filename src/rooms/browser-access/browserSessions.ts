@@ -16,6 +16,7 @@ export interface BrowserSessionsState {
 }
 
 export interface Authorizations extends ScreenModel<readonly { id: string }[]> {
+  load(): Promise<void>;
   forget(ids: readonly string[]): void;
 }
 
@@ -88,7 +89,10 @@ export function createBrowserSessions(
       if (ended.length > 0) {
         authorizations.forget(ended);
         publishRoomSyncRequest('app-foreground');
-      } else if (getState().isOpen) await load();
+      } else {
+        // Only the answer may have been lost, and then the count is one too high.
+        await Promise.all([authorizations.load(), getState().isOpen && load()]);
+      }
     },
   };
 }

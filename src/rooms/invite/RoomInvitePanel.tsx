@@ -13,6 +13,7 @@ interface Props {
   room: Pick<Room, 'id' | 'name' | 'joinPolicy'>;
   canManageInvite?: boolean;
   onInviteClosed(patch: RoomPatch): void;
+  reloadRoom(): void;
 }
 
 const OWNER_ACTIONS = [
@@ -21,12 +22,17 @@ const OWNER_ACTIONS = [
 ] as const;
 
 /** Where a member passes the room on, and its owner takes the link back. */
-export function RoomInvitePanel({ room, canManageInvite, onInviteClosed }: Props) {
+export function RoomInvitePanel({ room, canManageInvite, onInviteClosed, reloadRoom }: Props) {
   const { t } = useTranslation();
   const { id, joinPolicy } = room;
   const [{ invitation, loading, running }, invite] = useModel(
-    () => createRoomInvite(id, joinPolicy, { ...accountPagePorts(), onClosed: onInviteClosed }),
-    [id, joinPolicy, onInviteClosed],
+    () =>
+      createRoomInvite(id, joinPolicy, {
+        ...accountPagePorts(),
+        onClosed: onInviteClosed,
+        reloadRoom,
+      }),
+    [id, joinPolicy, onInviteClosed, reloadRoom],
   );
   return (
     <>
@@ -36,7 +42,10 @@ export function RoomInvitePanel({ room, canManageInvite, onInviteClosed }: Props
         inviteUrl={invitation?.url ?? ''}
         joinPolicy={joinPolicy}
         loading={loading}
-        onRetry={invite.load}
+        onRetry={() => {
+          reloadRoom();
+          void invite.load();
+        }}
       />
       {canManageInvite && invitation && (
         <Section>

@@ -9,7 +9,11 @@ vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }))
 
 test('a link that could not be loaded is asked for again, and a dead one is not left on show', async () => {
   const { control, ports } = await startRoom();
-  const invite = createRoomInvite('r', 'open', { ...ports, onClosed: vi.fn() });
+  const invite = createRoomInvite('r', 'open', {
+    ...ports,
+    reloadRoom: vi.fn(),
+    onClosed: vi.fn(),
+  });
   control.next('GET /rooms/r/invite-link', REFUSED);
   await invite.start();
   expect(invite.getState()).toMatchObject({ invitation: null, loading: false });

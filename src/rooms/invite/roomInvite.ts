@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room';
 import { readable } from '@/model/screenModel';
-import { attempt, type RoomPagePorts } from '@/rooms/settings/roomPagePorts';
+import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 export interface RoomInviteState {
   invitation: RoomInvitation | null;
@@ -10,7 +10,7 @@ export interface RoomInviteState {
   running: 'reset' | 'close' | null;
 }
 
-interface Ports extends RoomPagePorts<'getInviteLink' | 'resetInviteLink' | 'updateRoom'> {
+interface Ports extends RoomChangePorts<'getInviteLink' | 'resetInviteLink' | 'updateRoom'> {
   onClosed(patch: RoomPatch): void;
 }
 

@@ -17,10 +17,12 @@ interface Props {
   currentUserId: string;
   canManage?: boolean;
   onRemoved(memberId: string): void;
+  reloadRoom(): void;
 }
 
 /** Everybody in a room, each person with their agents. */
-export function RoomMembersPanel({ roomId, members, currentUserId, canManage, onRemoved }: Props) {
+export function RoomMembersPanel(props: Props) {
+  const { roomId, members, currentUserId, canManage, onRemoved, reloadRoom } = props;
   const { t } = useTranslation();
   const [openId, setOpenId] = useState<string | null>(null);
   const [removingId, removal] = useModel(
@@ -29,9 +31,10 @@ export function RoomMembersPanel({ roomId, members, currentUserId, canManage, on
         ...accountPagePorts(),
         confirm: confirmMemberRemoval,
         onRemoved,
+        reloadRoom,
         onFailed: tellRemovalFailed,
       }),
-    [roomId, onRemoved],
+    [roomId, onRemoved, reloadRoom],
   );
   const groups = groupRoomMembers(members, currentUserId);
   if (groups.length === 0) {

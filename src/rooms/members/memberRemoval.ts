@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { RoomMember } from '@/model/room';
 import { readable } from '@/model/screenModel';
-import { attempt, type RoomPagePorts } from '@/rooms/settings/roomPagePorts';
+import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
-interface Ports extends RoomPagePorts<'removeMember'> {
+interface Ports extends RoomChangePorts<'removeMember'> {
   confirm(member: RoomMember): Promise<boolean>;
   onRemoved(memberId: string): void;
   onFailed(): void;

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomPatch } from '@/model/room';
 import { roomApprovalCounts } from '@/rooms/roomApprovalCounts';
@@ -16,10 +17,12 @@ interface Props {
   currentUserId: string;
   onRoomUpdated(patch: RoomPatch): void;
   onDissolved(): void;
+  reloadRoom(): void;
 }
 
 /** The owner's page. */
-export function RoomAdminPanel({ room, currentUserId, onRoomUpdated, onDissolved }: Props) {
+export function RoomAdminPanel(props: Props) {
+  const { room, currentUserId, onRoomUpdated, onDissolved, reloadRoom } = props;
   const { t } = useTranslation();
   const roomId = room.id;
   const [{ requests, loading, running, failed, pickedPolicy }, administration] = useModel(
@@ -29,11 +32,20 @@ export function RoomAdminPanel({ room, currentUserId, onRoomUpdated, onDissolved
         onCounted: (count) => roomApprovalCounts.set(currentUserId, roomId, count),
         onRoomUpdated,
         onDissolved,
+        reloadRoom,
       }),
-    [roomId, currentUserId, onRoomUpdated, onDissolved],
+    [roomId, currentUserId, onRoomUpdated, onDissolved, reloadRoom],
   );
+  // Also when the answer to the dissolving was lost, and only the room tells of it.
+  useEffect(() => {
+    if (room.status !== 'active') onDissolved();
+  }, [room.status, onDissolved]);
   if (loading) return <LoadState state="loading" />;
 
+  function retry() {
+    reloadRoom();
+    void administration.load();
+  }
   const disabled = running !== null;
   const dissolution = {
     label: t('spaces_dissolve_room'),
@@ -46,7 +58,7 @@ export function RoomAdminPanel({ room, currentUserId, onRoomUpdated, onDissolved
           compact
           state="failed"
           text={t('spaces_manage_load_failed')}
-          onRetry={failed === 'load' ? administration.load : undefined}
+          onRetry={failed === 'load' ? retry : undefined}
           testID="room-admin-error"
         />
       )}

@@ -29,6 +29,7 @@ interface Props {
   onRoomUpdated(patch: RoomPatch): void;
   onMembersUpdated(members: readonly RoomMember[]): void;
   onLeft(): void;
+  reloadRoom(): void;
 }
 
 const MUTES = [
@@ -38,7 +39,7 @@ const MUTES = [
 
 /** The first page of a room's settings. */
 export function RoomInfoPanel(props: Props) {
-  const { room, members, currentUserId, onOpen, onRoomUpdated, onLeft } = props;
+  const { room, members, currentUserId, onOpen, onRoomUpdated, onLeft, reloadRoom } = props;
   const { t } = useTranslation();
   const roomId = room.id;
   const [{ savingMute, rename, running }, info] = useModel(
@@ -48,8 +49,9 @@ export function RoomInfoPanel(props: Props) {
         deleteRecord: (recorded) => deleteRoomRecord(currentUserId, recorded),
         onRoomUpdated,
         onLeft,
+        reloadRoom,
       }),
-    [roomId, currentUserId, onRoomUpdated, onLeft],
+    [roomId, currentUserId, onRoomUpdated, onLeft, reloadRoom],
   );
   const browsers = useRoomBrowserAccess(roomId);
   const agentNames = useMemo(() => ownAgentNames(members, currentUserId), [members, currentUserId]);

@@ -136,6 +136,7 @@ function PageBody({ page, room, members, userId, settings, isManaging, exit }: B
           currentUserId={userId}
           onRoomUpdated={settings.changeRoom}
           onDissolved={exit}
+          reloadRoom={settings.load}
         />
       ) : (
         <LoadState
@@ -153,6 +154,7 @@ function PageBody({ page, room, members, userId, settings, isManaging, exit }: B
           currentUserId={userId}
           canManage={canManage && isManaging}
           onRemoved={settings.dropMember}
+          reloadRoom={settings.load}
         />
       );
     case 'invite':
@@ -161,6 +163,7 @@ function PageBody({ page, room, members, userId, settings, isManaging, exit }: B
           room={room}
           canManageInvite={canManage}
           onInviteClosed={settings.changeRoom}
+          reloadRoom={settings.load}
         />
       );
     case 'overview':
@@ -175,6 +178,7 @@ function PageBody({ page, room, members, userId, settings, isManaging, exit }: B
           onRoomUpdated={settings.changeRoom}
           onMembersUpdated={settings.replaceMembers}
           onLeft={exit}
+          reloadRoom={settings.load}
         />
       );
   }

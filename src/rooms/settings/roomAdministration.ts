@@ -6,7 +6,7 @@ import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
 import { readable } from '@/model/screenModel';
 import { endAll } from '@/model/whenever';
 import type { RoomChanges } from '@/sync/account/roomAccountClient';
-import { attempt, type RoomPagePorts } from './roomPagePorts';
+import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 export interface RoomAdministrationState {
   requests: RoomJoinApplication[];
@@ -20,7 +20,7 @@ export interface RoomAdministrationState {
 
 type Calls = 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
 
-interface Ports extends RoomPagePorts<Calls> {
+interface Ports extends RoomChangePorts<Calls> {
   /** So many people wait to be let in. */
   onCounted(count: number): void;
   onRoomUpdated(patch: RoomPatch): void;

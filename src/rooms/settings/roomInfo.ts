@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room';
 import { publishRoomReplicaRevision } from '@/model/roomEvents';
 import { readable } from '@/model/screenModel';
-import { attempt, type RoomPagePorts } from './roomPagePorts';
+import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 export type MuteKey = keyof RoomNotificationPreferences;
 
@@ -15,7 +15,7 @@ export interface RoomInfoState {
 }
 
 interface Ports
-  extends RoomPagePorts<'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom'> {
+  extends RoomChangePorts<'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom'> {
   deleteRecord(room: Room): Promise<'cleared' | 'removed' | 'failed' | 'outdated'>;
   onRoomUpdated(patch: RoomPatch): void;
   onLeft(): void;

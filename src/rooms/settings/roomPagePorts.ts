@@ -10,12 +10,18 @@ export type RoomPagePorts<Call extends keyof RoomClient> = Pick<RoomClient, Call
   tell(failure: PlainMessageKey): void;
 };
 
+/** And of a page that changes the room. */
+export type RoomChangePorts<Call extends keyof RoomClient> = RoomPagePorts<Call> & {
+  reloadRoom(): void;
+};
+
 /**
- * Makes one request and hands on how it ended. Once another account has signed in, as it may while
- * a question is open, nothing is sent and nothing is handed on.
+ * Makes one request and hands on how it ended. After a failure the room is read again: only the
+ * answer may have been lost, or another device was first. Once another account has signed in, as it
+ * may while a question is open, nothing is sent and nothing is handed on.
  */
 export async function attempt<Answer>(
-  ports: Pick<RoomPagePorts<never>, 'isCurrent' | 'tell'>,
+  ports: RoomChangePorts<never>,
   request: () => Promise<Answer>,
   onDone: (answer: Answer) => unknown,
   onFailed: () => void = () => ports.tell('spaces_manage_action_failed'),
@@ -27,5 +33,8 @@ export async function attempt<Answer>(
   );
   if (!ports.isCurrent()) return;
   if (done) await onDone(done.answer);
-  else onFailed();
+  else {
+    onFailed();
+    ports.reloadRoom();
+  }
 }

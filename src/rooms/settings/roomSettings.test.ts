@@ -32,6 +32,7 @@ async function open(stored: RoomContext | null = null) {
     onDissolved: heard.onLeft,
     onRoomUpdated: (patch: object) => settings.changeRoom(patch),
     onClosed: (patch: object) => settings.changeRoom(patch),
+    reloadRoom: () => void settings.load(),
     onRemoved: (id: string) => settings.dropMember(id),
   };
   const settings: ReturnType<typeof createRoomSettings> = createRoomSettings('r', ports);
@@ -214,6 +215,24 @@ test('a person is removed only after a yes, and their agents go with them', asyn
 });
 
 type Pages = Awaited<ReturnType<typeof open>>;
+
+test.each([
+  [
+    'PATCH /rooms/r',
+    ({ administration }: Pages) => administration.change({ joinPolicy: 'approval' }),
+    { room: { joinPolicy: 'approval' } },
+  ],
+  ['DELETE */members/*', ({ removal, ben }: Pages) => removal.remove(ben), { members: [{}] }],
+] as const)(
+  'when only the answer to %s is lost, the page shows what was done',
+  async (call, act, shown) => {
+    const pages = await open();
+    await pages.settings.load();
+    pages.control.next(call, { type: 'loseAnswer' });
+    await act(pages);
+    await expect.poll(pages.settings.getState, { timeout: 10_000 }).toMatchObject(shown);
+  },
+);
 
 describe.each([
   [

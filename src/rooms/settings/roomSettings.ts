@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { isRefusal } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { deepEqual } from '@/model/deepEqual';
+import { orHeld } from '@/model/deepEqual';
 import { keepingHeld } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPatch } from '@/model/room';
 import { readable } from '@/model/screenModel';
@@ -52,10 +52,9 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       if (!isWanted()) return;
       isFetched = true;
       const held = getState();
-      const members = keepingHeld(listed, held.members);
       setState({
-        room: deepEqual(held.room, answer.room) ? held.room : answer.room,
-        members: deepEqual(held.members, members) ? held.members : members,
+        room: orHeld(held.room, answer.room),
+        members: orHeld(held.members, keepingHeld(listed, held.members)),
       });
       await ports.store({ ...answer, members: listed }).catch(() => {});
     } catch (error) {
