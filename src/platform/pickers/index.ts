@@ -4,6 +4,7 @@ import {
   type MediaType,
   requestMediaLibraryPermissionsAsync,
 } from 'expo-image-picker';
+import { runtimePlatform } from '@/platform/os';
 
 /** What the picker knows of a file; browsers leave the type empty when they don't know it. */
 export interface PickerFile {
@@ -69,12 +70,24 @@ async function chooseMedia(
     mediaTypes,
     allowsMultipleSelection,
     quality,
+    // Otherwise one video that an iPhone keeps only in its cloud fails the whole pick.
+    shouldDownloadFromNetwork: true,
   });
-  return (assets ?? []).map(({ uri, fileName, mimeType, fileSize, type }) => ({
-    uri,
-    name: fileName,
-    mimeType,
-    size: fileSize,
-    type: type === 'video' ? 'video' : 'image',
-  }));
+  return (assets ?? []).map(({ uri, fileName, mimeType, fileSize, type }) => {
+    const item: PickerFile = {
+      uri,
+      name: fileName,
+      mimeType,
+      size: fileSize,
+      type: type === 'video' ? 'video' : 'image',
+    };
+    const isCompressed = runtimePlatform === 'android' && type === 'image' && quality < 1;
+    return isCompressed ? asCompressed(item) : item;
+  });
+}
+
+/** Android makes a JPEG of every picture but a PNG, and still tells the original's name and type. */
+function asCompressed(picture: PickerFile): PickerFile {
+  if (picture.mimeType === 'image/png' || picture.mimeType === 'image/jpeg') return picture;
+  return { ...picture, name: picture.name?.replace(/\.\w+$/, '.jpg'), mimeType: 'image/jpeg' };
 }
