@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Image, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { Image, Pressable, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { fixedColors } from '@/ui/fixedColors';
 import { Icon, type IconName } from '@/ui/Icon';
@@ -16,7 +16,7 @@ export function AttachmentStrip({ children }: { children: ReactNode[] }) {
       horizontal
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
-      style={styles.strip}
+      style={[styles.strip, keepsItsSwipe]}
       contentContainerStyle={styles.cards}
     >
       {children}
@@ -93,6 +93,9 @@ export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
     </View>
   );
 }
+
+/** A browser would pass a swipe beyond the last card on to a room's pages, and turn one. */
+const keepsItsSwipe = { overscrollBehaviorX: 'contain' } as ViewStyle;
 
 const centred = { alignItems: 'center', justifyContent: 'center' } as const;
 
