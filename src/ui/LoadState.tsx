@@ -90,7 +90,15 @@ const styles = StyleSheet.create({
   loading: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 32 },
   loadingRow: { flexDirection: 'row', justifyContent: 'center', gap: 12, padding: 16 },
   loadingText: { flexShrink: 1 },
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 12 },
-  words: { flex: 1, gap: 2 },
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 12,
+    paddingVertical: 12,
+  },
+  // A button that would leave the words less than this goes below them.
+  words: { flexGrow: 1, flexBasis: 104, gap: 2 },
   actions: { gap: 12, marginTop: 12 },
 });
