@@ -18,6 +18,7 @@ import { LoadState } from '@/ui/LoadState';
 import { Card } from '@/ui/list/Card';
 import { Screen } from '@/ui/Screen';
 import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
 import { AgentChoice } from './AgentChoice';
@@ -153,10 +154,11 @@ function Choices({ state, adding }: PartProps) {
 function Footer({ state, adding }: PartProps) {
   const { error, addingId } = state;
   const { t } = useTranslation();
+  const { colors } = useTheme();
   const { pending, canSubmit } = adding.derive(state);
   const count = pending.length;
   return (
-    <View style={styles.footer}>
+    <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>
       {error === 'add' && (
         <LoadState
           compact
@@ -194,5 +196,12 @@ const styles = StyleSheet.create({
   content: { gap: 10 },
   limit: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 12 },
   fill: { flex: 1 },
-  footer: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 12, padding: 16 },
+  footer: {
+    width: '100%',
+    maxWidth: 640,
+    alignSelf: 'center',
+    gap: 12,
+    padding: 16,
+    borderTopWidth: StyleSheet.hairlineWidth,
+  },
 });

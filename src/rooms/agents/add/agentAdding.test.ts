@@ -121,6 +121,18 @@ test('an answer that proves nothing is a failure, and the retry finds the agent 
   expect([sent(CREATE).length, sent(BIND).length]).toEqual([1, 1]);
 });
 
+test('a failure goes once its agent is found in the room, and stays until then', async () => {
+  const { adding, tap, control } = await open();
+  tap('a');
+  control.next(BIND, { type: 'refuse' });
+  await adding.submit();
+  await adding.show();
+  expect(adding.getState().error).toBe('add');
+  control.addAgentToRoom(HOME.userId, 'a', ROOM, 'auto_follow');
+  await adding.show();
+  expect(adding.getState().error).toBeNull();
+});
+
 test('without the relay nothing is bound, and the failure goes when the relay is back', async () => {
   const { adding, tap, control, phone, sent } = await open();
   tap('a');

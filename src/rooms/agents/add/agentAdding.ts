@@ -78,7 +78,11 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     const loaded = await Promise.all([ports.agents.listAgents(), fetchRoom()]).catch(() => null);
     if (!isNewest() || !isCurrent()) return;
     if (loaded) setState({ agents: keepingHeld(loaded[0], getState().agents), ...loaded[1] });
-    if (quiet) return;
+    if (quiet) {
+      // The agent whose answer was lost may prove to be in: then there is nothing to try again.
+      if (derive().pending.length === 0) setState({ error: null });
+      return;
+    }
     const { agents, selection } = getState();
     const offersCreated =
       agents.some(({ id }) => id === createdAgentId) && !selection.includes(createdAgentId);
