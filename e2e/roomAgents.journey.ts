@@ -22,9 +22,8 @@ async function open(path: string, arrange?: (control: Control) => unknown) {
       arrange?.(control);
     },
   });
-  // The last call of the first sync: by then the app knows its machine.
-  const synced = () => app.control.requests('GET /sessions/activities').length;
-  await expect.poll(synced, { timeout: 30_000 }).toBeGreaterThan(0);
+  // An app that follows its machine has stored it; before that, nothing is sent to it.
+  await expect.poll(() => sent(app.control, 'session.body.replica.subscribe')).not.toEqual([]);
   return app;
 }
 
@@ -93,13 +92,13 @@ test("an agent's mode is changed, its task stopped, its chat restarted, and it l
   control.setActivity(first, { runId: 'run', runPhase: 'thinking' });
   await at(page, 'participation-stop').click();
   await answer(page, 'Stop current task');
-  await expect.poll(() => sent(control, 'chat.abort'), { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(() => sent(control, 'chat.abort')).toHaveLength(1);
   control.setActivity(first, null);
   await at(page, 'participation-stop').waitFor({ state: 'hidden' });
 
   await at(page, 'participation-restart').click();
   await answer(page, 'Start over');
-  await expect.poll(() => control.session(first)?.deletedAt, { timeout: 10_000 }).toBeTruthy();
+  await expect.poll(() => control.session(first)?.deletedAt).toBeTruthy();
 
   await at(page, 'participation-remove').click();
   await answer(page, 'Remove');
