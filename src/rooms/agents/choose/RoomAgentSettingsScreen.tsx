@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import type { RoomMember } from '@/model/room';
-import { RoomAgentAvatar } from '@/rooms/agents/RoomAgentAvatar';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { LoadState } from '@/ui/LoadState';
@@ -57,7 +57,7 @@ export function RoomAgentSettingsScreen() {
           {agents.map((agent) => (
             <Row
               key={agent.id}
-              leading={<RoomAgentAvatar member={agent} size={40} />}
+              leading={<MemberAvatar member={agent} size={40} />}
               title={agent.displayAlias}
               titleLines={1}
               onPress={() => open(roomId, agent)}

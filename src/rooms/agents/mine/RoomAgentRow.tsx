@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomMember } from '@/model/room';
-import { RoomAgentAvatar } from '@/rooms/agents/RoomAgentAvatar';
+import { isMemberDimmed, MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
-import { getRoomMemberParticipation, isRoomAgentIdentityDimmed } from '@/rooms/roomMemberRules';
+import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
 import { Spinner } from '@/ui/Spinner';
 import { SwipeRow } from '@/ui/SwipeRow';
@@ -36,12 +36,9 @@ export function RoomAgentRow({ agent, editable, removing, onOpenSettings, onRemo
       testID={`my-agent-${agent.agentIdentityId ?? agent.id}`}
     >
       <View style={styles.line} />
-      <RoomAgentAvatar member={agent} size={40} />
+      <MemberAvatar member={agent} size={40} />
       <View style={styles.words}>
-        <Text
-          tone={isRoomAgentIdentityDimmed(participation) ? 'secondary' : 'primary'}
-          numberOfLines={1}
-        >
+        <Text tone={isMemberDimmed(agent) ? 'secondary' : 'primary'} numberOfLines={1}>
           {agent.displayAlias}
         </Text>
         {participation && <RoomAgentStatusLabel participation={participation} />}

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
-import { RoomAgentAvatar } from '@/rooms/agents/RoomAgentAvatar';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import type { RoomAgentModeTarget } from '@/rooms/workspace/RoomAgentModeContext';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { LoadState } from '@/ui/LoadState';
@@ -32,7 +32,7 @@ export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget })
   return (
     <View style={styles.picker} testID="work-mode-picker">
       <View style={styles.identity}>
-        <RoomAgentAvatar member={member} size={34} />
+        <MemberAvatar member={member} size={34} />
         <View style={styles.words}>
           <Text numberOfLines={1}>{member.displayAlias}</Text>
           {roomName ? (
