@@ -1,4 +1,5 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
+import { createEventBus } from '@/model/eventBus';
 import { isRecord } from '@/model/isRecord';
 import { alert } from '@/platform/dialogs';
 import { getItem, setItem } from '@/platform/keyValue';
@@ -64,9 +65,16 @@ export async function grantAiDataConsent(
   }));
 }
 
+const withdrawals = createEventBus<string>('ai-data-consent');
+
+/** For a use that lasts. The listener gets the account's id. */
+export const onAiDataConsentsRevoked = withdrawals.subscribe;
+
 /** Fails when the withdrawal could not be stored. */
 export async function revokeAiDataConsents(accountId: AccountId): Promise<void> {
-  if (accountId) await changeConsents(({ [accountId]: _, ...others }) => others);
+  if (!accountId) return;
+  await changeConsents(({ [accountId]: _, ...others }) => others);
+  withdrawals.publish(accountId);
 }
 
 /** Whether the account allows this use. Asks unless it has allowed it before. Never fails. */

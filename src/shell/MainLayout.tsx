@@ -14,8 +14,6 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
 import { useSync } from '@/sync/useSync';
 import { themedStyles } from '@/ui/themedStyles';
-import { VoiceChiefFloatingHost } from '@/voice/call/bubble/VoiceChiefFloatingHost';
-import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
 /** The frame of everything that a signed-in person sees. */
 export function MainLayout() {
@@ -37,18 +35,15 @@ function SignedInFrame() {
   }, [network]);
 
   return (
-    <VoiceChiefCallProvider>
-      <View style={styles.frame}>
-        <MainStack />
-        <MachinePickerSheet />
-        <AddMachineSheet />
-        <UpgradeDialogHost />
-        <AttachSheet />
-        <ProjectLaunchSheet />
-        <AppShortcuts />
-        <VoiceChiefFloatingHost />
-      </View>
-    </VoiceChiefCallProvider>
+    <View style={styles.frame}>
+      <MainStack />
+      <MachinePickerSheet />
+      <AddMachineSheet />
+      <UpgradeDialogHost />
+      <AttachSheet />
+      <ProjectLaunchSheet />
+      <AppShortcuts />
+    </View>
   );
 }
 

@@ -16,6 +16,7 @@ import { DialogHost } from '@/ui/DialogHost';
 import { ErrorBoundary } from '@/ui/ErrorBoundary';
 import { Notice } from '@/ui/Notice';
 import { themedStyles } from '@/ui/themedStyles';
+import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
 initAppLogReporter();
 
@@ -35,10 +36,12 @@ export function RootLayout() {
   return (
     <ErrorBoundary>
       <GestureHandlerRootView style={styles.page}>
-        <Stack screenOptions={{ ...stackOptions, animation: 'none' }} />
-        <NotificationNavigator />
-        <NicknameSetupPrompt />
-        <DialogHost />
+        <VoiceChiefCallProvider>
+          <Stack screenOptions={{ ...stackOptions, animation: 'none' }} />
+          <NotificationNavigator />
+          <NicknameSetupPrompt />
+          <DialogHost />
+        </VoiceChiefCallProvider>
       </GestureHandlerRootView>
     </ErrorBoundary>
   );

@@ -7,7 +7,7 @@ import {
   useImperativeHandle,
   useRef,
 } from 'react';
-import { KeyboardAvoidingView, Modal, ScrollView, useWindowDimensions, View } from 'react-native';
+import { KeyboardAvoidingView, ScrollView, useWindowDimensions, View } from 'react-native';
 import {
   SafeAreaProvider,
   SafeAreaView,
@@ -17,12 +17,11 @@ import {
 import { os } from '@/platform/os';
 import { focusForScreenReader } from '@/platform/screenReader';
 import { surface } from '@/platform/surface';
-import { AboveSheets } from './AboveSheets';
+import { AppModal } from './AppModal';
 import { DesktopDialog } from './desktop/DesktopDialog';
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
 import { themedStyles } from './themedStyles';
 import { useLeavingModal } from './useLeavingModal';
-import { useRequestClose } from './useModalFocus';
 
 export interface BottomSheetHandle {
   /** Closes the sheet and runs the next step once it is out of the way. */
@@ -86,25 +85,21 @@ function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
   useScreenReaderFocus(isOpen, closeButtonRef, returnFocusRef);
 
   useImperativeHandle(ref, () => ({ close }));
-  const requestClose = useRequestClose(isOpen, () => close());
 
   const initialMetrics = { insets: useSafeAreaInsets(), frame: useSafeAreaFrame() };
   if (!isPresent) return null;
   return (
-    <Modal
+    <AppModal
       visible={isOpen}
       animationType="slide"
-      onRequestClose={requestClose}
+      onClose={() => close()}
       onDismiss={onDismiss}
-      statusBarTranslucent
-      navigationBarTranslucent
       aria-label={title}
     >
       <SafeAreaProvider initialMetrics={initialMetrics}>
         <SheetPage {...sheet} onClose={() => close()} closeButtonRef={closeButtonRef} />
-        <AboveSheets closeSheet={close} />
       </SafeAreaProvider>
-    </Modal>
+    </AppModal>
   );
 }
 

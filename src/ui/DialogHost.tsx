@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
-  Modal,
   Pressable,
   ScrollView,
   type StyleProp,
@@ -20,28 +19,22 @@ import {
 } from '@/platform/dialogs/drawnDialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import { focusForScreenReader } from '@/platform/screenReader';
+import { AppModal } from './AppModal';
 import { Text } from './Text';
 import { themedStyles } from './themedStyles';
 import type { Tone } from './tones';
-import { useRequestClose } from './useModalFocus';
 
 /** Draws the alerts and action sheets that the system leaves to the app. One stands at the root. */
 export function DialogHost() {
   const styles = useStyles();
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
-  const requestClose = useRequestClose(!!dialog, () => {
-    if (dialog) dismissDialog(dialog);
-  });
   if (!dialog) return null;
   return (
-    <Modal
+    <AppModal
       key={dialog.id}
-      visible
       transparent
       animationType="none"
-      onRequestClose={requestClose}
-      statusBarTranslucent
-      navigationBarTranslucent
+      onClose={() => dismissDialog(dialog)}
       aria-label={dialog.title}
     >
       <Animated.View
@@ -52,7 +45,7 @@ export function DialogHost() {
         onResponderRelease={() => dismissDialog(dialog)}
       />
       {dialog.kind === 'alert' ? <Alert dialog={dialog} /> : <ActionSheet dialog={dialog} />}
-    </Modal>
+    </AppModal>
   );
 }
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { Modal, type ModalProps, StyleSheet, View } from 'react-native';
-import { useRequestClose } from './useModalFocus';
+import { type ModalProps, StyleSheet, View } from 'react-native';
+import { AppModal } from './AppModal';
 
 interface Props extends Pick<ModalProps, 'visible' | 'onShow' | 'onDismiss'> {
   /** For screen readers. */
@@ -12,17 +12,13 @@ interface Props extends Pick<ModalProps, 'visible' | 'onShow' | 'onDismiss'> {
 }
 
 /** Fades in over the dimmed screen. Its children place themselves. */
-export function DimmedModal({ label, visible = true, onPressBeside, children, ...modal }: Props) {
-  const requestClose = useRequestClose(visible, modal.onRequestClose);
+export function DimmedModal({ label, onRequestClose, onPressBeside, children, ...modal }: Props) {
   return (
-    <Modal
+    <AppModal
       {...modal}
       transparent
-      visible={visible}
       animationType="fade"
-      onRequestClose={requestClose}
-      statusBarTranslucent
-      navigationBarTranslucent
+      onClose={onRequestClose}
       aria-label={label}
     >
       <View
@@ -33,7 +29,7 @@ export function DimmedModal({ label, visible = true, onPressBeside, children, ..
         onResponderRelease={onPressBeside}
       />
       {children}
-    </Modal>
+    </AppModal>
   );
 }
 

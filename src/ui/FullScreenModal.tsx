@@ -1,7 +1,5 @@
 import type { ReactNode } from 'react';
-import { Modal } from 'react-native';
-import { AboveSheets } from './AboveSheets';
-import { useRequestClose } from './useModalFocus';
+import { AppModal } from './AppModal';
 
 interface Props {
   /** For the back button and Escape. */
@@ -12,14 +10,8 @@ interface Props {
 /** Fades in over the whole screen, the system's bars included, and stays while it is mounted. */
 export function FullScreenModal({ onClose, children }: Props) {
   return (
-    <Modal
-      animationType="fade"
-      onRequestClose={useRequestClose(true, onClose)}
-      statusBarTranslucent
-      navigationBarTranslucent
-    >
+    <AppModal animationType="fade" onClose={onClose}>
       {children}
-      <AboveSheets closeSheet={onClose} />
-    </Modal>
+    </AppModal>
   );
 }

@@ -1,13 +1,12 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Modal, StyleSheet, useWindowDimensions } from 'react-native';
+import { StyleSheet, useWindowDimensions } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { FilePanel, type FilePanelProps } from '@/files/panel/FilePanel';
-import { AboveSheets } from '@/ui/AboveSheets';
+import { AppModal } from '@/ui/AppModal';
 import { useTheme } from '@/ui/theme';
-import { useRequestClose } from '@/ui/useModalFocus';
 
 interface Props extends Omit<FilePanelProps, 'presentation'> {
   isOpen: boolean;
@@ -48,13 +47,10 @@ function Drawer({ isOpen, children, ...panel }: Props) {
   }, [isOpen, progress]);
 
   return (
-    <Modal
-      visible
+    <AppModal
       transparent
       animationType="none"
-      onRequestClose={useRequestClose(isOpen, panel.onClose)}
-      statusBarTranslucent
-      navigationBarTranslucent
+      onClose={panel.onClose}
       aria-label={t('file_browser')}
     >
       {/* On Android a modal is a window of its own, in which a picture must be pinched too. */}
@@ -70,9 +66,8 @@ function Drawer({ isOpen, children, ...panel }: Props) {
           <FilePanel {...panel} presentation="fullscreen" />
           {children}
         </Animated.View>
-        <AboveSheets closeSheet={panel.onClose} />
       </GestureHandlerRootView>
-    </Modal>
+    </AppModal>
   );
 }
 

@@ -1,6 +1,7 @@
 import { setAudioModeAsync } from 'expo-audio';
 import { AudioContext, AudioManager, AudioRecorder } from 'react-native-audio-api';
 import { keyedQueue } from '@/model/async/keyedQueue';
+import { subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
 import type { AudioDevice, OutputRoute } from './types';
 
@@ -99,13 +100,18 @@ export const audioDevice: AudioDevice = {
       };
     }),
 
-  // The library reports no failure of a running output.
-  openOutput: (sampleRate) =>
+  openOutput: (sampleRate, failed) =>
     openFor('conversation', async (leave) => {
       const context = new AudioContext({ sampleRate });
       await context.resume().catch(async (error) => {
         await context.close();
         throw error;
+      });
+      // When another app has taken the sound, iOS need not give it back, and the library reports
+      // nothing. Input and output share an engine, which this starts again unless it is running.
+      const unsubscribe = subscribeAppActivity((activity) => {
+        if (os !== 'ios' || activity !== 'active') return;
+        context.resume().catch(() => failed({ message: 'audio_output_lost' }));
       });
       return {
         now: () => context.currentTime,
@@ -127,7 +133,10 @@ export const audioDevice: AudioDevice = {
             source.stop();
           };
         },
-        close: () => context.close().finally(leave),
+        close() {
+          unsubscribe();
+          return context.close().finally(leave);
+        },
       };
     }),
 

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { Modal, View } from 'react-native';
+import { View } from 'react-native';
+import { AppModal } from '@/ui/AppModal';
 import { Spinner } from '@/ui/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
@@ -9,12 +10,7 @@ export function DeletionProgress() {
   const { t } = useTranslation();
   const styles = useStyles();
   return (
-    <Modal
-      animationType="fade"
-      onRequestClose={() => {}}
-      statusBarTranslucent
-      navigationBarTranslucent
-    >
+    <AppModal animationType="fade" onClose={() => {}}>
       <View aria-live="polite" style={styles.page} testID="account-deletion-progress">
         <Spinner size="large" aria-hidden />
         <Text role="heading" step="sectionTitle" centred>
@@ -24,7 +20,7 @@ export function DeletionProgress() {
           {t('account_delete_progress_detail')}
         </Text>
       </View>
-    </Modal>
+    </AppModal>
   );
 }
 

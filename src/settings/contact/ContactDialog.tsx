@@ -1,12 +1,11 @@
 import { useTranslation } from 'react-i18next';
-import { Modal, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { AboveSheets } from '@/ui/AboveSheets';
 import { AccessibleButton } from '@/ui/AccessibleButton';
+import { AppModal } from '@/ui/AppModal';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { BottomEdgeTaken, Screen } from '@/ui/Screen';
 import { Text } from '@/ui/Text';
-import { useRequestClose } from '@/ui/useModalFocus';
 import { ContactOptions, type ContactOptionsProps } from './ContactOptions';
 
 interface Props extends ContactOptionsProps {
@@ -16,7 +15,6 @@ interface Props extends ContactOptionsProps {
 
 export function ContactDialog({ visible, onClose, ...options }: Props) {
   const { t } = useTranslation();
-  const requestClose = useRequestClose(visible, onClose);
   const title = t('landing_simple_contact');
   const close = (
     <AccessibleButton onPress={onClose} style={styles.close} testID="contact-close">
@@ -26,14 +24,7 @@ export function ContactDialog({ visible, onClose, ...options }: Props) {
     </AccessibleButton>
   );
   return (
-    <Modal
-      visible={visible}
-      animationType="slide"
-      onRequestClose={requestClose}
-      statusBarTranslucent
-      navigationBarTranslucent
-      aria-label={title}
-    >
+    <AppModal visible={visible} animationType="slide" onClose={onClose} aria-label={title}>
       {/* A modal is a window of its own, with its own edges and no tab bar. */}
       <SafeAreaProvider>
         <BottomEdgeTaken value={false}>
@@ -45,9 +36,8 @@ export function ContactDialog({ visible, onClose, ...options }: Props) {
             <ContactOptions {...options} />
           </Screen>
         </BottomEdgeTaken>
-        <AboveSheets closeSheet={onClose} />
       </SafeAreaProvider>
-    </Modal>
+    </AppModal>
   );
 }
 

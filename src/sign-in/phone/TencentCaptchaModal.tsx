@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Modal, Pressable, View } from 'react-native';
+import { Pressable, View } from 'react-native';
 import { WebFrame } from '@/platform/webFrame';
 import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/phone/captchaPage';
+import { AppModal } from '@/ui/AppModal';
 import { fixedColors } from '@/ui/fixedColors';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
@@ -32,7 +33,7 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
   };
 
   return (
-    <Modal visible transparent animationType="slide" onRequestClose={onClose}>
+    <AppModal transparent animationType="slide" onClose={onClose}>
       <View style={styles.overlay}>
         <View style={styles.sheet} testID="captcha-sheet">
           <Pressable
@@ -54,7 +55,7 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
           />
         </View>
       </View>
-    </Modal>
+    </AppModal>
   );
 }
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { AboveSheetsContext } from '@/ui/AboveSheets';
+import { AboveModalsContext } from '@/ui/AppModal';
 import { useModel } from '@/ui/useModel';
 import { VoiceChiefFloatingHost } from './bubble/VoiceChiefFloatingHost';
 import { deviceCallPorts } from './deviceCallPorts';
@@ -8,14 +8,15 @@ import { createVoiceChiefController } from './voiceChiefController';
 
 const nothing = () => null;
 
-/** A call lasts no longer than this stays mounted. */
+/** Stands around all routes: a link may lay one over the signed-in frame while a call goes on. */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
   const [, controller] = useModel(() => createVoiceChiefController(deviceCallPorts), [], {
     select: nothing,
   });
   return (
     <VoiceChiefContext value={controller}>
-      <AboveSheetsContext value={VoiceChiefFloatingHost}>{children}</AboveSheetsContext>
+      <AboveModalsContext value={VoiceChiefFloatingHost}>{children}</AboveModalsContext>
+      <VoiceChiefFloatingHost />
     </VoiceChiefContext>
   );
 }

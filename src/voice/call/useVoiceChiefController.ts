@@ -3,9 +3,9 @@ import type { VoiceChiefController } from './voiceChiefController';
 
 export const VoiceChiefContext = createContext<VoiceChiefController | undefined>(undefined);
 
-/** Inside the signed-in frame. Follow it with `useModelState`. */
+/** Follow it with `useModelState`. */
 export function useVoiceChiefController(): VoiceChiefController {
   const controller = useContext(VoiceChiefContext);
-  if (!controller) throw new Error('Calls are made inside the signed-in frame');
+  if (!controller) throw new Error('There is no VoiceChiefCallProvider above');
   return controller;
 }

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { onAiDataConsentsRevoked } from '@/consent/aiDataConsent';
 import { readable } from '@/model/screenModel';
 import { useAuthStore } from '@/service/authStore';
 import type { Position } from './bubble/overlayGeometry';
@@ -8,7 +9,7 @@ import { type CallPorts, createVoiceChiefCall, type VoiceChiefCall } from './voi
 /**
  *   no call ──startCall──▶ "full" ◀──restoreCall, minimizeCall──▶ "floating"
  *      ▲                     └──────────────────┬─────────────────────┘
- *      └── clearCall: the call has ended, its account has gone, or the frame has
+ *      └── clearCall: the call has ended, or its account has gone
  */
 export interface VoiceChiefControllerState {
   call?: VoiceChiefCall;
@@ -47,6 +48,9 @@ export function createVoiceChiefController(ports: CallPorts) {
       useAuthStore.subscribe(({ user, token }, before) => {
         if (!token || user?.id !== before.user?.id) clearCall();
         else if (token !== before.token) call.renewToken(token);
+      }),
+      onAiDataConsentsRevoked((accountId) => {
+        if (accountId === useAuthStore.getState().user?.id) void call.end();
       }),
     ];
     return call;

@@ -1,9 +1,9 @@
-import { useRouter } from 'expo-router';
+import { useRouter, useSegments } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { Animated, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
 import Reanimated, { type CSSAnimationProperties } from 'react-native-reanimated';
 import { useAppIsActive } from '@/sync/relay/useAppIsActive';
-import type { AboveSheetsProps } from '@/ui/AboveSheets';
+import type { AboveModalsProps } from '@/ui/AppModal';
 import { useTheme } from '@/ui/theme';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModelState } from '@/ui/useModel';
@@ -15,16 +15,24 @@ import type { VoiceChiefCall } from '@/voice/call/voiceChiefCall';
 import { getVoiceChiefOverlaySize } from './overlayGeometry';
 import { useBubbleDrag } from './useBubbleDrag';
 
-/** The sign that a minimised call is listening, and the way back to it. */
-export function VoiceChiefFloatingHost({ closeSheet }: AboveSheetsProps) {
+type Props = Partial<AboveModalsProps>;
+
+const CALL_SCREEN = '/(main)/voice-chief';
+
+/** The sign that a call is listening, and the way back to it. */
+export function VoiceChiefFloatingHost({ closeModal }: Props) {
   const { call, mode } = useModelState(useVoiceChiefController());
-  return call && mode === 'floating' ? <Bubble call={call} closeSheet={closeSheet} /> : null;
+  // A modal hides the call's own screen too.
+  return call && (mode === 'floating' || closeModal) ? (
+    <Bubble call={call} closeModal={closeModal} />
+  ) : null;
 }
 
-function Bubble({ call, closeSheet }: AboveSheetsProps & { call: VoiceChiefCall }) {
+function Bubble({ call, closeModal }: Props & { call: VoiceChiefCall }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const router = useRouter();
+  const isInFrame = useSegments()[0] === '(main)';
   const window = useWindowDimensions();
   const isActive = useAppIsActive();
   const color = bubbleColor(useTheme().colors, useModelState(call, shownState));
@@ -37,9 +45,11 @@ function Bubble({ call, closeSheet }: AboveSheetsProps & { call: VoiceChiefCall 
 
   function press() {
     if (isDragged.current) return;
-    closeSheet?.();
+    closeModal?.();
     // The screen restores the call once it is in front: until then the bubble stays.
-    router.navigate('/(main)/voice-chief');
+    if (isInFrame) router.navigate(CALL_SCREEN);
+    // From outside, that would lay a second frame over the first.
+    else router.dismissTo(CALL_SCREEN);
   }
 
   return (

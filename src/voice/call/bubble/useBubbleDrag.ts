@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 import { Animated, PanResponder, type PanResponderGestureState } from 'react-native';
 import { useLatest } from '@/ui/useLatest';
 import {
@@ -12,6 +12,10 @@ import {
 /** A finger that moves no further than this is tapping. */
 const SLOP = 3;
 
+/** One for the bubble on the screen and those on the modals over it, which move as one. */
+const position = new Animated.ValueXY();
+let springsTo: Position | undefined;
+
 /** Moves the bubble without drawing it again, and stores its place once, when the finger lifts. */
 export function useBubbleDrag(
   window: Size,
@@ -21,15 +25,13 @@ export function useBubbleDrag(
   const { x, y } = stored
     ? clampVoiceChiefOverlayPosition(stored, window)
     : getDefaultVoiceChiefOverlayPosition(window);
-  const [position] = useState(() => new Animated.ValueXY({ x, y }));
-  const springsTo = useRef<Position>(undefined);
   const isDragged = useRef(false);
   const latestWindow = useLatest(window);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (stored && (stored.x !== x || stored.y !== y)) store({ x, y });
-    if (!stored || springsTo.current !== stored || stored.x !== x) position.setValue({ x, y });
-  }, [stored, x, y, position, store]);
+    if (!stored || springsTo !== stored || stored.x !== x) position.setValue({ x, y });
+  }, [stored, x, y, store]);
 
   const { panHandlers } = useMemo(() => {
     let origin = { x: 0, y: 0 };
@@ -55,15 +57,15 @@ export function useBubbleDrag(
       onPanResponderTerminationRequest: () => false,
       onPanResponderRelease(_, gesture) {
         const toValue = snapVoiceChiefOverlayPosition(clamped(gesture), latestWindow());
-        springsTo.current = toValue;
+        springsTo = toValue;
         drop(toValue);
         Animated.spring(position, { toValue, bounciness: 4, useNativeDriver: false }).start(() => {
-          springsTo.current = undefined;
+          springsTo = undefined;
         });
       },
       onPanResponderTerminate: (_, gesture) => drop(clamped(gesture)),
     });
-  }, [position, store, latestWindow]);
+  }, [store, latestWindow]);
 
   return { position, panHandlers, isDragged };
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { revokeAiDataConsents } from '@/consent/aiDataConsent';
 import type { AuthUser } from '@/model/authUser';
 import { useAuthStore } from '@/service/authStore';
 import { NOTHING_HELD, scriptedCall } from '@/voice/call/scriptedCall';
@@ -92,6 +93,15 @@ test('a renewed token gets a new socket, and the call goes on', async () => {
   expect(world.held()).toMatchObject({ sockets: 1, microphones: 1 });
   expect(world.sent('end')).toEqual([]);
   expect(screen.getState().call?.getState().transcripts).toHaveLength(1);
+});
+
+test('withdrawing the consent hangs up', async () => {
+  (await calling()).blur();
+  await revokeAiDataConsents('ann');
+  await pass();
+  expect(world.sent('end')).toHaveLength(1);
+  expect(controller.getState().call).toBeUndefined();
+  expect(world.held()).toEqual(NOTHING_HELD);
 });
 
 test.each([
