@@ -31,9 +31,9 @@ test('dialogs give the answer that was chosen, and leaving one is its cancelling
 
   await press(page, 'Action sheet');
   await dialog.waitFor();
-  await page.mouse.click(195, 20);
+  // For a moment the backdrop takes a press for the second half of a double one.
+  await expect.poll(() => page.mouse.click(195, 20).then(() => dialog.count())).toBe(0);
   await answered(page, 'Cancel');
-  await dialog.waitFor({ state: 'detached' });
 });
 
 test('a sheet stays open beneath an alert, and closes by its button', async () => {

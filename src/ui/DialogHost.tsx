@@ -23,11 +23,13 @@ import { AppModal } from './AppModal';
 import { Text } from './Text';
 import { themedStyles } from './themedStyles';
 import type { Tone } from './tones';
+import { useSettled } from './useSettled';
 
 /** Draws the alerts and action sheets that the system leaves to the app. One stands at the root. */
 export function DialogHost() {
   const styles = useStyles();
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
+  const isSettled = useSettled(dialog?.id ?? false);
   if (!dialog) return null;
   return (
     <AppModal
@@ -42,7 +44,7 @@ export function DialogHost() {
         style={[styles.backdrop, fadeIn]}
         // A plain view, so that the keyboard never lands on it.
         onStartShouldSetResponder={() => true}
-        onResponderRelease={() => dismissDialog(dialog)}
+        onResponderRelease={() => isSettled && dismissDialog(dialog)}
       />
       {dialog.kind === 'alert' ? <Alert dialog={dialog} /> : <ActionSheet dialog={dialog} />}
     </AppModal>
