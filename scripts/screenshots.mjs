@@ -11,6 +11,7 @@ import { shotsOf, usage } from './lib/shots.mjs';
 const readmePictures = {
   project: '/profile press=root-tab-projects press=atlas-web zh',
   conversation: '/chat/sess_signups en',
+  room: '/spaces/room_launch zh',
   'conversation-dark': '/chat/sess_login zh dark',
 };
 
