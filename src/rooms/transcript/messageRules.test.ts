@@ -47,6 +47,12 @@ test.each([
   expect(reading('zh', text)).toBe(chinese);
 });
 
+test('a reason full of spaces does not stall the app', () => {
+  const spaces = ' '.repeat(5000);
+  const text = `Bo paused work. Reason: a${spaces}暂停了工作:${spaces}b\nc`;
+  expect(reading('en', text)).toBe(text);
+});
+
 test('what a person writes is neither translated nor hidden', () => {
   const text = 'Bo updated the space settings. ';
   expect(isHiddenRoomSystemMessage(notice(text))).toBe(true);

@@ -2,58 +2,64 @@ import type { RoomMessage } from '@/model/room';
 
 type Said = Pick<RoomMessage, 'kind' | 'text'>;
 
-/** The sentences that the service writes, by the text that stands for each. The first match holds. */
+/**
+ * The sentences that the service writes, by the text that stands for each. The first match holds.
+ * Names and reasons are other people's words: without the `\S` beside each `\s`, a long run of
+ * spaces would be divided between the two in every possible way, which takes seconds.
+ */
 const ROOM_SYSTEM_MESSAGE_RULES = {
   spaces_system_room_renamed: [/^([\s\S]+?) changed the group chat name to “([\s\S]*)”\.$/],
   spaces_system_agent_joined_auto: [
-    /^(.*?)\s+joined the Room and will automatically follow group messages\.$/,
-    /^(.*?)\s*已加入群聊[，,]\s*将自动跟进群消息[。.]$/,
+    /^(.*?\S)\s+joined the Room and will automatically follow group messages\.$/,
+    /^(.*?\S)\s*已加入群聊[，,]\s*将自动跟进群消息[。.]$/,
   ],
   spaces_system_agent_joined_mention: [
-    /^(.*?)\s+joined the Room and will respond only when mentioned\.$/,
-    /^(.*?)\s*已加入群聊[，,]\s*仅在被\s*@\s*时响应[。.]$/,
+    /^(.*?\S)\s+joined the Room and will respond only when mentioned\.$/,
+    /^(.*?\S)\s*已加入群聊[，,]\s*仅在被\s*@\s*时响应[。.]$/,
   ],
   spaces_system_agent_joined_paused: [
-    /^(.*?)\s+joined the Room with work paused\.$/,
-    /^(.*?)\s*已加入群聊[，,]\s*当前已暂停工作[。.]$/,
+    /^(.*?\S)\s+joined the Room with work paused\.$/,
+    /^(.*?\S)\s*已加入群聊[，,]\s*当前已暂停工作[。.]$/,
   ],
   spaces_system_agent_mode_auto: [
-    /^(.*?)\s+changed work mode to automatically follow group messages\.$/,
-    /^(.*?)\s*已改为自动跟进群消息[。.]$/,
+    /^(.*?\S)\s+changed work mode to automatically follow group messages\.$/,
+    /^(.*?\S)\s*已改为自动跟进群消息[。.]$/,
   ],
   spaces_system_agent_mode_mention: [
-    /^(.*?)\s+changed work mode to respond only when mentioned\.$/,
-    /^(.*?)\s*已改为仅在被\s*@\s*时响应[。.]$/,
+    /^(.*?\S)\s+changed work mode to respond only when mentioned\.$/,
+    /^(.*?\S)\s*已改为仅在被\s*@\s*时响应[。.]$/,
   ],
   spaces_system_agent_mode_paused: [
-    /^(.*?)\s+changed work mode to paused\.$/,
-    /^(.*?)\s*已改为暂停工作[。.]$/,
+    /^(.*?\S)\s+changed work mode to paused\.$/,
+    /^(.*?\S)\s*已改为暂停工作[。.]$/,
   ],
   spaces_system_agent_paused: [
-    /^(.*?)\s+paused work\. Reason:\s+(.+)$/,
-    /^(.*?)\s*暂停了工作[：:]\s*(.+)$/,
+    /^(.*?\S)\s+paused work\. Reason:\s+(\S.*)$/,
+    /^(.*?\S)\s*暂停了工作[：:]\s*(\S.*)$/,
   ],
   spaces_system_agent_unavailable_offline: [
     /^(.*?)'s machine is offline and cannot respond to this message\.$/,
   ],
   spaces_system_agent_unavailable_paused: [
-    /^(.*?)\s+is paused and will not respond to this message\.$/,
+    /^(.*?\S)\s+is paused and will not respond to this message\.$/,
   ],
   spaces_system_agent_unavailable_recovering: [
-    /^(.*?)\s+is recovering and cannot respond to this message yet\.$/,
+    /^(.*?\S)\s+is recovering and cannot respond to this message yet\.$/,
   ],
-  spaces_system_agent_unavailable: [/^(.*?)\s+is temporarily unable to respond to this message\.$/],
+  spaces_system_agent_unavailable: [
+    /^(.*?\S)\s+is temporarily unable to respond to this message\.$/,
+  ],
   spaces_system_member_removed: [
-    /^(.*?)\s+was removed from (?:the Room|the group chat)\.$/,
-    /^(.*?)\s*已被移出群聊[。.]$/,
+    /^(.*?\S)\s+was removed from (?:the Room|the group chat)\.$/,
+    /^(.*?\S)\s*已被移出群聊[。.]$/,
   ],
   spaces_system_member_joined: [
-    /^(.*?)\s+joined (?:the Room|the group chat)\.$/,
-    /^(.*?)\s*已加入群聊[。.]$/,
+    /^(.*?\S)\s+joined (?:the Room|the group chat)\.$/,
+    /^(.*?\S)\s*已加入群聊[。.]$/,
   ],
   spaces_system_member_left: [
-    /^(.*?)\s+left (?:the Room|the group chat)\.$/,
-    /^(.*?)\s*已退出群聊[。.]$/,
+    /^(.*?\S)\s+left (?:the Room|the group chat)\.$/,
+    /^(.*?\S)\s*已退出群聊[。.]$/,
   ],
 };
 
@@ -63,7 +69,7 @@ type Translate = (
   values: { name: string; reason: string; roomName: string },
 ) => string;
 
-const ROOM_SYSTEM_HIDDEN_PATTERN = /^.*?\s+updated the space settings\.$/;
+const ROOM_SYSTEM_HIDDEN_PATTERN = /^.*?\S\s+updated the space settings\.$/;
 
 export const isHiddenRoomSystemMessage = ({ kind, text }: Said): boolean =>
   kind === 'system' && ROOM_SYSTEM_HIDDEN_PATTERN.test(text.trim());
