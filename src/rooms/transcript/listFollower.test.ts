@@ -40,10 +40,23 @@ test('on the way past a tall message the list still follows, until the reader sc
   expect(scrollToEnd).toHaveBeenCalledOnce();
 });
 
-test('a row that is measured does not pull back a reader who has begun to scroll; the keyboard does', () => {
+test.each(['before', 'after'])(
+  'rows above turn out lower and those below taller, and the new height is told %s the scroll',
+  (order) => {
+    const { follower, scroll, scrollToEnd } = atTheEnd();
+    if (order === 'before') follower.contentResized(2700);
+    scroll(1900, 2700);
+    scrollToEnd.mockClear();
+    follower.contentResized(order === 'before' ? 2750 : 2700);
+    expect(scrollToEnd).toHaveBeenCalledOnce();
+  },
+);
+
+test('only a keyboard that comes pulls back a reader who has begun to scroll, however slowly', () => {
   const { follower, scroll, scrollToEnd } = atTheEnd();
-  scroll(2350);
+  for (let step = 1; step <= 30; step++) scroll(2400 - step / 3);
   follower.contentResized(3020);
+  follower.viewResized(610);
   expect(scrollToEnd).not.toHaveBeenCalled();
   follower.viewResized(300);
   expect(scrollToEnd.mock.calls).toEqual([[false]]);

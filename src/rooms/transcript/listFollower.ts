@@ -31,7 +31,7 @@ const distanceToEnd = ({ offset, viewHeight, contentHeight }: ListGeometry) =>
  *           the reader scrolls up            120 px
  *   pinned ───────────────────────▶ near ◀───────────▶ away
  *     ▲                              │                  │
- *     ├── a message, a new height ───┘                  │
+ *     ├── a message, a lower view ───┘                  │
  *     └── the end is reached, `toLatest` ───────────────┘
  *
  * A pinned list is at its end or on the way there. Rows are measured as they come into view, so the
@@ -40,6 +40,8 @@ const distanceToEnd = ({ offset, viewHeight, contentHeight }: ListGeometry) =>
 export function createListFollower(ports: ListFollowerPorts) {
   let place: 'pinned' | 'near' | 'away' = 'pinned';
   let last: ListGeometry = { offset: 0, viewHeight: 0, contentHeight: 0 };
+  /** As of the last scroll event; `last` also hears of sizes. */
+  let lastScrolled = last;
   let glides = false;
   let hasAskedForOlder = false;
 
@@ -52,9 +54,11 @@ export function createListFollower(ports: ListFollowerPorts) {
   return {
     scrolled(now: ListGeometry): void {
       const distance = distanceToEnd(now);
-      // When rows above are measured, the offset changes and the distance stays.
-      const wentUp = now.offset < last.offset && distance > distanceToEnd(last) + 0.5;
+      // When rows are measured, the list moves itself to hold one of them in place.
+      const wentUp =
+        now.offset < lastScrolled.offset && now.contentHeight === lastScrolled.contentHeight;
       last = now;
+      lastScrolled = now;
       if (distance <= 1) {
         place = 'pinned';
         glides = false;
@@ -77,8 +81,10 @@ export function createListFollower(ports: ListFollowerPorts) {
     /** The keyboard has come or gone, or the composer has grown. */
     viewResized(viewHeight: number): void {
       if (viewHeight === last.viewHeight) return;
+      // A drag sends the keyboard away, and must not be undone for that.
+      const follows = viewHeight < last.viewHeight ? place !== 'away' : place === 'pinned';
       last = { ...last, viewHeight };
-      if (place !== 'away') pin(false);
+      if (follows) pin(false);
     },
 
     newerArrived(): void {
