@@ -1,8 +1,12 @@
 import type { FlashListRef } from '@shopify/flash-list';
 import { type RefObject, useState } from 'react';
+import { ROOM_PAGE_SIZE } from '@/rooms/conversation/storedConversation';
 
-/** Two pages. With more, the reader is far from the top and drawing them all would be felt. */
-const MOST_ROWS = 100;
+/**
+ * The rest of the store, the service's page after it, and those in view. With more, the reader is
+ * far from the top and drawing them all would be felt.
+ */
+const MOST_ROWS = 3 * ROOM_PAGE_SIZE;
 
 /**
  * FlashList keeps heights by index, so rows put in front leave every height wrong, and it holds the
