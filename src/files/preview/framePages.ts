@@ -11,10 +11,10 @@ function page(parts: { policy: string; background: string; style: string; body: 
 ${parts.body}`;
 }
 
-/** As a picture an SVG runs no script and follows no link. */
+/** As a picture an SVG runs no script and follows no link. A private service may speak http. */
 export const svgPage = (uri: string, background: string): string =>
   page({
-    policy: 'img-src data: https:',
+    policy: 'img-src data: https: http:',
     background,
     style: 'img { display: block; width: 100%; height: 100%; object-fit: contain }',
     body: `<img alt="" src="${escapeHtml(uri)}">`,
