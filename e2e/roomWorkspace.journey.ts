@@ -104,6 +104,14 @@ test('the open agent is restarted and removed elsewhere, and then the room is lo
   await showsAgent(page, 'Tester');
   await tell(page, control, 'Tester', 'Afresh');
 
+  // The page has followed before it is uncovered, and so never shows a deleted chat.
+  await button(page, 'Agent in this group').click();
+  await page.waitForURL(/agents\/Tester/);
+  const next = control.restartRoomAgent('team', 'Tester');
+  await page.getByTestId(`room-tab-${next}`).waitFor({ state: 'attached' });
+  await goBack(page);
+  await showsAgent(page, 'Tester');
+
   control.removeRoomMember('team', 'Tester');
   await tab(page, /^Team/, true).waitFor();
   await at(page, 'room-input').fill('Half a thought');

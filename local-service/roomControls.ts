@@ -121,6 +121,11 @@ export function roomControls(state: ServiceState) {
       }
     },
     roomMessages: (roomId: string): RoomMessage[] => rooms.get(roomId).messages,
+    /** As that person would on another device. No event tells of that. */
+    clearRoomHistory: (roomId: string, accountId: string): void =>
+      void rooms.deleteRecord(accountId, rooms.get(roomId)),
+    roomHistoryFloor: (roomId: string, accountId: string): string =>
+      String(rooms.viewOf(rooms.get(roomId), accountId).historyFrom),
     /** It keeps its place and loses its content. No event tells of that. */
     deleteRoomMessage: (roomId: string, messageId: string): void => {
       const message = rooms.get(roomId).messages.find(({ id }) => id === messageId);

@@ -86,6 +86,12 @@ describe('a list from the service', () => {
       { lastSequence: '28', lastReadSequence: '20', unreadCount: 0 },
       { lastSequence: '30', unreadCount: 1 },
     ],
+    [
+      'finds nothing unread in deleted history',
+      { lastSequence: '20', lastReadSequence: '20' },
+      { lastSequence: '28', lastReadSequence: '0', historyFromSequence: '29', unreadCount: 0 },
+      { unreadCount: 0 },
+    ],
   ])('%s', (_, previous, next, expected) => {
     const merged = mergeRoomListSnapshot(list(room('r', previous), room('gone')), {
       ...list(room('r', next)),

@@ -76,11 +76,7 @@ function mergeRoom(previous: RoomSummary | undefined, next: RoomSummary): RoomSu
     merged.updatedAt = previous.latestMessage?.createdAt ?? previous.updatedAt;
     merged.unreadCount = (previous.unreadCount ?? 0) > 0 ? 1 : 0;
   }
-  if (keepsReadMark) {
-    merged.lastReadSequence = previous.lastReadSequence;
-    merged.unreadCount = isNewer(merged.lastSequence, merged.lastReadSequence) ? 1 : 0;
-  }
-  return merged;
+  return keepsReadMark ? withReadMark(merged, previous.lastReadSequence ?? '0') : merged;
 }
 
 /** A list from the service never takes back a message or a read mark that is already shown. */
@@ -122,10 +118,11 @@ export function applyRoomMessageToListSnapshot(accountId: string, message: RoomM
   );
 }
 
-/** A read mark never moves back. */
+/** A read mark never moves back. Deleted history is not unread: nobody could ever read it. */
 export function withReadMark(room: RoomSummary, sequence: RoomSequence): RoomSummary {
   const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
-  const unreadCount = isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
+  const hasHistory = !isNewer(room.historyFromSequence, room.lastSequence);
+  const unreadCount = hasHistory && isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
   return { ...room, lastReadSequence, unreadCount };
 }
 

@@ -15,6 +15,7 @@ import type {
   RoomSummary,
   RoomSyncState,
 } from '@/model/room';
+import { isAfterRoomSequence } from '@/model/roomSequence';
 import type { Database, SqlValue, Statements } from '@/platform/database/types';
 import { withWrite, withWriteTransaction } from '@/storage/database';
 import { fromJson } from '@/storage/fromJson';
@@ -69,7 +70,15 @@ async function readSummaries(
   );
 }
 
-/** What only a room's own request tells is kept where the new entry does not bring it. */
+const floorStatement = (accountId: string, roomId: string, floor: RoomSequence): Statement => [
+  'DELETE FROM room_messages WHERE accountId = ? AND roomId = ? AND sequenceKey < ?',
+  [accountId, roomId, sequenceKey(floor)],
+];
+
+/**
+ * What only a room's own request tells is kept where the new entry does not bring it. No message
+ * stays below the floor that a summary names.
+ */
 async function writeSummaries(
   statements: Statements,
   accountId: string,
@@ -87,6 +96,11 @@ async function writeSummaries(
     };
   });
   const changed = complete.filter((room) => !deepEqual(room, former.get(room.id)));
+  for (const { id, historyFromSequence: floor } of changed) {
+    if (isAfterRoomSequence(floor, former.get(id)?.historyFromSequence ?? '1')) {
+      await statements.run(...floorStatement(accountId, id, floor));
+    }
+  }
   await statements.run(
     `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
      SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
@@ -97,17 +111,21 @@ async function writeSummaries(
   );
 }
 
+/** What was on its way while the history was deleted does not bring any of it back. */
 function messagesStatement(
   accountId: string,
   roomId: string,
   messages: readonly RoomMessage[],
+  summary: RoomSummary | undefined,
 ): Statement {
-  const rows = messages.map((message) => [
-    message.id,
-    sequenceKey(message.sequence),
-    message.createdAt,
-    JSON.stringify(message),
-  ]);
+  const rows = messages
+    .filter(({ sequence }) => !isAfterRoomSequence(summary?.historyFromSequence ?? '0', sequence))
+    .map((message) => [
+      message.id,
+      sequenceKey(message.sequence),
+      message.createdAt,
+      JSON.stringify(message),
+    ]);
   return [
     `INSERT OR REPLACE INTO room_messages
        (accountId, roomId, messageId, sequenceKey, createdAt, payload)
@@ -225,7 +243,11 @@ export function createRoomStore(opener: () => Promise<Database>) {
       roomId: string,
       messages: readonly RoomMessage[],
     ): Promise<void> {
-      if (messages.length > 0) await write(...messagesStatement(accountId, roomId, messages));
+      if (messages.length === 0) return;
+      await change(async (statements) => {
+        const [summary] = await readSummaries(statements, accountId, [roomId]);
+        await statements.run(...messagesStatement(accountId, roomId, messages, summary));
+      });
     },
 
     /**
@@ -244,7 +266,7 @@ export function createRoomStore(opener: () => Promise<Database>) {
         if (!summary) return;
         const window = await readWindow(statements, accountId, roomId);
         const next = advance({ summary, window });
-        await statements.run(...messagesStatement(accountId, roomId, messages));
+        await statements.run(...messagesStatement(accountId, roomId, messages, summary));
         if (next.summary !== summary) await writeSummaries(statements, accountId, [next.summary]);
         if (next.window && next.window !== window) {
           await statements.run(...windowStatement(next.window));
@@ -259,10 +281,7 @@ export function createRoomStore(opener: () => Promise<Database>) {
       historyFromSequence: RoomSequence,
     ): Promise<void> {
       await change(async (statements) => {
-        await statements.run(
-          'DELETE FROM room_messages WHERE accountId = ? AND roomId = ? AND sequenceKey < ?',
-          [accountId, roomId, sequenceKey(historyFromSequence)],
-        );
+        await statements.run(...floorStatement(accountId, roomId, historyFromSequence));
         await statements.run('DELETE FROM room_sync_state WHERE accountId = ? AND roomId = ?', [
           accountId,
           roomId,

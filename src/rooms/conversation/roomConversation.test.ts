@@ -307,6 +307,18 @@ describe('losing a room or its history', () => {
     expect(room.shown()).toEqual([61]);
   });
 
+  test('pages that were on their way do not bring deleted history back into the store', async () => {
+    const { phone, control, open } = await start(3);
+    const room = await open();
+    phone.disturb = ({ kind, url }) =>
+      kind === 'answer' && url?.includes('after=') ? 1000 : 'pass';
+    control.addRoomMessages('r', 'Ben', 3);
+    await phone.idle();
+    await phone.app.deleteRoomRecord(userId, { id: 'r', status: 'active', lastSequence: '6' });
+    await phone.pass(5000);
+    expect([room.shown(), await phone.app.db.getRoomMessages(userId, 'r')]).toEqual([[], []]);
+  });
+
   test.each([
     ['a change of the room', 'changeRoom'],
     ['a catch-up', 'addRoomMessages'],

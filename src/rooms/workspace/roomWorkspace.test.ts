@@ -25,9 +25,10 @@ async function start({ replicas = true } = {}) {
       phone.app.accountRoomPorts(userId, 'r'),
       entrance,
     );
-    const blur = workspace.focus();
+    workspace.start();
+    workspace.focus();
     await phone.idle();
-    return { ...workspace, blur, pages: () => workspace.getState().agents.map(({ name }) => name) };
+    return { ...workspace, pages: () => workspace.getState().agents.map(({ name }) => name) };
   }
   return { phone, control, open, bring, builder, tester };
 }
@@ -60,7 +61,7 @@ test('a scope that names a session stays with its agent, also through a restart 
 
 test('a page that was asked for waits for the service when the stored members lack it', async () => {
   const { open, bring } = await start();
-  (await open()).blur();
+  (await open()).stop();
   const newcomer = await open({ initialAgentSessionId: bring('Newcomer') });
   expect(newcomer.getState().activeAgent?.name).toBe('Newcomer');
   expect((await open({ initialAgentSessionId: 'gone' })).getState().activeSessionId).toBeNull();

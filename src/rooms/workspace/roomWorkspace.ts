@@ -69,9 +69,8 @@ export function createRoomWorkspace(ports: RoomWorkspacePorts, entrance: RoomWor
   data.subscribe(() => select(shown.getState().activeSessionId));
 
   return {
+    ...data,
     ...readable(shown),
-    focus: data.focus,
-    retry: data.retry,
     select,
 
     selectPage(page: number): void {

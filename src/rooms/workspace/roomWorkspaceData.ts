@@ -69,6 +69,8 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
   }));
   const loads = currentOnly();
   const retry = new RetryTimer(() => void load());
+  let hasFetched = false;
+  let end = () => {};
 
   function show({ room, members }: RoomContext, hasAsked: boolean): void {
     const held = shown.getState();
@@ -112,7 +114,9 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
       retry.reset();
       const fetched = { ...answer, members };
       show(fetched, true);
-      await storeFetchedRoom(store, accountId, fetched).catch(() => {});
+      const onlyIfStored = hasFetched;
+      hasFetched = true;
+      await storeFetchedRoom(store, accountId, fetched, { onlyIfStored }).catch(() => {});
     } catch (error) {
       if (isCurrent()) await takeFailure(error);
     }
@@ -126,15 +130,17 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
       return load();
     },
 
-    /** Loads now and after each change, until the returned function is called. */
-    focus(): () => void {
-      void load();
-      return endAll(
+    /** Also beneath another screen: that is where an agent is restarted, and its old chat deleted. */
+    start(): void {
+      end = endAll(
         loads.cancel,
         () => retry.reset(),
         subscribeRoomEvents((news) => concernsRoom(news, roomId) && void load()),
         followListedRoom(listed, shown.getState, (isOutdated) => isOutdated && void load()),
       );
     },
+    stop: () => end(),
+
+    focus: (): undefined => void load(),
   };
 }

@@ -19,6 +19,12 @@ const accountId = HOME.userId;
 const ignore = () => {};
 const ids = (messages: readonly RoomMessage[]) => messages.map(({ id }) => id);
 
+/** What the service still shows to the person. */
+function history({ control }: World): RoomMessage[] {
+  const floor = +control.roomHistoryFloor(ROOM, accountId);
+  return control.roomMessages(ROOM).filter(({ sequence }) => +sequence >= floor);
+}
+
 /** Opens the room unless it is open in this launch. */
 function inRoom({ phone: { app } }: World, memory: Memory): RoomConversation {
   if (memory.open?.app === app) return memory.open.conversation;
@@ -31,13 +37,12 @@ function inRoom({ phone: { app } }: World, memory: Memory): RoomConversation {
 }
 
 /** The window first: rows are never written after the window that stands for them. */
-async function expectWindowIsBacked({ phone, control }: World): Promise<void> {
-  const { db } = phone.app;
+async function expectWindowIsBacked(world: World): Promise<void> {
+  const { db } = world.phone.app;
   const window = await db.getRoomSyncState(accountId, ROOM);
   if (!window) return;
   const held = new Set(ids(await db.getRoomMessages(accountId, ROOM)));
-  const claimed = control
-    .roomMessages(ROOM)
+  const claimed = history(world)
     .filter(({ sequence }) => +sequence >= +window.windowStartSequence)
     .filter(({ sequence }) => +sequence <= +window.windowEndSequence);
   expect(ids(claimed).filter((id) => !held.has(id))).toEqual([]);
@@ -64,6 +69,14 @@ export const roomScenario = scenario<Memory>({
         .catch(ignore);
     },
     scrollRoom: (world, memory) => void inRoom(world, memory).loadOlderMessages(),
+    /** Seldom, or no history would grow long. */
+    clearRoom({ phone: { app }, control }, _, pick) {
+      const lastSequence = control.roomMessages(ROOM).at(-1)?.sequence ?? '0';
+      if (pick % 4 === 0) control.clearRoomHistory(ROOM, accountId);
+      if (pick % 4 === 1) {
+        void app.deleteRoomRecord(accountId, { id: ROOM, status: 'active', lastSequence });
+      }
+    },
     reopenRoom(world, memory) {
       if (memory.open?.app === world.phone.app) memory.open.conversation.stop?.();
       memory.open = undefined;
@@ -78,12 +91,12 @@ export const roomScenario = scenario<Memory>({
   },
 
   async atRest(world, memory) {
-    const { phone, control } = world;
+    const { phone } = world;
     await expectWindowIsBacked(world);
     const conversation = inRoom(world, memory);
     await phone.idle();
     const { state, messages, hasOlder, membershipId } = conversation.getState();
-    const truth = control.roomMessages(ROOM);
+    const truth = history(world);
     expect({ state, isMember: !!membershipId }).toEqual({ state: 'ready', isMember: true });
     expect(ids(messages)).toEqual(ids(truth.slice(-messages.length)));
     expect(hasOlder).toBe(messages.length < truth.length);
