@@ -1,5 +1,6 @@
 import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
 import { applyIncomingRoomMessageUnread } from '@/model/roomAgents';
+import { isBelowFloor, withFloor } from '@/model/roomFloor';
 import { compareRoomSequence, maxRoomSequence } from '@/model/roomSequence';
 import { toMs } from '@/model/time';
 
@@ -76,10 +77,12 @@ function mergeRoom(previous: RoomSummary | undefined, next: RoomSummary): RoomSu
     merged.updatedAt = previous.latestMessage?.createdAt ?? previous.updatedAt;
     merged.unreadCount = (previous.unreadCount ?? 0) > 0 ? 1 : 0;
   }
-  return keepsReadMark ? withReadMark(merged, previous.lastReadSequence ?? '0') : merged;
+  const marked = keepsReadMark ? withReadMark(merged, previous.lastReadSequence ?? '0') : merged;
+  const floor = previous.historyFromSequence;
+  return isNewer(floor, next.historyFromSequence) ? withFloor(marked, floor) : marked;
 }
 
-/** A list from the service never takes back a message or a read mark that is already shown. */
+/** A list from the service never takes back a message, a read mark or a deletion that is shown. */
 export function mergeRoomListSnapshot(
   previous: RoomListSnapshot | null,
   next: RoomListSnapshot,
@@ -91,8 +94,9 @@ export function mergeRoomListSnapshot(
   };
 }
 
-/** The room with the message as its latest; null when it has that one or a newer one. */
+/** The room with the message as its latest; null when it has that one or a newer one, or has deleted it. */
 export function withLatestMessage(room: RoomSummary, message: RoomMessage): RoomSummary | null {
+  if (isBelowFloor(room, message.sequence)) return null;
   if (room.latestMessage && !isNewer(message.sequence, room.latestMessage.sequence)) return null;
   return {
     ...room,

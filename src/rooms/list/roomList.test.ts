@@ -92,6 +92,36 @@ test('a message that comes right after a deletion stays, unread', async () => {
   expect(await phone.app.db.getRoomMessages(userId, 'a')).toMatchObject([{ text: 'new' }]);
 });
 
+test('a page that was on its way during a deletion brings nothing back', async () => {
+  const { phone, control, list, room } = await openList();
+  const page = phone.hold('answer', 'GET /rooms/a/messages');
+  control.addRoomMessage('a', 'Ben', 'late');
+  await phone.idle();
+  void list.removeRoom(room('a'));
+  await phone.idle();
+  const sync = phone.hold('request', 'GET /rooms');
+  page();
+  await phone.idle();
+  expect.soft(room('a').latestMessage).toBeNull();
+  sync();
+  control.addRoomMessage('a', 'Ben', 'new');
+  await phone.idle();
+  expect(await phone.app.db.getRoomMessages(userId, 'a')).toMatchObject([{ text: 'new' }]);
+});
+
+test('a list that was on its way during a deletion brings nothing back', async () => {
+  const { phone, list, room } = await openList();
+  const stale = phone.hold('answer', 'GET /rooms');
+  list.focus();
+  await phone.idle();
+  void list.removeRoom(room('a'));
+  await phone.idle();
+  phone.hold('request', 'GET /rooms');
+  stale();
+  await phone.idle();
+  expect(room('a')).toMatchObject({ latestMessage: null, unreadCount: 0 });
+});
+
 test('a room that was left goes with its messages and its draft', async () => {
   const { phone, control, list, room, order } = await openList();
   control.addRoom(control.signIn(OTHER_PHONE).user.id, { id: 'c', name: 'c' });

@@ -1,7 +1,9 @@
 import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
 import type { Room, RoomSequence, RoomSummary } from '@/model/room';
 import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { clearedBelow, hasMessageFrom, withFloor } from '@/model/roomFloor';
 import { compareRoomSequence, incrementRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import { listedRoom } from '@/rooms/listedRoom';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { useAuthStore } from '@/service/authStore';
 import { db } from '@/storage/db';
@@ -9,7 +11,6 @@ import { removeRoomDraft } from '@/storage/roomDrafts';
 import {
   changeListedRoom,
   dropListedRoom,
-  getRoomListSnapshot,
   putListedRoom,
   subscribeRoomListSnapshots,
 } from '@/storage/roomListSnapshot';
@@ -21,9 +22,6 @@ type Outcome<Done> = Done | 'failed' | 'outdated';
 type RecordedRoom = Pick<Room, 'id' | 'status' | 'membershipStatus' | 'lastSequence'>;
 
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
-
-const listedRoom = (accountId: string, roomId: string) =>
-  getRoomListSnapshot(accountId)?.rooms.find(({ id }) => id === roomId);
 
 /** Shows a change at once, and again over every list that arrives before the service has answered. */
 async function showUntil<Answer>(answer: Promise<Answer>, show: () => void): Promise<Answer> {
@@ -45,7 +43,7 @@ export async function setRoomPinned(
   const wish = { pinnedAt: pinned ? new Date().toISOString() : null };
   const change = pinChanges.get(key) ?? {
     newest: wish,
-    confirmed: listedRoom(accountId, roomId)?.pinnedAt ?? null,
+    confirmed: listedRoom(accountId, roomId).get()?.pinnedAt ?? null,
   };
   change.newest = wish;
   pinChanges.set(key, change);
@@ -68,22 +66,7 @@ export async function setRoomPinned(
   return 'done';
 }
 
-const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequence) =>
-  !!latestMessage && compareRoomSequence(latestMessage.sequence, floor) >= 0;
-
-/** A message that has come in since the deletion stays, and stays unread. */
-const cleared = (room: RoomSummary, floor: RoomSequence): RoomSummary =>
-  hasMessageFrom(room, floor)
-    ? room
-    : { ...room, latestMessage: null, unreadCount: 0, lastReadSequence: room.lastSequence };
-
-function withFloor(room: RoomSummary, floor: RoomSequence): RoomSummary {
-  const historyFromSequence = maxRoomSequence(room.historyFromSequence, floor);
-  const roomDetail = room.roomDetail && { ...room.roomDetail, historyFromSequence };
-  return { ...cleared(room, floor), historyFromSequence, roomDetail };
-}
-
-/** Undoes `cleared`, but not a message or a read mark that has come in since. */
+/** Undoes `clearedBelow`, but not a message or a read mark that has come in since. */
 function uncleared(room: RoomSummary, before: RoomSummary): RoomSummary {
   const wasReadSince = compareRoomSequence(room.lastReadSequence ?? '0', before.lastSequence) > 0;
   return {
@@ -105,7 +88,7 @@ export async function deleteRoomRecord(
 ): Promise<Outcome<'cleared' | 'removed'>> {
   if (!isSignedIn(accountId)) return 'outdated';
   const { id } = room;
-  const before = listedRoom(accountId, id);
+  const before = listedRoom(accountId, id).get();
   const stays = !isRoomReadOnly(room);
   const next = incrementRoomSequence(
     maxRoomSequence(room.lastSequence, before?.lastSequence ?? '0'),
@@ -113,7 +96,7 @@ export async function deleteRoomRecord(
   const show = () =>
     stays
       ? changeListedRoom(accountId, id, (now) =>
-          now.latestMessage && !hasMessageFrom(now, next) ? cleared(now, next) : null,
+          now.latestMessage && !hasMessageFrom(now, next) ? clearedBelow(now, next) : null,
         )
       : dropListedRoom(accountId, id);
 
@@ -129,7 +112,7 @@ export async function deleteRoomRecord(
   }
   if (!isSignedIn(accountId)) return 'outdated';
   if (outcome === 'failed' && before) {
-    const now = listedRoom(accountId, id);
+    const now = listedRoom(accountId, id).get();
     if (!stays) putListedRoom(accountId, now ?? before);
     else if (now) putListedRoom(accountId, uncleared(now, before));
   }
