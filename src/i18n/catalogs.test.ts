@@ -122,6 +122,10 @@ describe('counts and values', () => {
     expect(inEnglish('spaces_member_counts', { humans, agents })).toBe(text);
   });
 
+  test('a quota of one is in the singular', () => {
+    expect(inEnglish('spaces_agent_member_limit_body', { limit: 1 })).toMatch(/up to 1 Agent\.$/);
+  });
+
   test('a value shows as it was typed', () => {
     const values = { sender: 'Li', message: '<b>"A" & {{sender}} $t(cancel)</b>' };
     expect(inChinese('spaces_latest_message_preview', values)).toBe(

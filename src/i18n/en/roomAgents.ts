@@ -29,7 +29,7 @@ export const roomAgents = {
   agents_room_add_empty: 'No Agents yet. Create one from the Agents tab first.',
   spaces_agent_member_limit_title: 'Your Agent quota is full',
   spaces_agent_member_limit_body:
-    'This group chat allows each regular member to add up to {{limit}} Agents.',
+    'This group chat allows each regular member to add up to $t(spaces_agents_count, {"count": {{limit}} }).',
 
   // Work mode
   spaces_agent_work_mode: 'Group chat work mode',
