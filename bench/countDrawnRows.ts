@@ -27,7 +27,8 @@ export function countDrawnRows(keyProps: string[]): void {
     __REACT_DEVTOOLS_GLOBAL_HOOK__: {
       supportsFiber: true,
       inject: () => 1,
-      onCommitFiberRoot: (_: number, root: { current: Fiber }) => visit(root.current),
+      onCommitFiberRoot: (_: number, root: { current: Fiber }) =>
+        globalThis.drawnRows && visit(root.current),
     },
   });
 }

@@ -22,8 +22,14 @@ export function useRoomApprovalCount(roomId?: string, canApprove = true): number
   const watched = useMemo((): string[] => JSON.parse(watchedText), [watchedText]);
 
   useEffect(() => {
-    const holds = watched.map((id) => watchRoomApprovals(accountId, id));
+    if (watched.length === 0) return;
+    let holds: (() => void)[] = [];
+    // A request for each owned room would otherwise stand between the list and its first rows.
+    const timer = setTimeout(() => {
+      holds = watched.map((id) => watchRoomApprovals(accountId, id));
+    });
     return () => {
+      clearTimeout(timer);
       for (const letGo of holds) letGo();
     };
   }, [accountId, watched]);
