@@ -1,18 +1,26 @@
 const DAY_MS = 86_400_000;
-const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] as const;
+const DAY_WORDS = {
+  zh: { yesterday: '昨天', weekdays: ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] },
+  en: { yesterday: 'Yesterday', weekdays: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] },
+};
 
 export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** When something last happened, as short as a list's row needs it. The day words stay Chinese. */
-export function formatSessionClockTime(time: string | null | undefined, now = Date.now()): string {
+/** When something last happened, as short as a list's row needs it. */
+export function formatSessionClockTime(
+  time: string | null | undefined,
+  language: string,
+  now = Date.now(),
+): string {
   const at = new Date(time || Number.NaN);
   if (Number.isNaN(at.getTime())) return '';
   const day = new Date(now);
   if (at.toDateString() === day.toDateString()) {
     return `${twoDigits(at.getHours())}:${twoDigits(at.getMinutes())}`;
   }
+  const { yesterday, weekdays } = DAY_WORDS[language.startsWith('en') ? 'en' : 'zh'];
   day.setDate(day.getDate() - 1);
-  if (at.toDateString() === day.toDateString()) return '昨天';
-  if (now - at.getTime() < 7 * DAY_MS) return WEEKDAYS[at.getDay()] ?? '';
+  if (at.toDateString() === day.toDateString()) return yesterday;
+  if (now - at.getTime() < 7 * DAY_MS) return weekdays[at.getDay()] ?? '';
   return `${at.getMonth() + 1}/${at.getDate()}`;
 }

@@ -21,7 +21,7 @@ interface Props {
 /** A group chat in which an agent takes part, and how. */
 export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
   const styles = useStyles();
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const { roomId, roomName, status, activationMode } = session.room;
   const message = useRoomPreviewMessage(roomId, room?.latestMessage);
   const mode = status === 'paused' ? 'paused' : activationMode;
@@ -39,7 +39,7 @@ export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
             {room?.name || roomName || session.title}
           </Text>
           <Text step="metadata" tone="muted">
-            {formatSessionClockTime(message?.createdAt)}
+            {formatSessionClockTime(message?.createdAt, i18n.language)}
           </Text>
         </View>
         <View style={styles.line}>

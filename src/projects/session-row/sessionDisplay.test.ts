@@ -8,13 +8,17 @@ const local = (time: string) => new Date(`2026-${time}`).toISOString();
 const now = Date.parse(local('04-01T09:00'));
 
 test.each([
-  [local('04-01T03:07'), '03:07'],
-  [local('03-31T00:01'), '昨天'],
-  [local('03-30T23:59'), '周一'],
-  [local('03-05T12:00'), '3/5'],
-  ['soon', ''],
-  [null, ''],
-])('%s reads "%s"', (time, label) => expect(formatSessionClockTime(time, now)).toBe(label));
+  [local('04-01T03:07'), '03:07', '03:07'],
+  [local('03-31T00:01'), '昨天', 'Yesterday'],
+  [local('03-30T23:59'), '周一', 'Mon'],
+  [local('03-05T12:00'), '3/5', '3/5'],
+  ['soon', '', ''],
+  [null, '', ''],
+])('%s reads "%s" or "%s"', (time, ...labels) => {
+  expect(['zh', 'en'].map((language) => formatSessionClockTime(time, language, now))).toEqual(
+    labels,
+  );
+});
 
 const [one, two] = [local('04-01T01:00'), local('04-01T02:00')];
 
@@ -25,7 +29,7 @@ test.each([
   ['the creation while nothing was said', {}, null, '00:30'],
 ])('a row shows %s', (_, given, lastVisibleEventAt, timeStr) => {
   const session = aSession('s', { lastVisibleEventAt, createdAt: local('04-01T00:30') });
-  expect(buildSessionDisplay({ session, now, ...given }).timeStr).toBe(timeStr);
+  expect(buildSessionDisplay({ session, now, language: 'zh', ...given }).timeStr).toBe(timeStr);
 });
 
 test.each([
@@ -34,5 +38,5 @@ test.each([
   [{ hideProjectName: false, hideAgentLabel: true }, 'app'],
 ])('with %j a blank machine name gives "%s"', (given, metaLabel) => {
   const session = aSession('s', { machineName: ' ' });
-  expect(buildSessionDisplay({ session, now, ...given }).metaLabel).toBe(metaLabel);
+  expect(buildSessionDisplay({ session, now, language: 'zh', ...given }).metaLabel).toBe(metaLabel);
 });

@@ -19,6 +19,7 @@ export interface SessionDisplay {
 export interface SessionDisplayInput extends SessionListSummaryOptions {
   session: Session;
   now: number;
+  language: string;
   /** The time of `preview`. */
   previewAt?: string;
   fallbackMachineName?: string;
@@ -38,7 +39,7 @@ export function buildSessionDisplay(input: SessionDisplayInput): SessionDisplay 
   return {
     metaLabel: parts.filter(Boolean).join(' · '),
     summary: getSessionListSummary(session, input),
-    timeStr: formatSessionClockTime(shownTime(input), input.now),
+    timeStr: formatSessionClockTime(shownTime(input), input.language, input.now),
   };
 }
 

@@ -13,7 +13,7 @@ import { useSessionActivityNow } from './useSessionActivityNow';
 
 /** What the row of a session says under its project, which already names machine and folder. */
 export function useSessionDisplay(session: Session, accountId: string): SessionDisplay {
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const { id } = session;
   const draft = useSyncExternalStore(subscribeChatDrafts, () => getChatDraftPreview(accountId, id));
   const sendingPreview = useSyncExternalStore(subscribeChatOutboundMessages, () =>
@@ -22,6 +22,7 @@ export function useSessionDisplay(session: Session, accountId: string): SessionD
   return buildSessionDisplay({
     session,
     hideMachineName: true,
+    language: i18n.language,
     now: useSessionActivityNow([session]),
     preview: useSessionsStore((state) => state.previews[id]),
     previewAt: useSessionsStore((state) => state.previewTimestamps[id]),

@@ -49,7 +49,7 @@ const STEPS = {
 export function RoomListRow(props: RoomListRowProps) {
   const { room, accountId, compact = false, active = false } = props;
   const styles = useStyles();
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const steps = STEPS[compact ? 'compact' : 'phone'];
   const surface = useSurface(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
@@ -96,7 +96,7 @@ export function RoomListRow(props: RoomListRowProps) {
           />
           <UnreadCountBadge count={unreadCount} />
           <Text step={steps.time} tone="muted" style={styles.time}>
-            {formatSessionClockTime(room.latestMessage?.createdAt ?? room.updatedAt)}
+            {formatSessionClockTime(room.latestMessage?.createdAt ?? room.updatedAt, i18n.language)}
           </Text>
         </View>
         <Text step={steps.preview} tone="secondary" numberOfLines={1}>
