@@ -1,12 +1,12 @@
 import type { RoomSequence, RoomSummary } from './room';
-import { compareRoomSequence, maxRoomSequence } from './roomSequence';
+import { isAfterRoomSequence, maxRoomSequence } from './roomSequence';
 
 /** Whether the sequence belongs to the part of the room's history that the person no longer has. */
 export const isBelowFloor = (room: RoomSummary, sequence: RoomSequence): boolean =>
-  compareRoomSequence(sequence, room.historyFromSequence) < 0;
+  isAfterRoomSequence(room.historyFromSequence, sequence);
 
 export const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequence): boolean =>
-  !!latestMessage && compareRoomSequence(latestMessage.sequence, floor) >= 0;
+  !!latestMessage && !isAfterRoomSequence(floor, latestMessage.sequence);
 
 /** A message that has come in since the deletion stays, and stays unread. */
 export const clearedBelow = (room: RoomSummary, floor: RoomSequence): RoomSummary =>

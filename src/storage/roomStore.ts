@@ -15,6 +15,7 @@ import type {
   RoomSummary,
   RoomSyncState,
 } from '@/model/room';
+import { isBelowFloor } from '@/model/roomFloor';
 import { isAfterRoomSequence } from '@/model/roomSequence';
 import type { Database, SqlValue, Statements } from '@/platform/database/types';
 import { withWrite, withWriteTransaction } from '@/storage/database';
@@ -119,7 +120,7 @@ function messagesStatement(
   summary: RoomSummary | undefined,
 ): Statement {
   const rows = messages
-    .filter(({ sequence }) => !isAfterRoomSequence(summary?.historyFromSequence ?? '0', sequence))
+    .filter(({ sequence }) => !summary || !isBelowFloor(summary, sequence))
     .map((message) => [
       message.id,
       sequenceKey(message.sequence),
