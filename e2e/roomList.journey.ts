@@ -12,13 +12,19 @@ const rows = (page: Page) =>
   page.locator('[data-testid^="room-row-"]:not([data-testid$="-delete"])');
 const roomOf = (page: Page) => new URL(page.url()).searchParams.get('roomId') ?? '';
 
-test('one person creates a room, another pastes its link and never returns to the invitation', async () => {
+test('one person creates a room, another pastes its invitation and never returns to the invitation', async () => {
   const { page: owner, service, control } = await openApp({ signedIn: true, language: 'en' });
   await at(owner, 'rooms-create').click();
   await at(owner, 'room-create-input').fill('Plans');
   await at(owner, 'room-create-input').press('Enter');
   await shows(owner, 'room');
   const roomId = roomOf(owner);
+  await at(owner, 'room-details').click();
+  await button(owner, 'Share group').click();
+  await button(owner, 'Copy invitation').click();
+  const copied = () => owner.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(copied).toContain(roomAddress(roomId, control.roomInviteToken(roomId)));
+  const invitation = await copied();
 
   const stored = { vantorel_auth: JSON.stringify(control.signIn(GUEST_PHONE)) };
   const { page } = await openApp({ service, stored, language: 'en' });
@@ -27,10 +33,9 @@ test('one person creates a room, another pastes its link and never returns to th
   await at(page, 'room-link-input').fill(roomAddress('details'));
   await at(page, 'room-link-submit').click();
   await reads(page, 'Enter a valid Vantorel group chat invitation link');
-  const link = roomAddress(roomId, control.roomInviteToken(roomId));
-  await page.evaluate((text) => navigator.clipboard.writeText(text), link);
+  await page.evaluate((text) => navigator.clipboard.writeText(text), invitation);
   await at(page, 'room-link-paste').click();
-  await expect.poll(() => at(page, 'room-link-input').inputValue()).toBe(link);
+  await expect.poll(() => at(page, 'room-link-input').inputValue()).toContain(roomId);
   await at(page, 'room-link-submit').click();
   await at(page, 'room-join-submit').click();
   await shows(page, 'room');

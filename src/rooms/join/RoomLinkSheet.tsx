@@ -4,10 +4,10 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { readText } from '@/platform/clipboard';
 import { roomJoinHref, roomWorkspaceHref } from '@/rooms/roomNavigation';
-import { extractRoomInvitation } from '@/service/scanPayload';
 import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
 import { Button } from '@/ui/Button';
 import { Field } from '@/ui/Field';
+import { findRoomLink } from './findRoomLink';
 
 /** Takes a room's link, typed or pasted, and leads to the invitation or into the room. */
 export function RoomLinkSheet(props: { isOpen: boolean; onClose(): void }) {
@@ -33,7 +33,7 @@ function LinkForm({ onLink }: { onLink(href: Href): void }) {
   }, []);
 
   function submit(): void {
-    const link = extractRoomInvitation(text);
+    const link = findRoomLink(text);
     if (!link) setForm({ text, invalid: true });
     else if (link.inviteToken) onLink(roomJoinHref(link.roomId, link.inviteToken));
     else onLink(roomWorkspaceHref(link.roomId));
