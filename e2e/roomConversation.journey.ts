@@ -101,9 +101,13 @@ test('a person calls an agent, sends again after a lost answer, and looks at who
   const idOf = (name: string) => members.find(({ displayAlias }) => displayAlias === name)?.id;
   await at(page, 'room-input').pressSequentially('@');
   await at(page, `mention-member-${idOf('Release writer')}`).click();
-  await expect.poll(() => at(page, 'room-input').inputValue()).toBe('@Release writer ');
+  const typeOn = async (text: string) => {
+    await page.locator('[data-testid=room-input]:focus').waitFor();
+    await page.keyboard.type(text);
+    return at(page, 'room-input').inputValue();
+  };
   await at(page, 'mention-picker').waitFor({ state: 'hidden' });
-  await at(page, 'room-input').fill('@Release writer in English too');
+  expect(await typeOn('in English too')).toBe('@Release writer in English too');
 
   control.next('POST /rooms/room_launch/messages', { type: 'loseAnswer' }, Infinity);
   await at(page, 'room-send').click();
@@ -121,7 +125,7 @@ test('a person calls an agent, sends again after a lost answer, and looks at who
   const { sequence } = control.addRoomMessage('room_launch', 'Maya Lindqvist', 'Thanks!');
   await said(page, 'Thanks!').click({ delay: 600 });
   await button(page, 'Mention Maya Lindqvist').click();
-  await expect.poll(() => at(page, 'room-input').inputValue()).toBe('@Maya Lindqvist ');
+  expect(await typeOn('yes')).toBe('@Maya Lindqvist yes');
   await at(page, `room-message-${sequence}`).getByTestId('room-message-avatar').click();
   await at(page, 'room-member-profile').getByText('Maya Lindqvist').waitFor();
 });

@@ -83,7 +83,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
     [accountId, roomId],
     { inputs },
   );
-  const { pickerOpen, selection, sending } = state;
+  const { pickerOpen, sending } = state;
   useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
 
   const needsNoKeyboard = pickerOpen || sending;
@@ -91,15 +91,16 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
     if (needsNoKeyboard) Keyboard.dismiss();
   }, [needsNoKeyboard]);
 
-  // A picker that is still leaving would take the focus back.
+  // A picker that is still leaving would take the focus back, and a browser forget the cursor.
   const input = useRef<TextInput>(null);
   const picker = usePresence(pickerOpen);
+  const selection = picker.isPresent ? undefined : state.selection;
   useEffect(() => {
-    if (!selection || picker.isPresent) return;
+    if (!selection) return;
     input.current?.focus();
     const frame = requestAnimationFrame(composer.cursorPlaced);
     return () => cancelAnimationFrame(frame);
-  }, [selection, picker.isPresent, composer]);
+  }, [selection, composer]);
 
   const { dictation } = composer;
   const dictated = useDictatedInput(dictation, input);
