@@ -47,7 +47,7 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
         >
           <View style={styles.handle} />
           <View style={styles.header}>
-            <Text role="heading" step="navigationTitle" numberOfLines={1} style={styles.title}>
+            <Text role="heading" step="navigationTitle" numberOfLines={2} style={styles.title}>
               {title}
             </Text>
             <AccessibleButton

@@ -42,7 +42,7 @@ export function SheetHeader({
 
   const hasOnlyCross = closeButtonStyle === 'icon' && !headerRight;
   const titleView = headerTitle ?? (
-    <Text role="heading" numberOfLines={1} step="navigationTitle" centred>
+    <Text role="heading" numberOfLines={2} step="navigationTitle" centred>
       {title}
     </Text>
   );
