@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
-import { button, goBack, reads, sent, shows } from './shell';
+import { answer, button, goBack, reads, sent, shows } from './shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -31,12 +31,6 @@ const bringHelper = (control: Control) =>
   control.addAgentToRoom(userId, 'helper', ROOM, 'auto_follow');
 const bindings = (control: Control) =>
   control.roomMembers(ROOM).flatMap(({ binding }) => binding ?? []);
-
-async function answer(page: Page, name: string): Promise<void> {
-  const choice = page.getByRole('dialog').getByRole('button', { name, exact: true });
-  await choice.click();
-  await choice.waitFor({ state: 'hidden' });
-}
 
 async function chooseMode(page: Page, mode: string): Promise<void> {
   await at(page, `work-mode-${mode}`).click();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { barChartPng } from '../local-service/barChartPng';
 import { at, phoneApp } from './app';
-import { button, reads, sent } from './shell';
+import { answer, button, reads, sent } from './shell';
 
 const openApp = phoneApp();
 
@@ -21,12 +21,6 @@ async function openRoom() {
 async function pressSend(page: Page) {
   await expect.poll(() => at(page, 'room-send').isEnabled()).toBe(true);
   await at(page, 'room-send').click();
-}
-
-/** A browser calls it a dialog once it has faded in. */
-async function answer(page: Page, choice: string) {
-  await page.getByRole('dialog').getByRole('button', { name: choice, exact: true }).click();
-  await button(page, choice).waitFor({ state: 'detached' });
 }
 
 test('an agent is picked, asked with consent, and answers', async () => {

@@ -6,7 +6,7 @@ import { roomAddress, roomPath } from '@/rooms/roomNavigation';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './app';
-import { button, goBack, reads, sent, shows } from './shell';
+import { answer, button, goBack, reads, sent, shows } from './shell';
 
 const openApp = phoneApp();
 const BEN = '+8613900000000';
@@ -23,9 +23,6 @@ const openAsOwner = (path: string, arrange?: (control: Control) => unknown) =>
       arrange?.(control);
     },
   });
-
-const answer = (page: Page, name: string) =>
-  page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
 
 async function saveAndScan(page: Page) {
   const [download] = await Promise.all([

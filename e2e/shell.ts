@@ -12,9 +12,13 @@ export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** Presses a button of the open dialog. */
-export const answer = (page: Page, name: string) =>
-  page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+/** Presses a button of the topmost dialog once that has faded in, and waits until it has gone. */
+export async function answer(page: Page, name: string): Promise<void> {
+  const choice = page.getByRole('dialog').last().getByRole('button', { name, exact: true });
+  const pressed = await choice.elementHandle();
+  await choice.click();
+  await pressed?.waitForElementState('hidden');
+}
 
 export const reads = (page: Page, text: string) =>
   page.getByText(text).filter({ visible: true }).waitFor();
