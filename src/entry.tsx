@@ -2,6 +2,16 @@
 import '@expo/metro-runtime';
 import { registerRootComponent } from 'expo';
 import { ExpoRoot } from 'expo-router';
-import { ctx } from '@/shell/routeTable';
+import { createRouteContext, type RouteTable } from '@/routeTables/context';
 
-registerRootComponent(() => <ExpoRoot context={ctx} />);
+/** Written out in full, since only a literal test keeps the other surfaces' code out of a bundle. */
+const routes: RouteTable =
+  process.env.EXPO_PUBLIC_SURFACE === 'desktop'
+    ? require('@/routeTables/desktop').desktopRoutes
+    : process.env.EXPO_PUBLIC_SURFACE === 'browser'
+      ? require('@/routeTables/browser').browserRoutes
+      : require('@/routeTables/phone').phoneRoutes;
+
+const context = createRouteContext(routes);
+
+registerRootComponent(() => <ExpoRoot context={context} />);

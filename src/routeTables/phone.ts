@@ -1,13 +1,24 @@
-import { surface } from '@/platform/surface';
-import { createRouteContext, type RouteTable, routesOfSurface } from '@/shell/routeContext';
+import type { RouteTable } from '@/routeTables/context';
+import { workbenchRoutes } from '@/routeTables/workbench';
 
-/**
- * A row stands here once its screen exists. Rows of the desktop and browser surfaces end in ".web"
- * and stand behind a test of `EXPO_PUBLIC_SURFACE`, like the workbench below, so that the phone's
- * bundle carries none of their code. Their files must not end in ".web.tsx": the bundler would hand
- * those to the phone in a browser too.
- */
-const appRoutes: RouteTable = {
+/** The external connections are gone, and old links to them say so. */
+const retiredRoutes: RouteTable = {
+  '(main)/chat/[sessionId]/external-channel/conversation': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/conversation'),
+  '(main)/chat/[sessionId]/external-channel/index': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/index'),
+  '(main)/chat/[sessionId]/external-channel/prompt': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/prompt'),
+  '(main)/chat/[sessionId]/external-channel/wechat-rpa': () =>
+    require('@/routes/(main)/chat/[sessionId]/external-channel/wechat-rpa'),
+  '(main)/feishu': () => require('@/routes/(main)/feishu'),
+  '(main)/wechat-rpa': () => require('@/routes/(main)/wechat-rpa'),
+  '(main)/wecom': () => require('@/routes/(main)/wecom'),
+  'skills/use-wechat': () => require('@/routes/skills/use-wechat'),
+};
+
+/** A row stands here once its screen exists. */
+export const phoneRoutes: RouteTable = {
   '+not-found': () => require('@/routes/+not-found'),
   '(auth)/_layout': () => require('@/routes/(auth)/_layout'),
   '(auth)/login': () => require('@/routes/(auth)/login'),
@@ -58,45 +69,6 @@ const appRoutes: RouteTable = {
   privacy: () => require('@/routes/privacy'),
   'spaces/[roomId]': () => require('@/routes/spaces/[roomId]'),
   support: () => require('@/routes/support'),
+  ...retiredRoutes,
+  ...workbenchRoutes,
 };
-
-/** The external connections are gone, and old links to them say so. */
-const retiredRoutes: RouteTable = {
-  '(main)/chat/[sessionId]/external-channel/conversation': () =>
-    require('@/routes/(main)/chat/[sessionId]/external-channel/conversation'),
-  '(main)/chat/[sessionId]/external-channel/index': () =>
-    require('@/routes/(main)/chat/[sessionId]/external-channel/index'),
-  '(main)/chat/[sessionId]/external-channel/prompt': () =>
-    require('@/routes/(main)/chat/[sessionId]/external-channel/prompt'),
-  '(main)/chat/[sessionId]/external-channel/wechat-rpa': () =>
-    require('@/routes/(main)/chat/[sessionId]/external-channel/wechat-rpa'),
-  '(main)/feishu': () => require('@/routes/(main)/feishu'),
-  '(main)/wechat-rpa': () => require('@/routes/(main)/wechat-rpa'),
-  '(main)/wecom': () => require('@/routes/(main)/wecom'),
-  'skills/use-wechat': () => require('@/routes/skills/use-wechat'),
-};
-
-const otherSurfaceRoutes: RouteTable =
-  process.env.EXPO_PUBLIC_SURFACE === 'desktop' || process.env.EXPO_PUBLIC_SURFACE === 'browser'
-    ? { '(main)/voice-chief.web': () => require('@/routes/(main)/voice-chief-retired') }
-    : {};
-
-/** Pages for developers and journeys. A build without the setting carries none of their code. */
-const workbenchRoutes: RouteTable =
-  process.env.EXPO_PUBLIC_WORKBENCH === '1'
-    ? {
-        'workbench/chat': () => require('@/routes/workbench/chat'),
-        'workbench/controls': () => require('@/routes/workbench/controls'),
-        'workbench/database': () => require('@/routes/workbench/database'),
-        'workbench/settings': () => require('@/routes/workbench/settings'),
-        '(main)/workbench/shortcuts': () => require('@/routes/(main)/workbench/shortcuts'),
-        'workbench/sync': () => require('@/routes/workbench/sync'),
-      }
-    : {};
-
-export const ctx = createRouteContext(
-  routesOfSurface(
-    { ...appRoutes, ...retiredRoutes, ...otherSurfaceRoutes, ...workbenchRoutes },
-    surface,
-  ),
-);

@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import type { Surface } from '@/platform/surface';
 
 export interface RouteModule {
   default: ComponentType;
@@ -14,21 +13,6 @@ export interface RouteContext {
   keys(): string[];
   resolve(key: string): string;
   id: string;
-}
-
-const WEB_ROW = /\.web$/;
-
-/**
- * The phone has no ".web" row, wherever it runs; on the other surfaces such a row takes its twin's
- * place. The router never sees the ending, because it would choose by platform.
- */
-export function routesOfSurface(table: RouteTable, surface: Surface): RouteTable {
-  const rows = Object.entries(table);
-  const plain = rows.filter(([path]) => !WEB_ROW.test(path));
-  const twins = surface === 'phone' ? [] : rows.filter(([path]) => WEB_ROW.test(path));
-  return Object.fromEntries(
-    [...plain, ...twins].map(([path, load]) => [path.replace(WEB_ROW, ''), load]),
-  );
 }
 
 /**

@@ -1,0 +1,14 @@
+import type { RouteTable } from '@/routeTables/context';
+
+/** Pages for developers and journeys. A build without the setting carries none of their code. */
+export const workbenchRoutes: RouteTable =
+  process.env.EXPO_PUBLIC_WORKBENCH === '1'
+    ? {
+        'workbench/chat': () => require('@/routes/workbench/chat'),
+        'workbench/controls': () => require('@/routes/workbench/controls'),
+        'workbench/database': () => require('@/routes/workbench/database'),
+        'workbench/settings': () => require('@/routes/workbench/settings'),
+        '(main)/workbench/shortcuts': () => require('@/routes/(main)/workbench/shortcuts'),
+        'workbench/sync': () => require('@/routes/workbench/sync'),
+      }
+    : {};
