@@ -1,0 +1,179 @@
+/** What the desktop's host says of a call that it refused, or that failed. */
+export interface DesktopBridgeError {
+  code: string;
+  message: string;
+  retryable: boolean;
+  action?: string;
+}
+
+/** The envelope of every answer. */
+export type DesktopBridgeResult<Value = unknown> =
+  { ok: true; value: Value } | { ok: false; error: DesktopBridgeError };
+
+type Answer<Value = unknown> = Promise<DesktopBridgeResult<Value>>;
+
+export interface DesktopSyncCommand {
+  requestId: string;
+  operation: string;
+  args: unknown[];
+}
+
+export interface DesktopAccountRequest {
+  requestId: string;
+  operation: string;
+  input: Record<string, unknown>;
+}
+
+export interface DesktopDataQuery {
+  requestId: string;
+  method: string;
+  args: unknown[];
+}
+
+export interface DesktopSyncFacet {
+  getState(): Answer;
+  /** The listener gets an event that is still to be read. */
+  subscribe(listener: (event: unknown) => void): () => void;
+  command(command: DesktopSyncCommand): Answer;
+}
+
+export interface DesktopFileItem {
+  kind: 'file' | 'directory' | 'other';
+  /** Means something to the host alone. */
+  handle: string;
+  name: string;
+  size?: number;
+}
+
+export type DesktopFileChoice = { canceled: true } | { canceled: false; item: DesktopFileItem };
+
+export interface DesktopFilesFacet {
+  openFile(): Answer<DesktopFileChoice>;
+  openDirectory?(): Answer<DesktopFileChoice>;
+  adoptDroppedItem(item: unknown): Answer<DesktopFileChoice>;
+  saveDialog(request: { suggestedName: string }): Answer<DesktopFileChoice>;
+  read(request: { handle: string; offset: number; limitBytes: number }): Answer;
+  write(request: { handle: string; dataBase64: string; offset: number; truncate: boolean }): Answer;
+  listDirectory?(request: { handle: string; cursor: number; limit: number }): Answer;
+  showItemInFolder(request: { handle: string }): Answer;
+  pickProjectDirectory?(): Answer;
+}
+
+export interface DesktopSessionFilesFacet {
+  list(request: Record<string, unknown>): Answer;
+  read(request: Record<string, unknown>): Answer;
+  download(request: Record<string, unknown>): Answer;
+  reveal(request: Record<string, unknown>): Answer;
+}
+
+/** The object that the desktop's host puts on the window; a facet may be missing or incomplete. */
+export interface DesktopHostBridge {
+  sync: DesktopSyncFacet;
+  account: { execute(request: DesktopAccountRequest): Answer };
+  data: { query(query: DesktopDataQuery): Answer };
+  files: DesktopFilesFacet;
+  sessionFiles: DesktopSessionFilesFacet;
+  app: { getLatestCliVersion(): Answer<{ version: string }> };
+  clipboard: { writeText(text: string): Promise<unknown> };
+  auth: { restore(): Promise<unknown> };
+  control: DesktopControlBridge;
+}
+
+/** The service of this very computer. */
+export interface DesktopControlStatus {
+  machineId?: string;
+  running: boolean;
+  paired: boolean;
+  stale: boolean;
+  remoteAccessDisabled: boolean;
+  error?: string;
+  launcher: 'desktop-managed' | 'global-cli' | 'unknown';
+  cliVersion?: string;
+}
+
+export interface DesktopControlState {
+  status: DesktopControlStatus | null;
+  appVersion: string;
+  connectorSource: { kind: string } | null;
+  setupRunning: boolean;
+  setupLog: unknown[];
+  setupState?: unknown;
+}
+
+export type DesktopDaemonAnswer = Pick<
+  DesktopControlStatus,
+  'running' | 'stale' | 'remoteAccessDisabled' | 'error'
+>;
+
+export interface DesktopUpdateState {
+  status:
+    | 'idle'
+    | 'checking'
+    | 'not-available'
+    | 'available'
+    | 'downloading'
+    | 'downloaded'
+    | 'error';
+  version?: string;
+  /** Of the download, 0 to 100. */
+  percent?: number;
+  currentVersion: string;
+  message?: string;
+}
+
+export interface DesktopUpdatesFacet {
+  getState(): Answer<DesktopUpdateState>;
+  check(): Answer<DesktopUpdateState>;
+  download(): Answer<DesktopUpdateState>;
+  installNow(): Answer;
+  installOnQuit(): Answer;
+  subscribe(listener: (event: { value: DesktopUpdateState }) => void): () => void;
+}
+
+export interface DesktopNotification {
+  kind: 'agent.attention' | 'session.completed' | 'room.message';
+  title: string;
+  body: string;
+  target: { kind: 'session' | 'room'; id: string };
+}
+
+export type DesktopHostCommand = 'open-settings' | 'toggle-sidebar';
+
+export interface DesktopControlBridge {
+  getState(): Promise<DesktopControlState>;
+  onStateChange?(listener: (state: DesktopControlState) => void): () => void;
+  onSetupEvent?(listener: (event: { type: string }) => void): () => void;
+  startDaemon(): Promise<DesktopDaemonAnswer>;
+  stopDaemon(): Promise<DesktopDaemonAnswer>;
+  openLog?(): Promise<unknown>;
+  app?: {
+    subscribeCommands?(listener: (event: { command: DesktopHostCommand }) => void): () => void;
+    openExternal?(request: { url: string }): Promise<{ ok: boolean }>;
+  };
+  clipboard?: { writeText(text: string): Promise<unknown> };
+  notifications?: { show?(notification: DesktopNotification): Promise<unknown> };
+  updates?: DesktopUpdatesFacet;
+}
+
+const host = () =>
+  (globalThis as { vantorelDesktop?: Partial<DesktopHostBridge> | null }).vantorelDesktop;
+
+/** A facet of the host with all that the caller needs of it, or null. Ask again at every call. */
+export function getDesktopFacet<Name extends keyof DesktopHostBridge>(
+  name: Name,
+  members: readonly (keyof DesktopHostBridge[Name])[],
+): DesktopHostBridge[Name] | null {
+  const facet: DesktopHostBridge[Name] | undefined = host()?.[name];
+  return facet && members.every((member) => typeof facet[member] === 'function') ? facet : null;
+}
+
+/** What the host offers of this computer itself. Its optional members are tested before use. */
+export const getDesktopControlBridge = (): DesktopControlBridge | null => host()?.control ?? null;
+
+export function getDesktopControlAvailability(): {
+  available: boolean;
+  bridge: DesktopControlBridge | null;
+} {
+  const bridge = getDesktopControlBridge();
+  return { available: bridge !== null, bridge };
+}

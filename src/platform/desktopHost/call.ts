@@ -1,0 +1,88 @@
+import { type DesktopBridgeResult, getDesktopFacet } from '@/platform/desktopHost/bridge';
+
+/** A call that the desktop's host refused or could not carry out, in the host's own words. */
+export class DesktopHostError extends Error {
+  override name = 'DesktopHostError';
+
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly retryable = false,
+    readonly action?: string,
+  ) {
+    super(message);
+  }
+}
+
+export type DesktopHostFailure = new (
+  code: string,
+  message: string,
+  retryable?: boolean,
+  action?: string,
+) => DesktopHostError;
+
+/** The value of an answer; a failure is raised as the caller's own kind of error. */
+export function unwrapDesktopResult(
+  result: DesktopBridgeResult,
+  Failure: DesktopHostFailure = DesktopHostError,
+): unknown {
+  if (result?.ok) return result.value;
+  const { code, message, retryable, action } = result?.error ?? {};
+  throw new Failure(
+    code || 'INVALID_OUTPUT',
+    message || 'The desktop host gave no answer.',
+    retryable === true,
+    action,
+  );
+}
+
+interface DesktopPortOptions {
+  /** Begins the id of each request. */
+  prefix: string;
+  Failure: DesktopHostFailure;
+  /** What the failure says where the host lacks a facet. */
+  unavailable: string | { account?: string; sync?: string; data?: string };
+}
+
+/**
+ * One caller's way to the host: numbers its requests and gives the value of the answer, which is
+ * still to be read. The host may come later than the caller, so each call looks it up.
+ */
+export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortOptions) {
+  let sent = 0;
+  const nextId = () => `${prefix}-${Date.now()}-${++sent}`;
+  const missing = (facet: 'account' | 'sync' | 'data') =>
+    new Failure(
+      'BRIDGE_UNAVAILABLE',
+      (typeof unavailable === 'string' ? unavailable : unavailable[facet]) ??
+        'The desktop host is unavailable.',
+    );
+
+  return {
+    async account(operation: string, input: Record<string, unknown> = {}): Promise<unknown> {
+      const facet = getDesktopFacet('account', ['execute']);
+      if (!facet) throw missing('account');
+      return unwrapDesktopResult(
+        await facet.execute({ requestId: nextId(), operation, input }),
+        Failure,
+      );
+    },
+
+    async sync(operation: string, args: unknown[] = []): Promise<unknown> {
+      const facet = getDesktopFacet('sync', ['getState', 'command', 'subscribe']);
+      if (!facet) throw missing('sync');
+      return unwrapDesktopResult(
+        await facet.command({ requestId: nextId(), operation, args }),
+        Failure,
+      );
+    },
+
+    async data(method: string, args: unknown[] = []): Promise<unknown> {
+      const facet = getDesktopFacet('data', ['query']);
+      if (!facet) throw missing('data');
+      return unwrapDesktopResult(await facet.query({ requestId: nextId(), method, args }), Failure);
+    },
+  };
+}
+
+export type DesktopPort = ReturnType<typeof createDesktopPort>;
