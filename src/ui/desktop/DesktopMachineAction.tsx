@@ -1,0 +1,88 @@
+import type { Ref } from 'react';
+import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { desktopControlMetrics } from './desktopTokens';
+
+export interface DesktopMachineActionProps {
+  label: string;
+  onPress(): void;
+  disabled?: boolean;
+  /** What it started still runs: it shows so and takes no press. */
+  busy?: boolean;
+  destructive?: boolean;
+  /** Of a button that opens and closes something. */
+  expanded?: boolean;
+  compact?: boolean;
+  primary?: boolean;
+  actionRef?: Ref<View>;
+  testID?: string;
+}
+
+/** The desktop's text button. */
+export function DesktopMachineAction(props: DesktopMachineActionProps) {
+  const { label, onPress, busy, destructive, expanded, compact, primary, actionRef } = props;
+  const styles = useStyles();
+  const disabled = !!props.disabled || !!busy;
+  const tone = primary ? 'onColor' : destructive ? 'error' : 'primary';
+
+  return (
+    <Pressable
+      ref={actionRef}
+      role="button"
+      accessibilityLabel={label}
+      aria-expanded={expanded}
+      aria-busy={busy}
+      disabled={disabled}
+      onPress={onPress}
+      testID={props.testID}
+      style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+        styles.action,
+        compact && styles.compact,
+        primary && styles.primary,
+        !disabled && (hovered || pressed) && (primary ? styles.primaryLit : styles.lit),
+        !disabled && pressed && styles.pressed,
+        disabled && styles.disabled,
+      ]}
+    >
+      {busy ? (
+        <Spinner aria-hidden size="small" tone={tone} />
+      ) : (
+        <Text step="desktop.control" tone={tone} centred>
+          {label}
+        </Text>
+      )}
+    </Pressable>
+  );
+}
+
+const useStyles = themedStyles((colors, isDark) => {
+  // White words on the dark theme's lighter brand colour could hardly be read.
+  const [fill, lit] = isDark ? [colors.brandDark, '#4f46e5'] : [colors.brand, colors.brandDark];
+  return {
+    action: {
+      minHeight: 44,
+      marginTop: 8,
+      alignItems: 'center',
+      justifyContent: 'center',
+      paddingHorizontal: 14,
+      paddingVertical: 6,
+      borderWidth: 1,
+      borderRadius: desktopControlMetrics.radiusControl,
+      borderColor: colors.groupedSeparator,
+      backgroundColor: colors.bg,
+      outlineColor: colors.brand,
+    },
+    compact: {
+      minHeight: desktopControlMetrics.standardControlHeight,
+      marginTop: 0,
+      alignSelf: 'flex-start',
+    },
+    lit: { backgroundColor: colors.surfaceHover },
+    primary: { borderColor: fill, backgroundColor: fill },
+    primaryLit: { borderColor: lit, backgroundColor: lit },
+    pressed: { opacity: 0.7 },
+    disabled: { opacity: 0.45 },
+  };
+});
