@@ -1,0 +1,98 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ScrollView, StyleSheet, View, type ViewProps } from 'react-native';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { DesktopIconButton } from './DesktopIconButton';
+import { desktopControlMetrics } from './desktopTokens';
+
+interface HeaderProps {
+  title: string;
+  subtitle?: string;
+  onBack?: () => void;
+  /** "Back", unless it can say where to. */
+  backLabel?: string;
+  /** Controls at the end of the bar. */
+  actions?: ReactNode;
+}
+
+interface PageProps extends HeaderProps {
+  children: ReactNode;
+  testID?: string;
+}
+
+/** By this bar the person moves the host's frameless window; controls in it keep their presses. */
+const dragRegion = { dataSet: { desktopDrag: 'true' } } as ViewProps;
+
+/** A page of the workspace: its bar, and one readable column that scrolls. */
+export function DesktopPage({ children, testID, ...header }: PageProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.page} testID={testID}>
+      <DesktopPageHeader {...header} />
+      <ScrollView contentContainerStyle={styles.column} keyboardShouldPersistTaps="handled">
+        {children}
+      </ScrollView>
+    </View>
+  );
+}
+
+export function DesktopPageHeader({ title, subtitle, onBack, backLabel, actions }: HeaderProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <View {...dragRegion} style={styles.header}>
+      <View style={styles.bar}>
+        {onBack && (
+          <DesktopIconButton
+            icon="arrow-back"
+            label={backLabel ?? t('back')}
+            onPress={onBack}
+            testID="desktop-page-back"
+          />
+        )}
+        <View style={styles.words}>
+          <Text role="heading" step="desktop.windowTitle" numberOfLines={1}>
+            {title}
+          </Text>
+          {subtitle ? (
+            <Text step="desktop.caption" tone="muted" numberOfLines={1}>
+              {subtitle}
+            </Text>
+          ) : null}
+        </View>
+        {actions}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  header: {
+    minHeight: desktopControlMetrics.headerHeight,
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 4,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+  },
+  bar: {
+    width: '100%',
+    maxWidth: 1040,
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+  },
+  words: { flex: 1, minWidth: 0 },
+  column: {
+    width: '100%',
+    maxWidth: 1072,
+    alignSelf: 'center',
+    gap: 16,
+    paddingHorizontal: 16,
+    paddingTop: 16,
+    paddingBottom: 40,
+  },
+}));

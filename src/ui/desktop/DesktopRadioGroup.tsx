@@ -1,0 +1,110 @@
+import { useRef } from 'react';
+import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { desktopControlMetrics } from './desktopTokens';
+import { nextMenuIndex } from './menuRules';
+
+export interface DesktopRadioOption<Id extends string> {
+  id: Id;
+  label: string;
+  detail?: string;
+}
+
+interface Props<Id extends string> {
+  /** For screen readers; the place has a visible one. */
+  label: string;
+  options: readonly DesktopRadioOption<Id>[];
+  value: Id | null;
+  disabled?: boolean;
+  onChange(id: Id): void;
+  testID?: string;
+}
+
+/** Sideways leads on and back as in a menu. */
+const SIDEWAYS: Record<string, string> = { ArrowRight: 'ArrowDown', ArrowLeft: 'ArrowUp' };
+
+/** One choice among a few. Tab enters at the chosen one, and the arrows move the choice. */
+export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
+  const { label, options, value, disabled = false, onChange, testID } = props;
+  const styles = useStyles();
+  const buttons = useRef(new Map<Id, View>());
+  const chosen = options.findIndex(({ id }) => id === value);
+
+  function onKeyDown(event: { key: string; preventDefault(): void }) {
+    const next = nextMenuIndex(SIDEWAYS[event.key] ?? event.key, chosen, options.length);
+    if (next === null) return;
+    event.preventDefault();
+    const option = options[next];
+    if (disabled || !option) return;
+    onChange(option.id);
+    buttons.current.get(option.id)?.focus();
+  }
+
+  return (
+    <View
+      role="radiogroup"
+      accessibilityLabel={label}
+      aria-disabled={disabled}
+      style={styles.group}
+      testID={testID}
+      {...{ onKeyDown }}
+    >
+      {options.map(({ id, label: name, detail }, index) => (
+        <Pressable
+          key={id}
+          ref={(button) => {
+            if (button) buttons.current.set(id, button);
+            else buttons.current.delete(id);
+          }}
+          role="radio"
+          aria-checked={index === chosen}
+          accessibilityLabel={name}
+          tabIndex={index === Math.max(chosen, 0) ? 0 : -1}
+          disabled={disabled}
+          onPress={() => onChange(id)}
+          style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+            styles.option,
+            index > 0 && styles.divided,
+            hovered && styles.lit,
+            disabled && styles.disabled,
+          ]}
+        >
+          <View style={styles.words}>
+            <Text step="desktop.body">{name}</Text>
+            {detail ? (
+              <Text step="desktop.metadata" tone="secondary">
+                {detail}
+              </Text>
+            ) : null}
+          </View>
+          {index === chosen && <Icon name="checkmark" size={16} tone="brand" />}
+        </Pressable>
+      ))}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  group: {
+    borderWidth: 1,
+    borderRadius: desktopControlMetrics.radiusControl,
+    borderColor: colors.groupedSeparator,
+    overflow: 'hidden',
+  },
+  option: {
+    minHeight: desktopControlMetrics.standardControlHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 7,
+    outlineColor: colors.brand,
+    outlineOffset: -2,
+  },
+  divided: { borderTopWidth: 1, borderColor: colors.border },
+  lit: { backgroundColor: colors.surfaceHover },
+  disabled: { opacity: 0.55 },
+  words: { flex: 1, minWidth: 0 },
+}));

@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react';
+import { View } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import type { Tone } from '@/ui/tones';
+import { desktopControlMetrics } from './desktopTokens';
+
+interface Props {
+  icon: IconName;
+  iconTone?: Tone;
+  title?: string;
+  body?: string;
+  role?: 'alert' | 'status';
+  /** The ways on from here. */
+  children?: ReactNode;
+  testID?: string;
+}
+
+/** Stands in the place of what is not there, and says why. */
+export function DesktopStateCard({ icon, iconTone, title, body, children, ...card }: Props) {
+  const styles = useStyles();
+  return (
+    <View {...card} style={styles.card}>
+      <Icon name={icon} size={26} tone={iconTone ?? 'tertiary'} />
+      {title ? (
+        <Text role="heading" step="desktop.pageTitle" centred>
+          {title}
+        </Text>
+      ) : null}
+      {body ? (
+        <Text step="desktop.body" tone="secondary" centred style={styles.body}>
+          {body}
+        </Text>
+      ) : null}
+      {children ? <View style={styles.actions}>{children}</View> : null}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  card: {
+    minHeight: 220,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    padding: 24,
+    borderWidth: 1,
+    borderRadius: desktopControlMetrics.radiusContainer,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  body: { maxWidth: 520 },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+    gap: 8,
+    marginTop: 8,
+  },
+}));
