@@ -1,0 +1,49 @@
+import { isRecord } from '@/model/isRecord';
+import { readSessionBinding } from '@/model/read/readRoom';
+import { readSession } from '@/model/read/readSession';
+import type { RoomSessionBinding } from '@/model/room';
+import type { Session } from '@/model/session';
+import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
+
+export class DesktopChatDataError extends DesktopHostError {
+  override name = 'DesktopChatDataError';
+}
+
+const host = createDesktopPort({
+  prefix: 'desktop-chat',
+  Failure: DesktopChatDataError,
+  unavailable: 'Desktop Chat account bridge is unavailable.',
+});
+
+const SESSION_ID = /^[^\u0000-\u001f\u007f]{1,191}$/;
+
+async function ask(operation: string, sessionId: string): Promise<Record<string, unknown>> {
+  if (!SESSION_ID.test(sessionId)) {
+    throw new DesktopChatDataError('INVALID_INPUT', 'Desktop Chat identifier is invalid.');
+  }
+  const answer = await host.account(operation, { sessionId });
+  if (!isRecord(answer)) throw invalid();
+  return answer;
+}
+
+const invalid = () =>
+  new DesktopChatDataError('INVALID_OUTPUT', 'Desktop Chat projection is invalid.');
+
+/** What the host knows of one session. */
+export const desktopChatDataPort = {
+  async getSession(sessionId: string): Promise<Session> {
+    const session = readSession((await ask('session.index.get', sessionId)).session);
+    // Another session's record would put its conversation under this one's name.
+    if (session?.id !== sessionId) throw invalid();
+    return session;
+  },
+
+  /** Null for a session that serves no room. */
+  async getRoomBinding(sessionId: string): Promise<RoomSessionBinding | null> {
+    const { binding } = await ask('room.binding.getBySession', sessionId);
+    if (binding === null) return null;
+    const read = readSessionBinding(binding);
+    if (!read) throw invalid();
+    return read;
+  },
+};

@@ -1,0 +1,29 @@
+import type { PersonalSessionMessage } from '@/storage/personalSessionBodyRows';
+import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+
+/** A wide window shows more at once than a turn, so each turn asked for stands for this many. */
+export const MESSAGES_A_TURN = 10;
+const LARGEST_PAGE = 1000;
+
+/** The newest messages, oldest first. */
+export async function readDesktopChatHistory(
+  store: Pick<PersonalSessionBodyStore, 'getMessages'>,
+  accountId: string,
+  sessionId: string,
+  turnLimit: number,
+): Promise<PersonalSessionMessage[]> {
+  const pages: PersonalSessionMessage[][] = [];
+  let remaining = Math.max(1, Math.floor(turnLimit)) * MESSAGES_A_TURN;
+  let beforeSequence: number | undefined;
+  while (remaining > 0) {
+    const limit = Math.min(remaining, LARGEST_PAGE);
+    const page = await store.getMessages(accountId, sessionId, { limit, beforeSequence });
+    pages.unshift(page);
+    remaining -= page.length;
+    const oldest = page[0]?.localSequence;
+    const isLast = page.length < limit || oldest === undefined;
+    if (isLast || (beforeSequence !== undefined && oldest >= beforeSequence)) break;
+    beforeSequence = oldest;
+  }
+  return pages.flat();
+}

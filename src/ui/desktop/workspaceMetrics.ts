@@ -1,0 +1,15 @@
+import { desktopControlMetrics } from './desktopTokens';
+
+/** Of the header bar of every workspace page. */
+export const DESKTOP_WORKSPACE_HEADER_HEIGHT = desktopControlMetrics.headerHeight;
+/** A small window saves no height at its header. */
+export const DESKTOP_WORKSPACE_COMPACT_HEADER_HEIGHT = DESKTOP_WORKSPACE_HEADER_HEIGHT;
+
+/** The widest column of text in a conversation; its page keeps to the same. */
+export const DESKTOP_CHAT_READABLE_WIDTH = 860;
+/** On either side of that column. */
+export const DESKTOP_CHAT_HORIZONTAL_GUTTER = 16;
+/** Its card is then as wide as the column above it. */
+export const DESKTOP_CHAT_COMPOSER_SHELL_WIDTH =
+  DESKTOP_CHAT_READABLE_WIDTH + 2 * DESKTOP_CHAT_HORIZONTAL_GUTTER;
+export const DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER = 16;
