@@ -1,6 +1,8 @@
-import { Pressable, type PressableProps } from 'react-native';
+import type { Ref } from 'react';
+import { Pressable, type PressableProps, type View } from 'react-native';
 
 export interface AccessibleButtonProps extends PressableProps {
+  ref?: Ref<View>;
   /** Something that the button started is still running: it shows so and takes no press. */
   busy?: boolean;
 }
