@@ -1,0 +1,114 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { DesktopDataQuery } from '@/platform/desktopHost/bridge';
+import { desktopRoomDataPort } from './desktopRoomDataPort';
+
+const host = globalThis as { vantorelDesktop?: unknown };
+afterEach(() => {
+  delete host.vantorelDesktop;
+});
+
+const room = { id: 'r', name: 'Team', status: 'active', lastSequence: '10' };
+const member = { id: 'm', principalType: 'human', ownerUserId: 'me', displayAlias: 'Me' };
+const message = (sequence: string, fields = {}) => ({
+  ...{ id: `id ${sequence}`, roomId: 'r', sequence },
+  ...fields,
+});
+
+/** A host with these answers; one that is a list of messages is cut as the host must cut it. */
+function answering(answers: Record<string, unknown>) {
+  const query = vi.fn(async ({ method }: DesktopDataQuery) => ({
+    ok: true,
+    value: answers[method],
+  }));
+  host.vantorelDesktop = { data: { query } };
+  return query;
+}
+
+test('a room has the newest of its two sequences, and its membership from the list or the members', async () => {
+  const members = [{ roomId: 'r', payload: member }];
+  answering({
+    getRoomSummaries: [{ ...room, roomDetail: { ...room, lastSequence: '9' } }],
+    getRoomMembers: members,
+  });
+  expect(await desktopRoomDataPort.readRoom('me', 'r')).toMatchObject({
+    room: { lastSequence: '10' },
+    membershipId: 'm',
+  });
+  expect(await desktopRoomDataPort.readRoom('somebody', 'r')).toMatchObject({ membershipId: null });
+  await expect(desktopRoomDataPort.readRoom('me', 'other')).rejects.toMatchObject({
+    code: 'NOT_FOUND',
+  });
+});
+
+test.each([
+  ['a nameless room in the list', { getRoomSummaries: [room, { ...room, id: 'x', name: 1 }] }],
+  [
+    'the detail of another room',
+    { getRoomSummaries: [{ ...room, roomDetail: { ...room, id: 'x' } }] },
+  ],
+  ['no sequence', { getRoomSummaries: [{ ...room, lastSequence: 'new' }] }],
+  ['a member of another room', { getRoomMembers: [{ roomId: 'x', payload: member }] }],
+  ['no list', { getRoomSummaries: {} }],
+])('%s makes the answer unusable', async (_, answers) => {
+  answering({ getRoomSummaries: [room], getRoomMembers: [], ...answers });
+  await expect(desktopRoomDataPort.readRoom('me', 'r')).rejects.toMatchObject({
+    code: 'INVALID_OUTPUT',
+    retryable: false,
+  });
+});
+
+test.each([
+  // [asked for, held by the host, its window], [sequences, hasMore]
+  [{ before: '4', limit: 2 }, ['1', '2', '3'], null, ['2', '3'], true],
+  [{ after: '0', limit: 2 }, ['1', '2', '3'], null, ['1', '2'], true],
+  [{ before: '3', limit: 2 }, ['1', '2'], null, ['1', '2'], false],
+  [{ before: '3', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], true],
+  [{ after: '0', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], false],
+])('page %j of %j with window %j', async (page, held, window, sequences, hasMore) => {
+  const query = answering({
+    getRoomMessages: held.map((sequence) => message(sequence)),
+    getRoomSyncState: window,
+  });
+  const answer = await desktopRoomDataPort.readMessages('me', 'r', page);
+  expect(answer.messages.map(({ sequence }) => sequence)).toEqual(sequences);
+  expect(answer.hasMore).toBe(hasMore);
+  expect(query.mock.calls[0]?.[0].args).toEqual(['me', 'r', { ...page, limit: 3 }]);
+});
+
+test.each([
+  ['me', 'r', { limit: 0 }],
+  ['me', 'r', { limit: 1000 }],
+  ['me', 'r', { limit: 2.5 }],
+  ['me', 'r', { after: '1', before: '2' }],
+  ['x'.repeat(192), 'r', {}],
+  ['me', '', {}],
+])(
+  'account %s, room "%s", page %j is refused before anything is asked',
+  async (account, id, page) => {
+    const query = answering({});
+    await expect(desktopRoomDataPort.readMessages(account, id, page)).rejects.toMatchObject({
+      code: 'INVALID_INPUT',
+    });
+    expect(query).not.toHaveBeenCalled();
+  },
+);
+
+test('a message goes out as plain data, and its answer must be of that room', async () => {
+  const draft = { clientMessageId: 'c', text: 'Hi', attachmentIds: [], mentionMembershipIds: [] };
+  await expect(desktopRoomDataPort.sendMessage('r', draft)).rejects.toMatchObject({
+    code: 'BRIDGE_UNAVAILABLE',
+    message: 'Desktop Room account bridge is unavailable.',
+  });
+
+  const execute = vi.fn();
+  host.vantorelDesktop = { account: { execute } };
+  execute.mockResolvedValueOnce({ ok: true, value: { message: message('51') } });
+  expect(await desktopRoomDataPort.sendMessage('r', draft)).toMatchObject({ sequence: '51' });
+  execute.mockResolvedValueOnce({ ok: true, value: { message: message('52', { roomId: 'x' }) } });
+  await expect(desktopRoomDataPort.sendMessage('r', draft)).rejects.toMatchObject({
+    code: 'INVALID_OUTPUT',
+  });
+  const refusal = { code: 'FORBIDDEN', message: 'No', retryable: true, action: 'sign-in' };
+  execute.mockResolvedValueOnce({ ok: false, error: refusal });
+  await expect(desktopRoomDataPort.sendMessage('r', draft)).rejects.toMatchObject(refusal);
+});
