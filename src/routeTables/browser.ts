@@ -1,7 +1,19 @@
+import type { ComponentType } from 'react';
 import type { RouteTable } from '@/routeTables/context';
-import { phoneRoutes } from '@/routeTables/phone';
+import { pageOnUse } from '@/web/frame/pageOnUse';
 
+/** Fetched when it is opened: somebody who reads the guide loads no room. */
+const page = (load: () => Promise<ComponentType>) => {
+  const Page = pageOnUse(load);
+  return () => ({ default: Page });
+};
+
+/** What a browser shows to people who have no app: one room, and the public pages. */
 export const browserRoutes: RouteTable = {
-  ...phoneRoutes,
-  '(main)/voice-chief': () => require('@/routes/(main)/voice-chief-retired'),
+  '+not-found': () => require('@/routes/+not-found'),
+  _layout: () => require('@/routes/browser/_layout'),
+  index: () => require('@/routes/browser/index'),
+  '(auth)/login': page(async () => (await import('@/routes/browser/(auth)/login')).default),
+  'account-security': page(async () => (await import('@/routes/browser/account-security')).default),
+  'authorize/[intentId]': page(async () => (await import('@/routes/authorize/[intentId]')).default),
 };

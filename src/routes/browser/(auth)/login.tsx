@@ -1,0 +1,1 @@
+export { BrowserLogin as default } from '@/web/account/BrowserLogin';

@@ -1,0 +1,1 @@
+export { WebLayout as default } from '@/web/frame/WebLayout';

@@ -1,0 +1,11 @@
+import { AccountSecurityPage } from '@/sign-in/account-security/AccountSecurityPage';
+import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { SignInRestored } from '@/web/account/SignInRestored';
+
+export default function AccountSecurityRoute() {
+  return (
+    <SignInRestored>
+      <AccountSecurityPage accountClient={profileAccountClient} />
+    </SignInRestored>
+  );
+}

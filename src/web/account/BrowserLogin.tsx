@@ -1,0 +1,23 @@
+import { Redirect, useLocalSearchParams } from 'expo-router';
+import { sanitizeAuthRedirect } from '@/service/authRedirect';
+import { useAuthStore } from '@/service/authStore';
+import { LoginScreen } from '@/sign-in/LoginScreen';
+import { SignInRestored } from '@/web/account/SignInRestored';
+
+/** The one page about an account that a browser has. */
+const HOME = '/account-security';
+
+export function BrowserLogin() {
+  return (
+    <SignInRestored>
+      <Login />
+    </SignInRestored>
+  );
+}
+
+function Login() {
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
+  const { redirect } = useLocalSearchParams();
+  if (isAuthenticated) return <Redirect href={sanitizeAuthRedirect(redirect, HOME)} />;
+  return <LoginScreen defaultRedirect={HOME} />;
+}

@@ -1,0 +1,42 @@
+import { type ComponentType, useCallback, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { LoadState } from '@/ui/LoadState';
+
+/**
+ * A page whose code is fetched when somebody opens it, so that nobody waits for the others. Unlike
+ * React's own `lazy`, it can be asked for again after a failure.
+ */
+export function pageOnUse(load: () => Promise<ComponentType>) {
+  let loaded: ComponentType | undefined;
+
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each row of the table
+  return function PageOnUse() {
+    const { t } = useTranslation();
+    const [Page, setPage] = useState(() => loaded);
+    const [failed, setFailed] = useState(false);
+
+    const fetchPage = useCallback(() => {
+      setFailed(false);
+      load().then(
+        (page) => {
+          loaded = page;
+          setPage(() => page);
+        },
+        (error) => {
+          console.warn('[web] a page did not load', error);
+          setFailed(true);
+        },
+      );
+    }, []);
+    useEffect(() => {
+      if (!loaded) fetchPage();
+    }, [fetchPage]);
+
+    if (Page) return <Page />;
+    return failed ? (
+      <LoadState state="failed" text={t('room_browser_load_failed')} onRetry={fetchPage} />
+    ) : (
+      <LoadState state="loading" />
+    );
+  };
+}
