@@ -52,7 +52,12 @@ export async function openStage(surface: Surface, executablePath: string) {
     const { path = '/', language, theme } = opening;
     const { width = windows[surface].width, height = windows[surface].height } = opening;
     const service =
-      opening.service ?? (await startLocalService({ demo: opening.demo, control: true }));
+      opening.service ??
+      (await startLocalService({
+        demo: opening.demo,
+        control: true,
+        ...(surface === 'browser' && { webApp: server.url }),
+      }));
     const context = await browser.newContext({
       viewport: { width, height },
       deviceScaleFactor: opening.scale,

@@ -10,6 +10,7 @@ import type { ExternalSession, SeedMessage } from './daemon/daemon';
 import type { UpgradeEnd } from './daemon/updater';
 import { HttpError } from './errors';
 import type { Fault, Faults } from './faults';
+import type { GuestSockets } from './guestSockets';
 import type { Relay } from './relay';
 import type { LoggedRequest, RequestLog } from './requestLog';
 import { roomControls } from './roomControls';
@@ -30,12 +31,13 @@ export type Control = ReturnType<typeof createControl>;
 interface Parts {
   state: ServiceState;
   relay: Relay;
+  browsers: GuestSockets;
   faults: Faults;
   log: RequestLog;
   voice: VoiceLines;
 }
 
-export function createControl({ state, relay, faults, log, voice }: Parts) {
+export function createControl({ state, relay, browsers, faults, log, voice }: Parts) {
   const { accounts, machines, sessions } = state;
   const daemonOf = (sessionId: string) => {
     const session = sessions.get(sessionId);
@@ -88,6 +90,9 @@ export function createControl({ state, relay, faults, log, voice }: Parts) {
     closeSockets: (code: number, reason = ''): void => relay.disconnect(code, reason),
     /** The open sockets stay open, and nothing passes them any more. */
     silenceSockets: (): void => relay.silence(),
+    /** Likewise, those of the browsers that have one room open. */
+    closeBrowserSockets: (code: number): void => browsers.close(code),
+    silenceBrowserSockets: (): void => browsers.silence(),
     /** An event of the service for an account, or of a machine for those who follow it. */
     sendEvent: (
       to: { accountId: string } | { machineId: string },

@@ -7,10 +7,12 @@ async function main(): Promise<void> {
       port: { type: 'string', default: '4310' },
       host: { type: 'string' },
       folder: { type: 'string' },
+      'web-app': { type: 'string' },
       control: { type: 'boolean', default: false },
     },
   });
-  const service = await startLocalService({ ...values, port: Number(values.port), demo: true });
+  const { port, 'web-app': webApp, ...options } = values;
+  const service = await startLocalService({ ...options, webApp, port: Number(port), demo: true });
   console.log(`Local service   ${service.url}`);
   console.log('Sign in with    13800138000 and any code of 4 to 6 digits');
   console.log(`Served folder   ${service.folder}`);

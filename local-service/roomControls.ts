@@ -5,7 +5,6 @@ import type {
   RoomMessage,
 } from '@/model/room';
 import { HttpError } from './errors';
-import { addBrowserSession } from './state/roomBrowserSessions';
 import { type FileDescription, storeFile } from './state/roomFiles';
 import type { ServiceState } from './state/state';
 import type { StoredRoom } from './state/storedRoom';
@@ -22,7 +21,7 @@ interface Saying extends Partial<Pick<RoomMessage, 'kind' | 'createdAt'>> {
 
 /** What a test can do to the rooms. Members are named by their alias. */
 export function roomControls(state: ServiceState) {
-  const { accounts, rooms, roomBindings } = state;
+  const { accounts, rooms, roomBindings, guests } = state;
 
   function userOf(accountId: string) {
     const account = accounts.byId(accountId);
@@ -93,7 +92,7 @@ export function roomControls(state: ServiceState) {
       roomId: string,
       accountId: string,
       fields?: Partial<RoomBrowserSession>,
-    ): RoomBrowserSession => addBrowserSession(state, rooms.get(roomId), accountId, fields),
+    ): RoomBrowserSession => guests.addSession(rooms.get(roomId), accountId, fields),
 
     /** As the agent's owner would on another device. */
     setRoomAgentMode: (roomId: string, name: string, mode: RoomActivationMode): void => {

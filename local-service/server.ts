@@ -6,7 +6,9 @@ import { join, resolve } from 'node:path';
 import { type Control, controlRoutes, createControl, DEMO_PHONE } from './control';
 import { addDemoData, HOME_AGENTS } from './demoData';
 import { Faults } from './faults';
+import { GuestSockets } from './guestSockets';
 import { createApp } from './http/app';
+import type { Outbox } from './outbox';
 import { Relay } from './relay';
 import { RequestLog } from './requestLog';
 import { routeSockets } from './sockets';
@@ -23,6 +25,8 @@ export interface LocalServiceOptions {
   folder?: string;
   /** Projects, conversations, rooms and agents to look at, and an agent that takes its time. */
   demo?: boolean;
+  /** The address of the page for guests. Invitations then lead there by way of this service. */
+  webApp?: string;
   /** Answers `control` over HTTP too, on loopback. */
   control?: boolean;
 }
@@ -53,23 +57,37 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   const log = new RequestLog();
   const faults = new Faults();
   const relay = new Relay(log, faults);
-  const state = new ServiceState({ outbox: relay, folder, beat: demo ? DEMO_BEAT_MS : 0 });
+  const browsers = new GuestSockets();
+  const outbox: Outbox = {
+    toAccount(...news) {
+      relay.toAccount(...news);
+      browsers.tell(...news);
+    },
+    toFollowers: (...news) => relay.toFollowers(...news),
+    disconnect: (...whom) => relay.disconnect(...whom),
+  };
+  const state = new ServiceState({ outbox, folder, beat: demo ? DEMO_BEAT_MS : 0 });
   const account = state.accounts.add(DEMO_PHONE, { id: HOME.userId, name: '林晓' });
   state.addMachine(account, { id: HOME.machineId, name: 'MacBook Pro', ...HOME_AGENTS });
   if (demo) await addDemoData(state, account, HOME.machineId, folder, !options.folder);
 
   const voice = createVoiceLines(state);
-  const control = createControl({ state, relay, faults, log, voice });
+  const control = createControl({ state, relay, browsers, faults, log, voice });
   const app = createApp(state, log, faults);
   if (options.control) controlRoutes(app, control);
   const closeSockets = routeSockets(app.server, log, [
     relay.route(state),
+    browsers.route(state.guests),
     voice.route('/voice-chief/ws', answerCall),
     voice.route('/voice/asr', recogniseSpeech),
   ]);
   await app.listen({ port, host });
 
   const { port: taken } = app.server.address() as AddressInfo;
+  if (options.webApp) {
+    // A page on "localhost" gets no cookies of 127.0.0.1.
+    state.webApp = { invitations: `http://localhost:${taken}`, page: options.webApp };
+  }
   return {
     url: `http://${host === '0.0.0.0' ? 'localhost' : host}:${taken}`,
     port: taken,
@@ -78,6 +96,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
     async close() {
       state.close();
       relay.close();
+      browsers.stop();
       closeSockets();
       await app.close();
       await rm(temporary, { recursive: true, force: true });

@@ -12,6 +12,8 @@ import { machineRoutes } from './machines';
 import { projectRoutes } from './projects';
 import { releaseRoutes } from './releases';
 import { roomBrowserRoutes } from './roomBrowser';
+import { roomConversationRoutes } from './roomConversation';
+import { roomGuestRoutes } from './roomGuests';
 import { roomInvitationRoutes } from './roomInvitations';
 import { roomStorageRoutes } from './roomStorage';
 import { roomRoutes } from './rooms';
@@ -50,8 +52,10 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     projectRoutes,
     machineRoutes,
     roomRoutes,
+    roomConversationRoutes,
     roomStorageRoutes,
     roomBrowserRoutes,
+    roomGuestRoutes,
     scheduleRoutes,
     roomInvitationRoutes,
     agentRoutes,

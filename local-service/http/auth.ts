@@ -93,7 +93,13 @@ export function authRoutes(app: FastifyInstance, state: ServiceState): void {
     return {};
   });
 
-  app.patch('/auth/nickname-setup', () => ({}));
+  app.patch<{ Body: { token: string; name: string } }>('/auth/nickname-setup', ({ body }) => {
+    const account = accounts.byId(state.guests.takeUnnamed(body.token));
+    if (!account) throw new HttpError(410, 'nickname_setup_expired');
+    account.user = { ...account.user, name: body.name, nameSetupRequired: false };
+    state.rooms.renamePerson(account.user.id, body.name);
+    return {};
+  });
   app.post('/devices/push-token', () => ({}));
 
   app.post<{ Body: DeviceDescription }>('/auth/qr/create', ({ body }) => ({

@@ -1,12 +1,10 @@
 import type { FastifyInstance } from 'fastify';
-import { addBrowserSession } from '../state/roomBrowserSessions';
 import type { ServiceState } from '../state/state';
-import { requireCode } from './auth';
 import type { ById, PartById } from './rooms';
 
 /** A person's browser asks to enter one room, and the phone says yes. */
 export function roomBrowserRoutes(app: FastifyInstance, state: ServiceState): void {
-  const { accounts, rooms } = state;
+  const { accounts, rooms, guests } = state;
   const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
   const viewOf = (authorization: string | undefined, roomId: string) => {
     const userId = userOf(authorization);
@@ -19,7 +17,7 @@ export function roomBrowserRoutes(app: FastifyInstance, state: ServiceState): vo
 
   app.post<ById>('/room-browser/:id/qr/confirm', ({ headers, params }) => {
     const userId = userOf(headers.authorization);
-    addBrowserSession(state, rooms.joined(userId, params.id).room, userId);
+    guests.addSession(rooms.joined(userId, params.id).room, userId);
     return {};
   });
 
@@ -39,26 +37,8 @@ export function roomBrowserRoutes(app: FastifyInstance, state: ServiceState): vo
   }));
 
   app.delete<PartById>('/rooms/:id/browser-sessions/:partId', ({ headers, params }) => {
-    const view = viewOf(headers.authorization, params.id);
-    view.browserSessions = view.browserSessions.filter(({ id }) => id !== params.partId);
+    const userId = userOf(headers.authorization);
+    guests.endSession(rooms.visible(userId, params.id), userId, params.partId);
     return { status: 'revoked' };
   });
-
-  app.post<ById & { Body: { phone: string; code: string } }>(
-    '/room-browser/:id/scoped/verify-phone',
-    ({ params, body }) => {
-      requireCode(body);
-      return { scopedPath: `/spaces/${encodeURIComponent(params.id)}` };
-    },
-  );
-
-  for (const path of ['verify-phone', 'verify-phone-and-join']) {
-    app.post<{ Body: { phone: string; code: string; roomId?: string } }>(
-      `/room-invites/scoped/${path}`,
-      ({ body }) => {
-        requireCode(body);
-        return body.roomId ? { scopedPath: `/spaces/${encodeURIComponent(body.roomId)}` } : {};
-      },
-    );
-  }
 }

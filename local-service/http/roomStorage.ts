@@ -6,7 +6,12 @@ import { HttpError } from '../errors';
 import { announceFile, sha256Of } from '../state/roomFiles';
 import type { ServiceState } from '../state/state';
 import type { RoomAttachmentFile } from '../state/storedRoom';
-import type { ById, PartById } from './rooms';
+import { roomDoors } from './roomCallers';
+import type { ById } from './rooms';
+
+interface FileById {
+  Params: { fileId: string };
+}
 
 const inAnHour = () => new Date(Date.now() + 3_600_000).toISOString();
 
@@ -16,8 +21,8 @@ const ticketHeaders = ({ attachment, sha256 }: RoomAttachmentFile) => ({
 });
 
 /** The service itself takes the place of the object storage that keeps the files. */
-export function roomStorageRoutes(app: FastifyInstance, { accounts, rooms }: ServiceState): void {
-  const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
+export function roomStorageRoutes(app: FastifyInstance, state: ServiceState): void {
+  const { rooms } = state;
   const fileOf = (id: string, roomId?: string) => {
     const file = rooms.files.get(id);
     if (!file || (roomId && file.roomId !== roomId)) {
@@ -27,23 +32,42 @@ export function roomStorageRoutes(app: FastifyInstance, { accounts, rooms }: Ser
     return file;
   };
 
-  app.post<ById & { Body: RoomAttachmentUploadRequest }>(
-    '/rooms/:id/attachments/init',
-    ({ headers, host, params, body }) => {
-      const roomId = rooms.joined(userOf(headers.authorization), params.id).room.id;
-      const file = announceFile(rooms, roomId, body);
+  for (const { path, callerOf } of roomDoors(state)) {
+    app.post<{ Body: RoomAttachmentUploadRequest }>(`${path}/attachments/init`, (request) => {
+      const { userId, roomId } = callerOf(request);
+      const file = announceFile(rooms, rooms.joined(userId, roomId).room.id, request.body);
       const { attachmentId: id, byteSize, mimeType } = file.attachment;
       return {
         attachment: { id, roomId, byteSize, sha256: file.sha256, mimeType },
         upload: {
-          url: `http://${host}/storage/${id}`,
+          url: `http://${request.host}/storage/${id}`,
           method: 'PUT',
           headers: ticketHeaders(file),
           expiresAt: inAnHour(),
         },
       };
-    },
-  );
+    });
+
+    app.post<FileById>(`${path}/attachments/:fileId/complete`, (request) => {
+      const { userId, roomId } = callerOf(request);
+      rooms.joined(userId, roomId);
+      const { attachment, bytes } = fileOf(request.params.fileId, roomId);
+      if (String(bytes?.length) !== attachment.byteSize) {
+        throw new HttpError(409, 'attachment_incomplete');
+      }
+      attachment.status = 'ready';
+      return { attachment: { attachmentId: attachment.attachmentId, status: 'ready' } };
+    });
+
+    app.get<FileById>(`${path}/attachments/:fileId/download`, (request) => {
+      const { userId, roomId } = callerOf(request);
+      const { fileId } = request.params;
+      rooms.visible(userId, roomId);
+      fileOf(fileId, roomId);
+      const downloadUrl = `http://${request.host}/storage/${fileId}?signature=${randomUUID()}`;
+      return { downloadUrl, expiresAt: inAnHour() };
+    });
+  }
 
   // A file is stored as it comes, even when it holds JSON.
   app.register(async (storage) => {
@@ -71,23 +95,6 @@ export function roomStorageRoutes(app: FastifyInstance, { accounts, rooms }: Ser
       return reply.code(416).header('content-range', `bytes */${bytes.length}`).send();
     reply.code(206).header('content-range', `bytes ${first}-${last}/${bytes.length}`);
     return reply.send(bytes.subarray(first, last + 1));
-  });
-
-  app.post<PartById>('/rooms/:id/attachments/:partId/complete', ({ headers, params }) => {
-    rooms.joined(userOf(headers.authorization), params.id);
-    const { attachment, bytes } = fileOf(params.partId, params.id);
-    if (String(bytes?.length) !== attachment.byteSize) {
-      throw new HttpError(409, 'attachment_incomplete');
-    }
-    attachment.status = 'ready';
-    return { attachment: { attachmentId: attachment.attachmentId, status: 'ready' } };
-  });
-
-  app.get<PartById>('/rooms/:id/attachments/:partId/download', ({ headers, host, params }) => {
-    rooms.visible(userOf(headers.authorization), params.id);
-    fileOf(params.partId, params.id);
-    const downloadUrl = `http://${host}/storage/${params.partId}?signature=${randomUUID()}`;
-    return { downloadUrl, expiresAt: inAnHour() };
   });
 }
 

@@ -1,15 +1,9 @@
 import type { FastifyInstance } from 'fastify';
-import type {
-  RoomActivationMode,
-  RoomJoinPolicy,
-  RoomMessageDraft,
-  RoomVisibility,
-} from '@/model/room';
-import { WEB_APP_URL } from '@/service/settings';
+import type { RoomActivationMode, RoomJoinPolicy, RoomVisibility } from '@/model/room';
 import { HttpError } from '../errors';
 import { notices } from '../state/roomNotices';
 import type { ServiceState } from '../state/state';
-import type { StoredRoom } from '../state/storedRoom';
+import { invitationOf } from './roomConversation';
 
 export interface ById {
   Params: { id: string };
@@ -157,50 +151,9 @@ export function roomRoutes(app: FastifyInstance, state: ServiceState): void {
     return {};
   });
 
-  const invitation = (room: StoredRoom) => ({
-    invite: {
-      id: room.invite.id,
-      status: 'active',
-      expiresAt: null,
-      url: `${WEB_APP_URL.replace(/\/+$/, '')}/spaces/${encodeURIComponent(room.id)}?invite=${room.invite.id}`,
-      version: room.invite.version,
-    },
-  });
-
-  app.get<ById>('/rooms/:id/invite-link', ({ headers, params }) =>
-    invitation(rooms.joined(userOf(headers.authorization), params.id).room),
-  );
-
   app.post<ById>('/rooms/:id/invite-link/reset', ({ headers, params }) => {
     const room = rooms.managed(userOf(headers.authorization), params.id);
     rooms.resetInvitation(room);
-    return invitation(room);
+    return invitationOf(state, room);
   });
-
-  app.get<ById & { Querystring: { after?: string; before?: string; limit?: string } }>(
-    '/rooms/:id/messages',
-    ({ headers, params, query }) =>
-      rooms.messages(userOf(headers.authorization), params.id, {
-        ...(query.after && { after: BigInt(query.after) }),
-        ...(query.before && { before: BigInt(query.before) }),
-        limit: Number(query.limit ?? 50),
-      }),
-  );
-
-  app.post<ById & { Body: RoomMessageDraft }>(
-    '/rooms/:id/messages',
-    ({ headers, params, body }) => ({
-      message: rooms.send(userOf(headers.authorization), params.id, body),
-    }),
-  );
-
-  app.post<ById & { Body: { lastReadSequence: string } }>(
-    '/rooms/:id/read-state',
-    ({ headers, params, body }) => {
-      const userId = userOf(headers.authorization);
-      const room = rooms.visible(userId, params.id);
-      rooms.markRead(userId, room, BigInt(body.lastReadSequence));
-      return {};
-    },
-  );
 }

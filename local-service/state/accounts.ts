@@ -54,7 +54,8 @@ export class Accounts {
     return [...this.accounts.values()].find(({ user }) => user.id === id);
   }
 
-  signIn(phone: string, description: DeviceDescription = {}): SignedIn {
+  /** The first proof of a number makes its account. */
+  ofPhone(phone: string): Account {
     const account =
       this.accounts.get(phone) ??
       this.add(phone, { name: `用户${phone.slice(-4)}`, nameSetupRequired: true });
@@ -62,6 +63,11 @@ export class Accounts {
       account.user = { ...account.user, nameSetupRequired: true };
       this.nicknameRequired = false;
     }
+    return account;
+  }
+
+  signIn(phone: string, description: DeviceDescription = {}): SignedIn {
+    const account = this.ofPhone(phone);
     const { installationId } = description;
     let device = account.devices.find(
       (known) => installationId && known.installationId === installationId,

@@ -59,7 +59,8 @@ export class RoomInvitations {
   }
 }
 
-function standingIn({ views, joinRequests }: StoredRoom, userId: string) {
+/** Null for a stranger. */
+export function standingIn({ views, joinRequests }: StoredRoom, userId: string) {
   if (views.get(userId)?.membershipStatus === 'active') return 'joined';
   const waits = joinRequests.some(
     ({ applicant, status }) => applicant.id === userId && status === 'pending',

@@ -276,6 +276,16 @@ export class Rooms {
     if (member) this.notify(room, member, notices.renamed(member, name));
   }
 
+  /** Somebody who came in under a provisional name has chosen one. */
+  renamePerson(userId: string, name: string): void {
+    for (const room of this.of(userId)) {
+      const member = this.membershipOf(room, userId);
+      if (!member) continue;
+      member.displayAlias = name;
+      this.announce(room, 'room.membership.updated', { entityId: member.id });
+    }
+  }
+
   /** Gives whether the person stays in the room, without what was said so far. */
   deleteRecord(userId: string, room: StoredRoom): boolean {
     const view = this.viewOf(room, userId);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { resolve } from 'node:path';
 import type { Machine } from '@/model/machine';
 import type { Session } from '@/model/session';
+import { WEB_APP_URL } from '@/service/settings';
 import { Clock } from '../clock';
 import { Daemon, type SeedMessage } from '../daemon/daemon';
 import { HttpError } from '../errors';
@@ -13,6 +14,7 @@ import { Pictures } from './pictures';
 import { Projects } from './projects';
 import { Releases } from './releases';
 import { RoomBindings } from './roomBindings';
+import { RoomGuests } from './roomGuests';
 import { RoomInvitations } from './roomInvitations';
 import { Rooms } from './rooms';
 import { Schedules } from './schedules';
@@ -44,11 +46,14 @@ export class ServiceState {
   readonly roomBindings: RoomBindings;
   readonly schedules: Schedules;
   readonly roomInvitations: RoomInvitations;
+  readonly guests: RoomGuests;
   readonly agents: Agents;
   /** Machines that wait to be paired, by the code that they show. */
   readonly unpaired = new Map<string, MachineSeed>();
   /** While set, a text message is sent only to those who solved the captcha. */
   captchaAppId: string | null = null;
+  /** Where the links of invitations lead, and where the page is that shows a room to a guest. */
+  webApp = { invitations: WEB_APP_URL, page: WEB_APP_URL };
   private readonly closing = new AbortController();
 
   constructor(private readonly options: StateOptions) {
@@ -61,6 +66,7 @@ export class ServiceState {
     this.roomBindings = new RoomBindings(this.clock, this.rooms);
     this.schedules = new Schedules(this.sessions, this.rooms);
     this.roomInvitations = new RoomInvitations(this.accounts, this.rooms);
+    this.guests = new RoomGuests(this.rooms, outbox);
     this.agents = new Agents(this.clock, this.sessions, this.machines, this.rooms);
   }
 

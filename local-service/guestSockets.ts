@@ -1,0 +1,64 @@
+import type { WebSocket } from 'ws';
+import { accessCookie, readCookie } from './http/cookies';
+import type { SocketRoute } from './sockets';
+import type { RoomGuests } from './state/roomGuests';
+
+type Access = NonNullable<ReturnType<RoomGuests['find']>>;
+
+const CLOSE_CODES = { over: 4401, removed: 4403 };
+const CHECK_MS = 50;
+
+/** The browsers that follow one room each. They hear of it for as long as they have access. */
+export class GuestSockets {
+  private readonly open = new Map<WebSocket, Access>();
+  private checks: NodeJS.Timeout | undefined;
+
+  route(guests: RoomGuests): SocketRoute {
+    const endAccess = (socket: WebSocket, access: Access) => {
+      const state = guests.stateOf(access);
+      if (state !== 'valid') socket.close(CLOSE_CODES[state]);
+    };
+    const check = () => {
+      for (const [socket, access] of this.open) endAccess(socket, access);
+    };
+    this.checks = setInterval(check, CHECK_MS).unref();
+    return {
+      path: '/room-browser/events',
+      name: 'room-browser.open',
+      accept: (socket, query, headers) => {
+        const roomId = query.get('roomId') ?? '';
+        const access = guests.find(roomId, readCookie(headers, accessCookie(roomId)));
+        if (!access) return socket.close(CLOSE_CODES.over);
+        this.open.set(socket, access);
+        socket.on('close', () => this.open.delete(socket));
+        endAccess(socket, access);
+      },
+    };
+  }
+
+  tell(userId: string, event: string, payload: Record<string, unknown>): void {
+    for (const [socket, access] of this.open) {
+      if (access.userId === userId && access.roomId === payload.roomId) {
+        socket.send(JSON.stringify({ event, payload }));
+      }
+    }
+  }
+
+  /** 1006 breaks the connections without a close frame. */
+  close(code: number): void {
+    for (const socket of this.open.keys()) {
+      if (code === 1006) socket.terminate();
+      else socket.close(code);
+    }
+  }
+
+  stop(): void {
+    clearInterval(this.checks);
+  }
+
+  /** They stay open, and nothing passes them any more. */
+  silence(): void {
+    for (const socket of this.open.keys()) socket.pause();
+    this.open.clear();
+  }
+}

@@ -1,0 +1,30 @@
+import type { FastifyRequest } from 'fastify';
+import { HttpError } from '../errors';
+import type { ServiceState } from '../state/state';
+import { accessCookie, readCookie } from './cookies';
+
+/** The two ways to a room's conversation: an account names it by path, a guest's browser by header. */
+export interface RoomDoor {
+  path: string;
+  callerOf(request: FastifyRequest): { userId: string; roomId: string };
+}
+
+export function guestOf({ guests }: ServiceState, { headers }: Pick<FastifyRequest, 'headers'>) {
+  const roomId = String(headers['x-vantorel-room-id'] ?? '');
+  const access = guests.find(roomId, readCookie(headers, accessCookie(roomId)));
+  const session = access && guests.sessionOf(access);
+  if (!session) throw new HttpError(401, 'room_browser_session_required');
+  session.lastSeenAt = new Date().toISOString();
+  return { ...access, session };
+}
+
+export const roomDoors = (state: ServiceState): RoomDoor[] => [
+  {
+    path: '/rooms/:id',
+    callerOf: ({ headers, params }) => ({
+      userId: state.accounts.authenticate(headers.authorization).account.user.id,
+      roomId: (params as { id: string }).id,
+    }),
+  },
+  { path: '/room-browser', callerOf: (request) => guestOf(state, request) },
+];

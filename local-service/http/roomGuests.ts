@@ -1,0 +1,136 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { AuthUser } from '@/model/authUser';
+import { HttpError } from '../errors';
+import { ACCESS_SECONDS } from '../state/roomGuests';
+import { standingIn } from '../state/roomInvitations';
+import type { ServiceState } from '../state/state';
+import type { StoredRoom } from '../state/storedRoom';
+import { requireCode } from './auth';
+import { accessCookie, readCookie, setCookie } from './cookies';
+import { guestOf } from './roomCallers';
+import type { ById } from './rooms';
+
+interface Verification {
+  phone: string;
+  code: string;
+  roomId?: string;
+  message?: string;
+}
+
+const INVITATION = 'vantorel_room_invitation';
+const VISITOR = 'vantorel_room_visitor';
+const OPENING_SIZE = 50;
+
+const pagePath = (roomId: string) => `/spaces/${encodeURIComponent(roomId)}`;
+
+/** How a browser without an account comes into one room, and what it gets there. */
+export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void {
+  const { accounts, rooms, roomInvitations, guests } = state;
+
+  /** The page never sees the token: it stays in the cookie. */
+  app.get<ById & { Querystring: { invite?: string } }>(
+    '/spaces/:id',
+    ({ params: { id }, query: { invite } }, reply) => {
+      if (invite) setCookie(reply, INVITATION, JSON.stringify([id, invite]), ACCESS_SECONDS);
+      return reply.redirect(state.webApp.page + pagePath(id));
+    },
+  );
+
+  function invitationOf({ headers }: FastifyRequest): [roomId: string, token: string] {
+    const held = readCookie(headers, INVITATION);
+    if (!held) throw new HttpError(404, 'invite_required');
+    const [roomId, token] = JSON.parse(held);
+    if (rooms.get(roomId).invite.id !== token) throw new HttpError(410, 'invite_invalid');
+    return [roomId, token];
+  }
+
+  app.get('/room-invites/bootstrap', (request) => {
+    const { id, name, description } = rooms.get(invitationOf(request)[0]);
+    return { room: { id, name, description } };
+  });
+
+  function letIn(request: FastifyRequest, reply: FastifyReply, room: StoredRoom, userId: string) {
+    const label = /Chrome|Firefox|Safari/.exec(request.headers['user-agent'] ?? '')?.[0];
+    const secret = guests.letIn(room, userId, label ?? 'Browser');
+    setCookie(reply, accessCookie(room.id), secret, ACCESS_SECONDS);
+    return { outcome: 'joined', scopedPath: pagePath(room.id) };
+  }
+
+  /** Without an invitation only members come in. */
+  function outcomeFor(room: StoredRoom, user: AuthUser, token?: string): string {
+    const standing = standingIn(room, user.id);
+    if (standing) return standing;
+    if (room.joinPolicy === 'closed') return 'join_closed';
+    if (room.joinPolicy === 'approval' || !token) return 'needs_application';
+    const { joinHandle = '' } = roomInvitations.exchange(user.id, room.id, token);
+    return roomInvitations.join(user, joinHandle).outcome;
+  }
+
+  function verify(
+    request: FastifyRequest<{ Body: Verification }>,
+    reply: FastifyReply,
+    roomId: string,
+    token?: string,
+  ) {
+    requireCode(request.body);
+    const { user } = accounts.ofPhone(request.body.phone);
+    const room = rooms.get(roomId);
+    const outcome = outcomeFor(room, user, token);
+    const answer = outcome === 'joined' ? letIn(request, reply, room, user.id) : { outcome };
+    setCookie(reply, VISITOR, guests.remember(user.id), ACCESS_SECONDS);
+    return { ...answer, nicknameSetup: guests.nicknameSetup(user) };
+  }
+
+  app.post<{ Body: Verification }>('/room-invites/scoped/verify-phone', (request, reply) => {
+    const [roomId, token] = invitationOf(request);
+    if (request.body.roomId !== roomId) throw new HttpError(400, 'invite_invalid');
+    return verify(request, reply, roomId, token);
+  });
+
+  app.post<ById & { Body: Verification }>(
+    '/room-browser/:id/scoped/verify-phone',
+    (request, reply) => verify(request, reply, request.params.id),
+  );
+
+  app.post<{ Body: { roomId: string; message: string } }>(
+    '/room-invites/scoped/join',
+    (request, reply) => {
+      const user = accounts.byId(guests.visitor(readCookie(request.headers, VISITOR)) ?? '')?.user;
+      if (!user) throw new HttpError(401, 'phone_verification_required');
+      const [roomId, token] = invitationOf(request);
+      if (request.body.roomId !== roomId) throw new HttpError(400, 'invite_invalid');
+      const { joinHandle = '' } = roomInvitations.exchange(user.id, roomId, token);
+      const outcome =
+        standingIn(rooms.get(roomId), user.id) ??
+        roomInvitations.join(user, joinHandle, request.body.message).outcome;
+      if (outcome !== 'joined') return { outcome, scopedPath: pagePath(roomId) };
+      return letIn(request, reply, rooms.get(roomId), user.id);
+    },
+  );
+
+  app.post<ById>('/room-browser/:id/qr/create', ({ params }) => ({
+    roomName: rooms.get(params.id).name,
+  }));
+
+  app.get('/room-browser/bootstrap', (request) => {
+    const { userId, roomId, session } = guestOf(state, request);
+    const room = rooms.visible(userId, roomId);
+    const { messages, hasMore } = rooms.messages(userId, roomId, { limit: OPENING_SIZE });
+    return {
+      ...rooms.detail(userId, room),
+      currentUser: { id: userId, name: accounts.byId(userId)?.user.name },
+      members: rooms.membersOf(userId, room),
+      messages,
+      hasOlder: hasMore,
+      expiresAt: session.expiresAt,
+      browserLogoutAvailable: true,
+    };
+  });
+
+  app.post('/room-browser/logout', (request, reply) => {
+    const { userId, roomId, sessionId } = guestOf(state, request);
+    guests.endSession(rooms.get(roomId), userId, sessionId);
+    setCookie(reply, accessCookie(roomId), '', 0);
+    return {};
+  });
+}
