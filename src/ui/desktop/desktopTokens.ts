@@ -27,6 +27,15 @@ export const desktopTypography = {
   code: { fontSize: 13, lineHeight: 19, fontWeight: '400' },
 } as const satisfies Record<string, TextStyle>;
 
+export const desktopSpacing = {
+  unit: 4,
+  pageGutter: 24,
+  compactPageGutter: 16,
+  sectionGap: 20,
+  rowHorizontal: 16,
+  controlGap: 8,
+} as const;
+
 export const desktopControlMetrics = {
   headerHeight: 44,
   compactControlHeight: 32,

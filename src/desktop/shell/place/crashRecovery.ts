@@ -1,0 +1,66 @@
+import { namesSession, sanitizeDesktopRecoveryHref } from '@/desktop/shell/place/recoveryHref';
+import * as read from '@/model/read/fields';
+import { windowStorage } from '@/platform/windowStorage';
+
+interface DesktopCrashRecoveryEntry {
+  version: 1;
+  accountId: string;
+  href: string;
+}
+
+const KEY = 'vantorel.desktop.crashRecovery.v1';
+
+/** One entry for the window: whoever was last somewhere. False when the place is not remembered. */
+export function recordDesktopCrashRecoveryRoute(
+  href: string,
+  accountId: string,
+  storage = windowStorage('local'),
+): boolean {
+  const place = sanitizeDesktopRecoveryHref(href);
+  if (!accountId || !place || !storage) return false;
+  const entry: DesktopCrashRecoveryEntry = { version: 1, accountId, href: place };
+  try {
+    storage.setItem(KEY, JSON.stringify(entry));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Another account's entry stays for when that one is back; a useless one is removed. */
+export function readDesktopCrashRecoveryRoute(
+  accountId: string,
+  storage = windowStorage('local'),
+): string | null {
+  if (!accountId || !storage) return null;
+  try {
+    const text = storage.getItem(KEY);
+    if (text === null) return null;
+    const entry: Partial<DesktopCrashRecoveryEntry> | null = JSON.parse(text);
+    if (entry?.version !== 1 || entry.accountId !== accountId) return null;
+    const place = sanitizeDesktopRecoveryHref(read.text(entry.href));
+    if (place) return place;
+  } catch {
+    // Neither readable nor of any use.
+  }
+  removeEntry(storage);
+  return null;
+}
+
+/** The session is gone, and with it the place. */
+export function forgetDesktopCrashRecoverySession(
+  accountId: string,
+  sessionId: string,
+  storage = windowStorage('local'),
+): void {
+  const href = readDesktopCrashRecoveryRoute(accountId, storage);
+  if (storage && namesSession(href, sessionId)) removeEntry(storage);
+}
+
+function removeEntry(storage: Pick<Storage, 'removeItem'>): void {
+  try {
+    storage.removeItem(KEY);
+  } catch {
+    // The next entry replaces it.
+  }
+}

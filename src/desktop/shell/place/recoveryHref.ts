@@ -1,0 +1,117 @@
+/** The workspace form of a router path: without its group and without slashes at the end. */
+export function normalizeDesktopPathname(path: string): string {
+  const inGroup = path.replace(/^\/\(main\)(?=\/|$)/, '') || '/';
+  return inGroup.length > 1 ? inGroup.replace(/\/+$/, '') || '/' : inGroup;
+}
+
+export const isDesktopSettingsPathname = (path: string): boolean =>
+  normalizeDesktopPathname(path) === '/profile';
+
+export const isDesktopWorkspaceRoot = (path: string): boolean =>
+  normalizeDesktopPathname(path) === '/';
+
+/** The session whose chat a path shows. Compared whole: "s1" is no part of "/chat/s10". */
+export function sessionIdOfPath(path: string): string | null {
+  const segment = /^\/chat\/([^/?#]+)/.exec(normalizeDesktopPathname(path))?.[1];
+  if (!segment) return null;
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}
+
+interface PageRule {
+  /** All other parameters are dropped. */
+  keeps?: string[];
+  needs?: string[];
+}
+
+const ofMachine: PageRule = { keeps: ['machineId'], needs: ['machineId'] };
+const ofRoom: PageRule = { keeps: ['roomId'], needs: ['roomId'] };
+
+/** The pages that a start may reopen. What edits, invites or signs in is not among them. */
+const fixedPages = new Map<string, PageRule>([
+  ['/', {}],
+  ['/agents', {}],
+  ['/machines', {}],
+  ['/spaces', {}],
+  ['/project', { keeps: ['machineId', 'workDir'], needs: ['machineId', 'workDir'] }],
+  ['/machine-agents', ofMachine],
+  ['/machine-sharing', ofMachine],
+  [
+    '/room-workspace',
+    { keeps: ['roomId', 'agentSessionId', 'scopedAgentSessionId'], needs: ['roomId'] },
+  ],
+  ['/spaces/details', ofRoom],
+  ['/spaces/members', ofRoom],
+  ['/spaces/browser-sessions', ofRoom],
+]);
+
+const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
+const PAGE_OF_ONE = /^\/(chat|machine|agents)\/([^/]+)$/;
+/** As the name of a thing these could only be a page that must not come back. */
+const SENSITIVE_NAMES = new Set(
+  (
+    'account-security auth authorize desktop invite invites join landing login machine-invites ' +
+    'pair pairing privacy profile room-join scan support'
+  ).split(' '),
+);
+
+function ruleOf(path: string): PageRule | null {
+  const [, kind, id = ''] = PAGE_OF_ONE.exec(path) ?? [];
+  if (!kind) return fixedPages.get(path) ?? null;
+  if (!IDENTIFIER.test(id) || SENSITIVE_NAMES.has(id.toLowerCase())) return null;
+  if (kind !== 'agents') return {};
+  return id === 'new' ? null : { keeps: ['contextRoomId'] };
+}
+
+/** The part of an address that may be stored and reopened; null when it is no place to return to. */
+export function sanitizeDesktopRecoveryHref(href: string | null | undefined): string | null {
+  const trimmed = href?.trim() ?? '';
+  if (!trimmed.startsWith('/') || trimmed.startsWith('//') || trimmed.length > 4096) return null;
+  const [, rawPath = '', query = ''] = /^([^?#]*)(?:\?([^#]*))?/.exec(trimmed) ?? [];
+  const path = normalizeDesktopPathname(rawPath);
+  const rule = ruleOf(path);
+  if (!rule) return null;
+
+  const kept = new URLSearchParams();
+  for (const [name, value] of new URLSearchParams(query)) {
+    if (!rule.keeps?.includes(name)) continue;
+    if (value.length > 2048 || /[\0-\x1f\x7f]/.test(value)) continue;
+    if (kept.has(name) || (name !== 'workDir' && !IDENTIFIER.test(value))) return null;
+    kept.set(name, value);
+  }
+  if (rule.needs?.some((name) => !kept.get(name))) return null;
+  return kept.size ? `${path}?${kept}` : path;
+}
+
+export const resolveDesktopRecoveryHref = (
+  primary: string | null | undefined,
+  fallback: string | null | undefined,
+): string | null => sanitizeDesktopRecoveryHref(primary) ?? sanitizeDesktopRecoveryHref(fallback);
+
+export type DesktopDraftReference =
+  { kind: 'session'; sessionId: string; roomId?: string } | { kind: 'room'; roomId: string };
+
+/** Whose drafts lie open at a sanitized address. */
+export function getDesktopDraftReferences(href: string): DesktopDraftReference[] {
+  const chat = sessionIdOfPath(href);
+  if (chat) return [{ kind: 'session', sessionId: chat }];
+  const [path, query] = href.split('?');
+  const parameters = new URLSearchParams(query);
+  const roomId = parameters.get('roomId');
+  if (path !== '/room-workspace' || !roomId) return [];
+  const sessionId = parameters.get('agentSessionId') ?? parameters.get('scopedAgentSessionId');
+  return [
+    { kind: 'room', roomId },
+    ...(sessionId ? [{ kind: 'session' as const, sessionId, roomId }] : []),
+  ];
+}
+
+/** Tells whether an address leads to a session, which may be gone. */
+export const namesSession = (href: string | null, sessionId: string): boolean =>
+  !!href &&
+  getDesktopDraftReferences(href).some(
+    (reference) => reference.kind === 'session' && reference.sessionId === sessionId,
+  );

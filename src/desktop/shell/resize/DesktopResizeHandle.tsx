@@ -1,0 +1,109 @@
+import { useRef, useState } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import {
+  type ResizableEdge,
+  type ResizeDrag,
+  resizedByKey,
+  startResizeDrag,
+} from '@/desktop/shell/resize/resizeDrag';
+import { keepsWindow } from '@/ui/desktop/windowDrag';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props extends ResizableEdge {
+  label: string;
+  /** Back to the width that nobody chose: by a double click or Enter. */
+  onReset?: () => void;
+  /** Its place over the edge. */
+  style: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+interface HandleEvent<Native> {
+  currentTarget: HTMLElement;
+  nativeEvent: Native;
+  preventDefault(): void;
+}
+
+/**
+ * The edge between two panes, for pointer and keyboard. Its owner gives it a new key when the
+ * account or the room that the panes share changes: that ends a running drag.
+ */
+export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: Props) {
+  const styles = useStyles();
+  const drag = useRef<ResizeDrag | null>(null);
+  const [isHovered, setHovered] = useState(false);
+  const [isFocused, setFocused] = useState(false);
+
+  const end = (how: 'finish' | 'cancel') => {
+    const running = drag.current;
+    drag.current = null;
+    running?.[how]();
+  };
+
+  /** A browser's own, of which the native types know less. */
+  const events = {
+    tabIndex: 0,
+    'aria-orientation': 'vertical',
+    'aria-valuemin': edge.minimum,
+    'aria-valuemax': edge.maximum,
+    'aria-valuenow': Math.round(edge.width),
+    ...keepsWindow,
+    onPointerDown(event: HandleEvent<PointerEvent>) {
+      const { currentTarget, nativeEvent } = event;
+      if (nativeEvent.button !== 0) return;
+      event.preventDefault();
+      // Without it the pointer is lost over a conversation, which is a page of its own.
+      currentTarget.setPointerCapture(nativeEvent.pointerId);
+      currentTarget.focus({ preventScroll: true });
+      drag.current = startResizeDrag(edge, nativeEvent);
+    },
+    onPointerMove: ({ nativeEvent }: HandleEvent<PointerEvent>) => drag.current?.move(nativeEvent),
+    onPointerUp: () => end('finish'),
+    onPointerCancel: () => end('cancel'),
+    onPointerEnter: () => setHovered(true),
+    onPointerLeave: () => setHovered(false),
+    onFocus: ({ currentTarget }: HandleEvent<FocusEvent>) =>
+      setFocused(currentTarget.matches(':focus-visible')),
+    onBlur: () => setFocused(false),
+    onClick: ({ nativeEvent }: HandleEvent<MouseEvent>) => nativeEvent.detail === 2 && onReset?.(),
+    onKeyDown(event: HandleEvent<KeyboardEvent>) {
+      const { key } = event.nativeEvent;
+      const width = resizedByKey(edge, key);
+      if (width !== null) edge.onCommit(width);
+      else if (key === 'Escape' && drag.current) end('cancel');
+      else if (key === 'Enter' && onReset) onReset();
+      else return;
+      event.preventDefault();
+    },
+  };
+
+  return (
+    <View
+      role="separator"
+      aria-label={label}
+      testID={testID}
+      style={[styles.handle, style]}
+      {...(events as object)}
+    >
+      <View style={[styles.line, isHovered && styles.hovered, isFocused && styles.focused]} />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  handle: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    width: 6,
+    zIndex: 60,
+    alignItems: 'center',
+    outlineWidth: 0,
+    userSelect: 'none',
+    touchAction: 'none',
+    cursor: 'col-resize' as 'pointer',
+  },
+  line: { flex: 1, width: 2 },
+  hovered: { backgroundColor: colors.border },
+  focused: { backgroundColor: colors.brand },
+}));

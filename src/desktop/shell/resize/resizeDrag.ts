@@ -1,0 +1,57 @@
+/** The edge of a pane that can be moved, and what the pane may become. */
+export interface ResizableEdge {
+  width: number;
+  minimum: number;
+  maximum: number;
+  /** Which way the edge moves as the pane widens; to the right when absent. */
+  grows?: 'right' | 'left';
+  /** Shown while a drag runs; null goes back to the width that holds. */
+  onPreview(width: number | null): void;
+  onCommit(width: number): void;
+}
+
+export type ResizeDrag = ReturnType<typeof startResizeDrag>;
+
+const KEY_STEP = 10;
+
+const within = ({ minimum, maximum }: ResizableEdge, width: number): number =>
+  Math.max(minimum, Math.min(width, maximum));
+
+type PointerAt = Pick<PointerEvent, 'pointerId' | 'clientX'>;
+
+/** One drag, by the pointer that began it. */
+export function startResizeDrag(edge: ResizableEdge, start: PointerAt) {
+  let width = edge.width;
+  return {
+    move({ pointerId, clientX }: PointerAt): void {
+      if (pointerId !== start.pointerId) return;
+      const moved = clientX - start.clientX;
+      width = within(edge, edge.width + (edge.grows === 'left' ? -moved : moved));
+      edge.onPreview(width);
+    },
+    finish(): void {
+      if (width !== edge.width) edge.onCommit(width);
+      edge.onPreview(null);
+    },
+    cancel(): void {
+      edge.onPreview(null);
+    },
+  };
+}
+
+/** The width that a key gives the pane; null for a key with another meaning. */
+export function resizedByKey(edge: ResizableEdge, key: string): number | null {
+  const step = edge.grows === 'left' ? -KEY_STEP : KEY_STEP;
+  switch (key) {
+    case 'ArrowLeft':
+      return within(edge, edge.width - step);
+    case 'ArrowRight':
+      return within(edge, edge.width + step);
+    case 'Home':
+      return edge.minimum;
+    case 'End':
+      return edge.maximum;
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,13 @@
+import { useCallback, useState } from 'react';
+
+/** The width of a running drag. It counts only for the scope, an account and its room, it began in. */
+export function useWidthPreview(
+  scope: string,
+): [width: number | null, preview: (width: number | null) => void] {
+  const [held, hold] = useState<{ scope: string; width: number } | null>(null);
+  const preview = useCallback(
+    (width: number | null) => hold(width === null ? null : { scope, width }),
+    [scope],
+  );
+  return [held?.scope === scope ? held.width : null, preview];
+}

@@ -1,0 +1,190 @@
+import {
+  type DesktopDraftReference,
+  getDesktopDraftReferences,
+  sanitizeDesktopRecoveryHref,
+} from '@/desktop/shell/place/recoveryHref';
+import { DESKTOP_SIDEBAR_MAX_WIDTH, DESKTOP_SIDEBAR_MIN_WIDTH } from '@/desktop/shell/sidebarWidth';
+import { isRecord } from '@/model/isRecord';
+import * as read from '@/model/read/fields';
+import type { ChatScrollPosition } from '@/storage/scrollPositions';
+
+export type DesktopSidebarSection = 'projects' | 'rooms' | 'agents';
+
+export const DESKTOP_SECTION_DEFAULT_OPEN = { projects: true, rooms: true, agents: true } as const;
+
+type ByProjectKey<Value> = Readonly<Record<string, Value>>;
+
+export interface DesktopShellNavigation {
+  sidebarVisible: boolean;
+  projectsOpen: boolean;
+  roomsOpen: boolean;
+  agentsOpen: boolean;
+  machinesOpen: boolean;
+  /** What the person has chosen; it outlives a restart, unlike what opened by itself. */
+  sectionOverrides: Readonly<Partial<Record<DesktopSidebarSection, boolean>>>;
+  expandedKeys: ByProjectKey<boolean>;
+  projectExpansionOverrides: ByProjectKey<boolean>;
+  visibleSessionCounts: ByProjectKey<number>;
+  scrollOffset: number;
+}
+
+/** In pixels; null for what follows the window. */
+export interface DesktopShellPanels {
+  fileWidth: number | null;
+  navigationWidth?: number | null;
+  agentNavigationWidth?: number | null;
+  roomSplitWidth?: number | null;
+}
+
+/** What one account's window looked like and where it was. Never changed in place. */
+export interface DesktopShellSnapshot {
+  version: 3;
+  accountId: string;
+  href: string | null;
+  draftReferences: readonly DesktopDraftReference[];
+  panels: DesktopShellPanels;
+  readingPositions: Readonly<Record<string, ChatScrollPosition>>;
+  navigation: DesktopShellNavigation;
+}
+
+export const createDesktopShellSnapshot = (accountId: string): DesktopShellSnapshot => ({
+  version: 3,
+  accountId,
+  href: null,
+  draftReferences: [],
+  panels: { fileWidth: null },
+  readingPositions: {},
+  navigation: {
+    sidebarVisible: true,
+    projectsOpen: DESKTOP_SECTION_DEFAULT_OPEN.projects,
+    roomsOpen: DESKTOP_SECTION_DEFAULT_OPEN.rooms,
+    agentsOpen: DESKTOP_SECTION_DEFAULT_OPEN.agents,
+    machinesOpen: false,
+    sectionOverrides: {},
+    expandedKeys: {},
+    projectExpansionOverrides: {},
+    visibleSessionCounts: {},
+    scrollOffset: 0,
+  },
+});
+
+const numberWithin =
+  (least: number, most: number): read.Reader<number> =>
+  (value) =>
+    typeof value === 'number' && value >= least && value <= most ? value : undefined;
+
+export const readFileWidth = numberWithin(Number.MIN_VALUE, 100_000);
+export const readNavigationWidth = numberWithin(
+  DESKTOP_SIDEBAR_MIN_WIDTH,
+  DESKTOP_SIDEBAR_MAX_WIDTH,
+);
+export const readSplitWidth = numberWithin(240, 10_000);
+export const readScrollOffset = numberWithin(0, 10_000_000);
+
+const length = read.needed(numberWithin(0, Number.MAX_VALUE));
+export const readPosition = read.record<ChatScrollPosition>({
+  scrollTop: length,
+  distanceFromBottom: length,
+  savedAt: length,
+});
+
+const PROJECT_KEY = /^[^\0-\x1f\x7f]{1,4096}$/;
+export const READING_KEY = /^(room|session):[^\0-\x1f\x7f]{1,4096}$/;
+const MOST_KEYS = 2000;
+
+/** One entry that cannot be read spoils them all. */
+const entriesOf =
+  <Value>(key: RegExp, most: number, readValue: read.Reader<Value>) =>
+  (value: unknown): Record<string, Value> | undefined => {
+    if (!isRecord(value)) return undefined;
+    const entries = Object.entries(value).map(([name, item]) => [name, readValue(item)] as const);
+    const isWhole = entries.every(([name, item]) => key.test(name) && item !== undefined);
+    if (!isWhole || entries.length > most) return undefined;
+    return Object.fromEntries(entries) as Record<string, Value>;
+  };
+
+const flags = entriesOf(PROJECT_KEY, MOST_KEYS, read.flag);
+const counts = entriesOf(PROJECT_KEY, MOST_KEYS, (value) =>
+  Number.isSafeInteger(value) ? numberWithin(1, 100_000)(value) : undefined,
+);
+const readingPositions = entriesOf(READING_KEY, 1000, readPosition);
+
+/** For what older records lack. */
+const orAbsent = <Value>(reader: read.Reader<Value>, fallback: Value) =>
+  read.needed((value) => (value === undefined ? fallback : reader(value)));
+
+const readOverrides = read.recordOrEmpty<DesktopShellNavigation['sectionOverrides']>({
+  projects: read.flag,
+  rooms: read.flag,
+  agents: read.flag,
+});
+
+export const readNavigation = read.record<DesktopShellNavigation>({
+  sidebarVisible: orAbsent(read.flag, true),
+  projectsOpen: read.needed(read.flag),
+  roomsOpen: read.needed(read.flag),
+  agentsOpen: read.needed(read.flag),
+  machinesOpen: read.needed(read.flag),
+  sectionOverrides: readOverrides,
+  expandedKeys: read.needed(flags),
+  projectExpansionOverrides: orAbsent(flags, {}),
+  visibleSessionCounts: read.needed(counts),
+  scrollOffset: read.needed(readScrollOffset),
+});
+
+const readPanels = read.record<DesktopShellPanels>({
+  fileWidth: read.needed(read.nullable(readFileWidth)),
+  navigationWidth: orAbsent(read.nullable(readNavigationWidth), null),
+  agentNavigationWidth: read.orNull(readSplitWidth),
+  roomSplitWidth: read.orNull(readSplitWidth),
+});
+
+const readStored = read.record<DesktopShellSnapshot>({
+  version: read.needed(read.oneOf(3)),
+  accountId: read.id,
+  href: (value) => sanitizeDesktopRecoveryHref(read.text(value)),
+  draftReferences: () => [],
+  panels: read.needed(readPanels),
+  readingPositions: read.needed(readingPositions),
+  navigation: read.needed(readNavigation),
+});
+
+/** A record that breaks any rule is no record: half of one would be a window nobody has left. */
+export function readDesktopShellSnapshot(
+  text: string,
+  accountId: string,
+): DesktopShellSnapshot | null {
+  // A damaged one must not hold up the start.
+  if (text.length > 262_144) return null;
+  const stored = readStored(JSON.parse(text));
+  if (stored?.accountId !== accountId) return null;
+  const { sectionOverrides, projectExpansionOverrides } = stored.navigation;
+  const isOpen = { ...DESKTOP_SECTION_DEFAULT_OPEN, ...sectionOverrides };
+  return {
+    ...stored,
+    draftReferences: stored.href ? getDesktopDraftReferences(stored.href) : [],
+    navigation: {
+      ...stored.navigation,
+      projectsOpen: isOpen.projects,
+      roomsOpen: isOpen.rooms,
+      agentsOpen: isOpen.agents,
+      expandedKeys: projectExpansionOverrides,
+      visibleSessionCounts: {},
+    },
+  };
+}
+
+const storableKeys = <Value>(entries: ByProjectKey<Value>): ByProjectKey<Value> =>
+  Object.fromEntries(
+    Object.entries(entries)
+      .filter(([key]) => PROJECT_KEY.test(key))
+      .slice(-MOST_KEYS),
+  );
+
+/** A folder's name may hold what the record may not, and a machine any number of folders. */
+export const storableNavigation = (navigation: DesktopShellNavigation): DesktopShellNavigation => ({
+  ...navigation,
+  expandedKeys: storableKeys(navigation.expandedKeys),
+  projectExpansionOverrides: storableKeys(navigation.projectExpansionOverrides),
+  visibleSessionCounts: storableKeys(navigation.visibleSessionCounts),
+});
