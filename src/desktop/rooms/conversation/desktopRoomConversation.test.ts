@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DesktopRoomDataError } from '@/desktop/rooms/desktopRoomDataPort';
+import type { Room, RoomMember, RoomMessage } from '@/model/room';
+import { createDesktopRoomConversation } from './desktopRoomConversation';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Above what a plain number can tell apart. */
+const BASE = 2n ** 53n;
+const at = (number: number) => String(BASE + BigInt(number));
+const numberOf = ({ sequence }: RoomMessage) => Number(BigInt(sequence) - BASE);
+const range = (from: number, through: number) =>
+  Array.from({ length: through - from + 1 }, (_, index) => from + index);
+
+const says = (number: number) =>
+  ({ id: `m${number}`, roomId: 'r', sequence: at(number), text: `No. ${number}` }) as RoomMessage;
+const refusal = (code: string) => new DesktopRoomDataError(code, 'No');
+const draft = { clientMessageId: 'c', text: 'Mine', attachmentIds: [], mentionMembershipIds: [] };
+
+/** An open conversation on a host that holds so many messages. */
+async function open(count: number) {
+  let held = range(1, count).map(says);
+  let signedIn = true;
+  let revise = () => {};
+  const calls = {
+    getRoom: vi.fn(async () => ({
+      room: {
+        id: 'r',
+        lastSequence: held.at(-1)?.sequence ?? '0',
+        historyFromSequence: '1',
+      } as Room,
+      membershipId: 'me' as string | null,
+    })),
+    listMembers: vi.fn(async (): Promise<RoomMember[]> => []),
+    // Fresh objects each time, as they come over a bridge.
+    listMessages: vi.fn(async (_: string, { before = '', limit = 0 }) => {
+      const below = held.filter(({ sequence }) => BigInt(sequence) < BigInt(before));
+      return {
+        messages: structuredClone(below.slice(-limit)),
+        hasMore: below.length > limit,
+      };
+    }),
+    sendMessage: vi.fn(async () => says(held.length + 1)),
+    updateReadState: vi.fn(async () => {}),
+  };
+  const told = {
+    requestSync: vi.fn(async () => {}),
+    onNewMessages: vi.fn(),
+    onForbidden: vi.fn(),
+  };
+  const room = createDesktopRoomConversation({
+    ...told,
+    roomId: 'r',
+    isSignedIn: () => signedIn,
+    client: calls,
+    subscribeRevision(listener) {
+      revise = listener;
+      return () => {
+        revise = () => {};
+      };
+    },
+  });
+  const settle = () => vi.advanceTimersByTimeAsync(0);
+  room.start?.();
+  await settle();
+  return {
+    ...{ room, calls, told, settle },
+    shown: () => room.getState().messages.map(numberOf),
+    revise: () => revise(),
+    async arrives(more = 1) {
+      held = [...held, ...range(held.length + 1, held.length + more).map(says)];
+      revise();
+      await settle();
+    },
+    signOut() {
+      signedIn = false;
+    },
+  };
+}
+
+test('the window opens with one page, grows by what is asked for, and keeps what has not changed', async () => {
+  const { room, calls, told, shown, arrives } = await open(1000);
+  expect(shown()).toEqual(range(701, 1000));
+  expect(calls.listMessages).toHaveBeenCalledOnce();
+  expect(told.onNewMessages).toHaveBeenCalledOnce();
+
+  await room.loadOlderMessages();
+  expect(shown()).toEqual(range(401, 1000));
+  const [oldest] = room.getState().messages;
+  for (let message = 1; message <= 50; message++) await arrives();
+  expect(shown()).toEqual(range(401, 1050));
+  expect(room.getState().hasOlder).toBe(true);
+  expect(room.getState().messages[0]).toBe(oldest);
+
+  const before = room.getState().messages;
+  await arrives(0);
+  expect(room.getState().messages).toBe(before);
+  await room.loadOlderMessages();
+  await room.loadOlderMessages();
+  expect(shown()).toEqual(range(1, 1050));
+  expect(room.getState().hasOlder).toBe(false);
+});
+
+test('ten revisions during one refresh cause one more', async () => {
+  const { calls, revise, settle } = await open(5);
+  calls.getRoom.mockClear();
+  revise();
+  await Promise.resolve();
+  for (let revision = 0; revision < 10; revision++) revise();
+  await settle();
+  expect(calls.getRoom).toHaveBeenCalledTimes(2);
+});
+
+test("one's own message shows at once, survives an older copy, and never shows twice", async () => {
+  const { room, shown, revise, arrives, settle } = await open(50);
+  await room.sendMessage(draft);
+  expect(shown()).toEqual(range(1, 51));
+  revise();
+  await settle();
+  expect(shown()).toEqual(range(1, 51));
+  await arrives();
+  expect(shown()).toEqual(range(1, 51));
+});
+
+test('the newest message is reported as read once, while it is looked at and is the last', async () => {
+  const { room, calls, arrives } = await open(120);
+  expect(calls.updateReadState).not.toHaveBeenCalled();
+  calls.updateReadState.mockRejectedValueOnce(new Error('offline'));
+  room.setActive(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(calls.updateReadState.mock.calls).toEqual([
+    ['r', at(120)],
+    ['r', at(120)],
+  ]);
+  room.setActive(false);
+  room.setActive(true);
+  await room.sendMessage(draft);
+  expect(calls.updateReadState).toHaveBeenCalledTimes(2);
+  await arrives();
+  expect(calls.updateReadState).toHaveBeenLastCalledWith('r', at(121));
+});
+
+test.each([
+  ['FORBIDDEN', 'forbidden', 1],
+  ['AUTH_REQUIRED', 'forbidden', 0],
+  ['NOT_FOUND', 'failed', 0],
+])('a read refused with %s empties the room until one succeeds', async (code, state, drops) => {
+  const { room, calls, told, revise, settle } = await open(3);
+  calls.getRoom.mockRejectedValueOnce(refusal(code));
+  revise();
+  await settle();
+  expect(room.getState()).toMatchObject({ state, messages: [], room: null });
+  expect(told.onForbidden).toHaveBeenCalledTimes(drops);
+  await room.loadInitial();
+  expect(told.requestSync).toHaveBeenCalledOnce();
+  expect(room.getState().state).toBe('ready');
+});
+
+test('a refused message leaves the room to the next read; a read that fails is repeated', async () => {
+  const { room, calls, told, shown, arrives, settle } = await open(3);
+  calls.sendMessage.mockRejectedValueOnce(refusal('FORBIDDEN'));
+  await expect(room.sendMessage(draft)).rejects.toThrow('No');
+  await settle();
+  expect(told.onForbidden).not.toHaveBeenCalled();
+  expect(room.getState().state).toBe('ready');
+
+  calls.listMessages.mockRejectedValueOnce(new Error('busy'));
+  await arrives();
+  expect(shown()).toEqual([1, 2, 3]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown()).toEqual([1, 2, 3, 4]);
+});
+
+test('an older page that fails is asked for again only by the person', async () => {
+  const { room, calls } = await open(700);
+  calls.listMessages.mockRejectedValueOnce(new Error('busy'));
+  await room.loadOlderMessages();
+  expect(room.getState()).toMatchObject({ olderLoadFailed: true, loadingOlder: false });
+  await room.loadOlderMessages();
+  expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 600 } });
+});
+
+test('after a sign-out nothing moves, yet a message that was taken is told to its sender', async () => {
+  const { room, calls, shown, revise, settle, signOut } = await open(3);
+  const sent = room.sendMessage(draft);
+  signOut();
+  expect(await sent).toMatchObject({ sequence: at(4) });
+  calls.getRoom.mockClear();
+  revise();
+  await settle();
+  expect(shown()).toEqual([1, 2, 3]);
+  expect(calls.getRoom).not.toHaveBeenCalled();
+  expect(room.isCurrent()).toBe(false);
+});

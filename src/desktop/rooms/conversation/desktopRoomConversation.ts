@@ -1,0 +1,248 @@
+import { createStore } from 'zustand/vanilla';
+import type { DesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
+import { currentOnly } from '@/model/async/currentOnly';
+import { orHeld } from '@/model/deepEqual';
+import { keptIfSame } from '@/model/keptIfSame';
+import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room';
+import {
+  incrementRoomSequence,
+  isAfterRoomSequence as isAfter,
+  mergeRoomMessages,
+} from '@/model/roomSequence';
+import { readable } from '@/model/screenModel';
+import { endAll } from '@/model/whenever';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+import {
+  EMPTY_ROOM_CONVERSATION,
+  type RoomConversation,
+  type RoomConversationState,
+} from '@/rooms/conversation/roomConversationState';
+import { createRoomReadReport } from '@/rooms/conversation/roomReadReport';
+import { RetryTimer } from '@/sync/engine/retryTimer';
+import { replicaLoop } from '@/sync/replica/replicaLoop';
+
+export const DESKTOP_ROOM_MESSAGE_PAGE_SIZE = 300;
+const limit = DESKTOP_ROOM_MESSAGE_PAGE_SIZE;
+
+export interface DesktopRoomConversationPorts {
+  roomId: string;
+  isSignedIn(): boolean;
+  client: DesktopRoomConversationPort;
+  /** Calls back whenever the host's copy of the room has changed. */
+  subscribeRevision(listener: () => void): () => void;
+  /** Has the host ask the service for what has changed. */
+  requestSync(): Promise<unknown>;
+  /** The window has got a newer message than it had. */
+  onNewMessages(): void;
+  /** The person may no longer see the room. */
+  onForbidden(): void;
+}
+
+/** What a read says of the room itself. Any other failure leaves what is shown. */
+const LOST: Partial<Record<string, RoomConversationState['state']>> = {
+  FORBIDDEN: 'forbidden',
+  AUTH_REQUIRED: 'forbidden',
+  NOT_FOUND: 'failed',
+};
+const codeOf = (error: unknown) => (error instanceof DesktopHostError ? error.code : '');
+
+/**
+ * The desktop's conversation of a room: a window on the host's copy, read again at each revision.
+ * The host mends gaps and keeps the store. One's own message shows from the answer on, until a page
+ * brings the host's copy of it.
+ */
+export function createDesktopRoomConversation(
+  ports: DesktopRoomConversationPorts,
+): RoomConversation {
+  const { roomId, client } = ports;
+  const shown = createStore<RoomConversationState>(() => EMPTY_ROOM_CONVERSATION);
+  const acknowledged = new Map<string, RoomMessage>();
+  const runs = currentOnly();
+  /** Whether the run that was latest at the time of the call still goes on. */
+  let isOpen = () => false;
+  let isActive = false;
+  let stop = () => {};
+  let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
+
+  const refreshRetry = new RetryTimer(() => void ask('refresh'));
+  const readRetry = new RetryTimer(reportRead);
+  const report = createRoomReadReport({
+    send: (sequence) => client.updateReadState(roomId, sequence),
+    onReported: () => readRetry.reset(),
+    onFailed(error) {
+      if (!isOpen()) return;
+      readRetry.schedule();
+      doubt(error);
+    },
+  });
+
+  function reportRead(): void {
+    const seen = shown.getState();
+    if (isActive && isOpen() && seen.state === 'ready') report(seen);
+  }
+
+  function show(change: Partial<RoomConversationState>): void {
+    shown.setState(change);
+    reportRead();
+  }
+
+  /** A refused action does not say whether the room can still be read: only a read does. */
+  function doubt(error: unknown): void {
+    if (LOST[codeOf(error)]) void loadInitial();
+  }
+
+  function takeFailure(error: unknown): void {
+    const code = codeOf(error);
+    const lost = LOST[code];
+    if (lost) {
+      acknowledged.clear();
+      shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: lost });
+      if (code === 'FORBIDDEN') ports.onForbidden();
+      return;
+    }
+    if (shown.getState().state !== 'ready') shown.setState({ state: 'failed' });
+    refreshRetry.schedule();
+  }
+
+  /** Reads back to `oldest`, and at least one page. Null when nobody waits any more. */
+  async function readWindow(lastSequence: RoomSequence, oldest: RoomSequence | undefined) {
+    const isWanted = isOpen;
+    let read: RoomMessage[] = [];
+    for (let before = incrementRoomSequence(lastSequence); ; ) {
+      const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
+      if (!isWanted()) return null;
+      read = [...messages, ...read];
+      const first = messages[0]?.sequence;
+      if (!first || !hasMore || !oldest || !isAfter(first, oldest)) {
+        // The last page leads further down than what was shown. Kept whole, one new message would
+        // bring a page of old ones with it.
+        const { length } = read;
+        const isShown = ({ sequence }: RoomMessage, index: number) =>
+          length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence));
+        const window = read.filter(isShown);
+        return { window, hasOlder: hasMore || window.length < length };
+      }
+      if (!isAfter(before, first)) throw new Error('Room replica cursor did not advance.');
+      before = first;
+    }
+  }
+
+  async function refresh(): Promise<void> {
+    const isWanted = isOpen;
+    const [{ room, membershipId }, members] = await Promise.all([
+      client.getRoom(roomId),
+      client.listMembers(roomId),
+    ]);
+    if (!isWanted()) return;
+    const read = await readWindow(room.lastSequence, shown.getState().messages[0]?.sequence);
+    if (!read) return;
+    for (const { id } of read.window) acknowledged.delete(id);
+    for (const { id, sequence } of acknowledged.values()) {
+      if (isAfter(room.historyFromSequence, sequence)) acknowledged.delete(id);
+    }
+    const held = shown.getState();
+    const heldById = new Map(held.messages.map((message) => [message.id, message]));
+    const messages = mergeRoomMessages(read.window, [...acknowledged.values()]).map((message) =>
+      orHeld(heldById.get(message.id) ?? message, message),
+    );
+    refreshRetry.reset();
+    show({
+      room: orHeld(held.room, room),
+      membershipId,
+      members: orHeld(held.members, members),
+      messages: keptIfSame(held.messages, messages),
+      hasOlder: read.hasOlder,
+      state: 'ready',
+    });
+    const newest = messages.at(-1)?.sequence ?? '0';
+    if (isAfter(newest, held.messages.at(-1)?.sequence ?? '0')) ports.onNewMessages();
+  }
+
+  async function readOlder(): Promise<void> {
+    const isWanted = isOpen;
+    const before = shown.getState().messages[0]?.sequence;
+    if (!before) return;
+    const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
+    if (!isWanted()) return;
+    show({
+      messages: mergeRoomMessages(shown.getState().messages, messages),
+      hasOlder: hasMore,
+    });
+  }
+
+  async function loadInitial(): Promise<void> {
+    if (!isOpen()) return;
+    await ports.requestSync().catch(() => {});
+    await ask('refresh');
+  }
+
+  return {
+    ...readable(shown),
+    isCurrent: () => isOpen(),
+    loadInitial,
+
+    start(): void {
+      const isLatest = runs.begin();
+      const isWanted = () => isLatest() && ports.isSignedIn();
+      isOpen = isWanted;
+      shown.setState({ loadingOlder: false });
+      const loop = replicaLoop<'refresh' | 'older'>({
+        async pass(asked) {
+          if (!isWanted()) return;
+          if (asked.includes('refresh')) {
+            await refresh().catch((error) => isWanted() && takeFailure(error));
+          }
+          if (!asked.includes('older') || !isWanted()) return;
+          await readOlder().catch((error) => {
+            if (!isWanted()) return;
+            if (LOST[codeOf(error)]) takeFailure(error);
+            else shown.setState({ olderLoadFailed: true });
+          });
+          if (isWanted()) shown.setState({ loadingOlder: false });
+        },
+        onFailure: () => {},
+      });
+      ask = loop.request;
+      stop = endAll(
+        runs.cancel,
+        loop.stop,
+        () => refreshRetry.reset(),
+        () => readRetry.reset(),
+        ports.subscribeRevision(() => void loop.request('refresh')),
+      );
+      void loop.request('refresh');
+    },
+    stop: () => stop(),
+
+    async loadOlderMessages(): Promise<void> {
+      const { loadingOlder, hasOlder } = shown.getState();
+      if (!isOpen() || loadingOlder || !hasOlder) return;
+      shown.setState({ loadingOlder: true, olderLoadFailed: false });
+      await ask('older');
+    },
+
+    async sendMessage(body: RoomMessageDraft): Promise<RoomMessage> {
+      const isWanted = isOpen;
+      const { state, membershipId } = shown.getState();
+      if (!isWanted() || state !== 'ready' || !membershipId) {
+        throw new Error('Room conversation is unavailable.');
+      }
+      try {
+        const message = await client.sendMessage(roomId, body);
+        if (isWanted() && shown.getState().state === 'ready') {
+          acknowledged.set(message.id, message);
+          show({ messages: mergeRoomMessages(shown.getState().messages, [message]) });
+        }
+        return message;
+      } catch (error) {
+        if (isWanted()) doubt(error);
+        throw error;
+      }
+    },
+
+    setActive(active: boolean): void {
+      isActive = active;
+      reportRead();
+    },
+  };
+}
