@@ -27,6 +27,12 @@ export class DesktopRoomDataError extends DesktopHostError {
   override name = 'DesktopRoomDataError';
 }
 
+const LOSSES = ['FORBIDDEN', 'AUTH_REQUIRED', 'NOT_FOUND'] as const;
+
+/** Why a room can no longer be read; undefined for a failure that says nothing of the room itself. */
+export const desktopRoomLoss = (error: unknown) =>
+  error instanceof DesktopHostError ? LOSSES.find((code) => code === error.code) : undefined;
+
 const projection = createDesktopPort({
   prefix: 'desktop-room-projection',
   Failure: DesktopRoomDataError,

@@ -19,6 +19,7 @@ import { RoomAgentPage, WorkspaceAgentAvatar } from './RoomAgentPage';
 import { RoomWorkspaceHeader } from './RoomWorkspaceHeader';
 import { roomAgentSettingsHref } from './roomAgentScope';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from './roomWorkspace';
+import { createRoomWorkspaceData } from './roomWorkspaceData';
 import { getRoomWorkspacePageIndex } from './roomWorkspacePages';
 import { WorkspacePager } from './WorkspacePager';
 
@@ -40,7 +41,7 @@ export function RoomWorkspaceScreen(props: Props) {
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
   const [state, workspace] = useModel(
     () =>
-      createRoomWorkspace(accountRoomPorts(accountId, roomId), {
+      createRoomWorkspace(accountId, createRoomWorkspaceData(accountRoomPorts(accountId, roomId)), {
         initialAgentSessionId,
         scopedAgentSessionId,
         scopedAgentIdentityId,

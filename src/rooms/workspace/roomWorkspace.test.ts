@@ -21,10 +21,8 @@ async function start({ replicas = true } = {}) {
   await phone.idle();
 
   async function open(entrance: RoomWorkspaceEntrance = {}) {
-    const workspace = phone.app.createRoomWorkspace(
-      phone.app.accountRoomPorts(userId, 'r'),
-      entrance,
-    );
+    const data = phone.app.createRoomWorkspaceData(phone.app.accountRoomPorts(userId, 'r'));
+    const workspace = phone.app.createRoomWorkspace(userId, data, entrance);
     workspace.start();
     workspace.focus();
     await phone.idle();

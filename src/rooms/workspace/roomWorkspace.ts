@@ -1,12 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { orHeld } from '@/model/deepEqual';
-import { readable } from '@/model/screenModel';
+import { readable, type ScreenModel } from '@/model/screenModel';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
-import {
-  createRoomWorkspaceData,
-  type RoomWorkspaceData,
-  type RoomWorkspacePorts,
-} from './roomWorkspaceData';
+import type { RoomWorkspaceData } from './roomWorkspaceData';
 import {
   getRoomWorkspaceAgents,
   getRoomWorkspaceSessionIdAtPage,
@@ -28,13 +24,25 @@ export interface RoomWorkspaceState extends RoomWorkspaceData {
   activeAgent: RoomWorkspaceAgent | null;
 }
 
+/** Keeps a room and its members true, each surface in its own way. */
+export interface RoomWorkspaceSource extends ScreenModel<RoomWorkspaceData> {
+  start(): void;
+  stop(): void;
+  /** The screen has come to the front. May give the end of that. */
+  focus(): (() => void) | undefined;
+  retry(): Promise<void>;
+}
+
 /**
  * A room with its pages: the group's, then one for each agent of the user. A restarted agent gets
  * another session, so the scope and the open page hold on to its identity.
  */
-export function createRoomWorkspace(ports: RoomWorkspacePorts, entrance: RoomWorkspaceEntrance) {
+export function createRoomWorkspace(
+  accountId: string,
+  data: RoomWorkspaceSource,
+  entrance: RoomWorkspaceEntrance,
+) {
   const { scopedAgentSessionId, scopedAgentIdentityId } = entrance;
-  const data = createRoomWorkspaceData(ports);
   const shown = createStore<RoomWorkspaceState>(() => ({
     ...data.getState(),
     agents: [],
@@ -44,7 +52,7 @@ export function createRoomWorkspace(ports: RoomWorkspacePorts, entrance: RoomWor
   let scopedIdentity = scopedAgentIdentityId || null;
 
   function agentsWithPage({ members }: RoomWorkspaceData): RoomWorkspaceAgent[] {
-    const all = getRoomWorkspaceAgents(members, ports.accountId);
+    const all = getRoomWorkspaceAgents(members, accountId);
     if (!scopedAgentSessionId && !scopedAgentIdentityId) return all;
     scopedIdentity = resolveScopedAgentIdentity(all, scopedAgentSessionId, scopedIdentity);
     return all.filter(({ agentIdentityId, sessionId }) =>

@@ -18,6 +18,7 @@ export { createRoomJoin } from '@/rooms/join/roomJoin';
 export { createRoomList } from '@/rooms/list/roomList';
 export { deleteRoomRecord } from '@/rooms/list/roomListChanges';
 export { createRoomWorkspace } from '@/rooms/workspace/roomWorkspace';
+export { createRoomWorkspaceData } from '@/rooms/workspace/roomWorkspaceData';
 export { useAuthStore } from '@/service/authStore';
 export { hydrateInstallationId } from '@/service/installation';
 export { loadServerConfig } from '@/service/serverAddress';

@@ -1,5 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import type { DesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
+import {
+  type DesktopRoomConversationPort,
+  desktopRoomLoss,
+} from '@/desktop/rooms/desktopRoomDataPort';
 import { currentOnly } from '@/model/async/currentOnly';
 import { orHeld } from '@/model/deepEqual';
 import { keptIfSame } from '@/model/keptIfSame';
@@ -11,7 +14,6 @@ import {
 } from '@/model/roomSequence';
 import { readable } from '@/model/screenModel';
 import { endAll } from '@/model/whenever';
-import { DesktopHostError } from '@/platform/desktopHost/call';
 import {
   EMPTY_ROOM_CONVERSATION,
   type RoomConversation,
@@ -37,14 +39,6 @@ export interface DesktopRoomConversationPorts {
   /** The person may no longer see the room. */
   onForbidden(): void;
 }
-
-/** What a read says of the room itself. Any other failure leaves what is shown. */
-const LOST: Partial<Record<string, RoomConversationState['state']>> = {
-  FORBIDDEN: 'forbidden',
-  AUTH_REQUIRED: 'forbidden',
-  NOT_FOUND: 'failed',
-};
-const codeOf = (error: unknown) => (error instanceof DesktopHostError ? error.code : '');
 
 /**
  * The desktop's conversation of a room: a window on the host's copy, read again at each revision.
@@ -88,16 +82,16 @@ export function createDesktopRoomConversation(
 
   /** A refused action does not say whether the room can still be read: only a read does. */
   function doubt(error: unknown): void {
-    if (LOST[codeOf(error)]) void loadInitial();
+    if (desktopRoomLoss(error)) void loadInitial();
   }
 
   function takeFailure(error: unknown): void {
-    const code = codeOf(error);
-    const lost = LOST[code];
-    if (lost) {
+    const loss = desktopRoomLoss(error);
+    if (loss) {
       acknowledged.clear();
-      shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: lost });
-      if (code === 'FORBIDDEN') ports.onForbidden();
+      const state = loss === 'NOT_FOUND' ? 'failed' : 'forbidden';
+      shown.setState({ ...EMPTY_ROOM_CONVERSATION, state });
+      if (loss === 'FORBIDDEN') ports.onForbidden();
       return;
     }
     if (shown.getState().state !== 'ready') shown.setState({ state: 'failed' });
@@ -195,7 +189,7 @@ export function createDesktopRoomConversation(
           if (!asked.includes('older') || !isWanted()) return;
           await readOlder().catch((error) => {
             if (!isWanted()) return;
-            if (LOST[codeOf(error)]) takeFailure(error);
+            if (desktopRoomLoss(error)) takeFailure(error);
             else shown.setState({ olderLoadFailed: true });
           });
           if (isWanted()) shown.setState({ loadingOlder: false });

@@ -1,0 +1,69 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { DesktopRoomDataError } from '@/desktop/rooms/desktopRoomDataPort';
+import type { Room } from '@/model/room';
+import { publishRoomReplicaRevision } from '@/model/roomEvents';
+import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
+
+const readWorkspace = vi.fn(async (_: string, id: string) => ({
+  room: { id, name: id } as Room,
+  members: [],
+}));
+
+async function open(roomId: string, accountId = 'me') {
+  const data = createDesktopRoomWorkspaceData({
+    ...{ accountId, roomId, readWorkspace },
+    isSignedIn: () => accountId !== 'gone',
+  });
+  data.start();
+  onTestFinished(data.stop);
+  const atOnce = data.getState();
+  await data.retry();
+  return { ...data, atOnce };
+}
+
+test('one of the last twelve rooms opens with what was read, and is read again', async () => {
+  const rooms = Array.from({ length: 13 }, (_, index) => `room ${index}`);
+  for (const id of rooms) expect((await open(id)).atOnce.loadState).toBe('loading');
+  const second = await open('room 1');
+  expect(second.atOnce).toMatchObject({
+    loadState: 'ready',
+    hasAsked: false,
+    room: { id: 'room 1' },
+  });
+  expect(second.getState().hasAsked).toBe(true);
+  expect((await open('room 0')).atOnce.loadState).toBe('loading');
+  expect((await open('room 1', 'somebody')).atOnce.loadState).toBe('loading');
+});
+
+test.each([
+  ['FORBIDDEN', 'unavailable', null],
+  ['AUTH_REQUIRED', 'unavailable', null],
+  ['NOT_FOUND', 'failed', null],
+  ['BUSY', 'ready', { id: 'team' }],
+])('%s while a room is shown: %s', async (code, loadState, room) => {
+  const data = await open('team');
+  readWorkspace.mockRejectedValueOnce(new DesktopRoomDataError(code, 'No'));
+  await data.retry();
+  expect(data.getState()).toMatchObject({ loadState, room });
+  data.stop();
+  expect((await open('team')).atOnce.loadState).toBe(room ? 'ready' : 'loading');
+});
+
+test('only the newest read counts, and only what concerns the room asks for one', async () => {
+  const data = await open('r');
+  readWorkspace.mockClear();
+  let answer = (_: { room: Room; members: [] }) => {};
+  readWorkspace.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  publishRoomReplicaRevision('other', []);
+  publishRoomReplicaRevision('r', []);
+  publishRoomReplicaRevision(null, []);
+  expect(readWorkspace).toHaveBeenCalledTimes(2);
+  await vi.waitFor(() => expect(data.getState().room?.name).toBe('r'));
+  answer({ room: { id: 'r', name: 'old' } as Room, members: [] });
+  await Promise.resolve();
+  expect(data.getState().room?.name).toBe('r');
+});

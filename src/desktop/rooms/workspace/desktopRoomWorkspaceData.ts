@@ -1,0 +1,120 @@
+import { createStore } from 'zustand/vanilla';
+import { desktopRoomLoss } from '@/desktop/rooms/desktopRoomDataPort';
+import { currentOnly } from '@/model/async/currentOnly';
+import { orHeld } from '@/model/deepEqual';
+import type { Room, RoomMember } from '@/model/room';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { readable } from '@/model/screenModel';
+import { endAll } from '@/model/whenever';
+import type { RoomWorkspaceSource } from '@/rooms/workspace/roomWorkspace';
+import type { RoomWorkspaceData } from '@/rooms/workspace/roomWorkspaceData';
+import { RetryTimer } from '@/sync/engine/retryTimer';
+
+interface Snapshot {
+  room: Room;
+  members: RoomMember[];
+}
+
+export interface DesktopRoomWorkspacePorts {
+  accountId: string;
+  roomId: string;
+  isSignedIn(): boolean;
+  readWorkspace(accountId: string, roomId: string): Promise<Snapshot>;
+}
+
+/** The rooms read last, so that one opened again shows at once. The newest read stands last. */
+const recent = new Map<string, Snapshot>();
+const RECENT_ROOMS = 12;
+
+function remember(key: string, snapshot: Snapshot): void {
+  recent.delete(key);
+  recent.set(key, snapshot);
+  const [oldest] = recent.keys();
+  if (recent.size > RECENT_ROOMS && oldest !== undefined) recent.delete(oldest);
+}
+
+const concerns = (news: RoomBusEvent, roomId: string): boolean =>
+  news.event === 'room.replica.updated'
+    ? news.roomId === null || news.roomId === roomId
+    : (news.event === 'room.membership.updated' || news.event === 'room.binding.updated') &&
+      news.roomId === roomId;
+
+/** A room and its members as the host holds them, read again at each change. The newest read counts. */
+export function createDesktopRoomWorkspaceData(
+  ports: DesktopRoomWorkspacePorts,
+): RoomWorkspaceSource {
+  const { accountId, roomId, isSignedIn } = ports;
+  const key = `${accountId}:${roomId}`;
+  const known = recent.get(key);
+  const shown = createStore<RoomWorkspaceData>(() => ({
+    room: known?.room ?? null,
+    members: known?.members ?? [],
+    membersLoaded: known !== undefined,
+    hasAsked: false,
+    loadState: known ? 'ready' : 'loading',
+  }));
+  const loads = currentOnly();
+  const retry = new RetryTimer(() => void load());
+  let end = () => {};
+
+  function takeFailure(error: unknown): void {
+    const loss = desktopRoomLoss(error);
+    if (loss) {
+      const nothing = { room: null, members: [], membersLoaded: false, hasAsked: true };
+      shown.setState({ ...nothing, loadState: loss === 'NOT_FOUND' ? 'failed' : 'unavailable' });
+      return;
+    }
+    if (!shown.getState().room) shown.setState({ hasAsked: true, loadState: 'failed' });
+    retry.schedule();
+  }
+
+  async function read(): Promise<Snapshot> {
+    try {
+      const { room, members } = await ports.readWorkspace(accountId, roomId);
+      remember(key, { room, members });
+      return { room, members };
+    } catch (error) {
+      if (desktopRoomLoss(error)) recent.delete(key);
+      throw error;
+    }
+  }
+
+  /** Leaves what is shown until it knows better. Never fails. */
+  async function load(): Promise<void> {
+    if (!isSignedIn()) return;
+    const isLatest = loads.begin();
+    const isWanted = () => isLatest() && isSignedIn();
+    try {
+      const { room, members } = await read();
+      if (!isWanted()) return;
+      retry.reset();
+      const held = shown.getState();
+      shown.setState({
+        room: orHeld(held.room, room),
+        members: orHeld(held.members, members),
+        membersLoaded: true,
+        hasAsked: true,
+        loadState: 'ready',
+      });
+    } catch (error) {
+      if (isWanted()) takeFailure(error);
+    }
+  }
+
+  return {
+    ...readable(shown),
+    retry: load,
+    start(): void {
+      end = endAll(
+        loads.cancel,
+        () => retry.reset(),
+        subscribeRoomEvents((news) => concerns(news, roomId) && void load()),
+      );
+    },
+    stop: () => end(),
+    focus() {
+      void load();
+      return loads.cancel;
+    },
+  };
+}
