@@ -23,6 +23,7 @@ import {
   formatAgentRoomParticipationCompact,
   getAgentRoomParticipationSummary,
 } from './agentListRules';
+import { describeAgent, participationTone } from './describeAgent';
 
 interface Props {
   agent: Agent;
@@ -44,14 +45,9 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
       sessions.some((session) => session.id === link.id && hasSessionUnread(session)),
     ),
   );
-  const { active, total } = getAgentRoomParticipationSummary(agent.sessions);
+  const rooms = getAgentRoomParticipationSummary(agent.sessions);
   const spoken = [
-    isOffline
-      ? t('spaces_agent_status_accessibility', { name, status: t('spaces_agent_status_offline') })
-      : name,
-    active === total
-      ? t('agents_room_count', { count: total })
-      : t('agents_active_room_count_accessibility', { active, total }),
+    describeAgent(t, name, isOffline, rooms),
     ...(hasUnread ? [t('agents_unread')] : []),
   ];
 
@@ -73,8 +69,8 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
         <Text tone={isOffline ? 'secondary' : 'primary'} numberOfLines={1} style={styles.name}>
           {name}
         </Text>
-        <Text step="secondary" tone={total > 0 && active === 0 ? 'warning' : 'secondary'}>
-          {formatAgentRoomParticipationCompact({ active, total })}
+        <Text step="secondary" tone={participationTone(rooms)}>
+          {formatAgentRoomParticipationCompact(rooms)}
         </Text>
         {hasUnread && (
           <StatusDot label={t('agents_unread')} size={8} testID={`agent-list-${id}-unread`} />

@@ -2,26 +2,22 @@ import { router, useFocusEffect } from 'expo-router';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView } from 'react-native';
-import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
-import { i18n } from '@/i18n/setup';
 import { machineHref } from '@/machines/machineRoutes';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
-import { alert } from '@/platform/dialogs';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
 import { Button } from '@/ui/Button';
 import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/HeaderIconButton';
 import { LoadState } from '@/ui/LoadState';
 import { Screen } from '@/ui/Screen';
-import { useModel } from '@/ui/useModel';
 import { AgentListRow } from './AgentListRow';
-import { createAgentList } from './agentList';
 import {
   type AgentCreationAvailability,
   resolveAgentCreationAvailability,
   resolveAgentListUiState,
 } from './agentListRules';
+import { useAgentList } from './useAgentList';
 
 const CREATION_TEXTS = {
   'no-machines': { action: 'add_machine', empty: 'agents_empty_no_machine' },
@@ -38,11 +34,7 @@ function beginCreation({ state, machineId }: AgentCreationAvailability): void {
 /** The agents tab. */
 export function AgentsScreen() {
   const { t } = useTranslation();
-  const accountId = useAccountId();
-  const [{ agents, ...flags }, list] = useModel(
-    () => createAgentList(accountAgentPorts(accountId), (failure) => alert(i18n.t(failure))),
-    [accountId],
-  );
+  const [{ agents, ...flags }, list] = useAgentList();
   useFocusEffect(list.focus);
   const relayPhase = useRelayConnectivitySnapshot()?.phase ?? null;
   const machines = useMachinesStore((state) => state.machines);

@@ -8,8 +8,7 @@ import {
 } from '@/machines/presence/machinePresentation';
 import { wakeAt } from '@/model/async/wakeAt';
 import { keptIfSame } from '@/model/keptIfSame';
-import type { Project } from '@/model/project';
-import { buildProjectKey, getProjectDisplayName, sortProjects } from '@/model/projectGroups';
+import { getProjectDisplayName, sortProjects } from '@/model/projectGroups';
 import { readable } from '@/model/screenModel';
 import { getSessionLiveActivity } from '@/model/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -34,7 +33,12 @@ import {
 import { useAuthStore } from '@/service/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { orderMobileProjects } from './orderMobileProjects';
-import { createProjectSummariser, type ProjectSummary } from './projectSummaries';
+import {
+  createProjectSummariser,
+  groupRecords,
+  type ProjectSummary,
+  type RecordsByKey,
+} from './projectSummaries';
 
 /** All that a row shows, and no more: it is drawn again whenever one of these changes. */
 export interface ProjectRow {
@@ -172,16 +176,11 @@ export function createProjectList(runtime: ProjectListRuntime) {
   };
 }
 
-function visibleRecordsByKey(held?: ReadonlyMap<string, Project[]>): Map<string, Project[]> {
+function visibleRecordsByKey(held?: RecordsByKey): RecordsByKey {
   const visible = projectAliasProjection(
     useProjectsStore.getState().projects,
     useAuthStore.getState().user?.id ?? '',
     getProjectPrefsSnapshot(),
   );
-  const byKey = new Map<string, Project[]>();
-  for (const project of visible) {
-    const key = buildProjectKey(project.machineId, project.workDir);
-    byKey.set(key, keptIfSame(held?.get(key), [...(byKey.get(key) ?? []), project]));
-  }
-  return byKey;
+  return groupRecords(visible, held);
 }

@@ -1,5 +1,10 @@
+import { keptIfSame } from '@/model/keptIfSame';
 import type { Project } from '@/model/project';
-import { groupSessionsIntoProjects, type ProjectGroup } from '@/model/projectGroups';
+import {
+  buildProjectKey,
+  groupSessionsIntoProjects,
+  type ProjectGroup,
+} from '@/model/projectGroups';
 import type { Session } from '@/model/session';
 import { sessionsByProject } from '@/projects/sessionsByProject';
 import { type SessionUnreadCounts, sumUnreadCounts } from '@/projects/sessionUnreadCounts';
@@ -13,7 +18,20 @@ export interface ProjectSummary {
 
 type Sources = [sessions: readonly Session[], records: readonly Project[], SessionUnreadCounts];
 
+/** By project key. */
+export type RecordsByKey = ReadonlyMap<string, readonly Project[]>;
+
 const NONE: readonly never[] = [];
+
+/** The records of each folder; a folder whose records are as they were keeps its very list. */
+export function groupRecords(projects: readonly Project[], held?: RecordsByKey): RecordsByKey {
+  const byKey = new Map<string, readonly Project[]>();
+  for (const project of projects) {
+    const key = buildProjectKey(project.machineId, project.workDir);
+    byKey.set(key, keptIfSame(held?.get(key), [...(byKey.get(key) ?? []), project]));
+  }
+  return byKey;
+}
 
 /** Gives a function that sums up every project, and goes through only those that have changed. */
 export function createProjectSummariser() {
@@ -21,7 +39,7 @@ export function createProjectSummariser() {
 
   return (
     sessions: readonly Session[],
-    recordsByKey: ReadonlyMap<string, readonly Project[]>,
+    recordsByKey: RecordsByKey,
     counts: SessionUnreadCounts,
   ): ProjectSummary[] => {
     const byProject = sessionsByProject(sessions);

@@ -11,11 +11,11 @@ import {
 } from '@/model/projectGroups';
 import { readable } from '@/model/screenModel';
 import type { Session } from '@/model/session';
-import { hasSessionUnread, isSessionPinned } from '@/model/sessionList';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { createProjectAt, type ProjectMakers } from '@/projects/createProjectAt';
+import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import { sessionsByProject } from '@/projects/sessionsByProject';
 import {
   getOtherProjectsUnreadCount,
@@ -40,8 +40,7 @@ export interface ProjectPageState {
 }
 
 export interface ProjectPageServices extends ProjectMakers {
-  runtime: ProjectMakers['runtime'] &
-    Pick<typeof accountRuntime, 'deleteSession' | 'updateSessionUserState' | 'markSessionRead'>;
+  runtime: ProjectMakers['runtime'] & MarkingRuntime & Pick<typeof accountRuntime, 'deleteSession'>;
 }
 
 export type ProjectPage = ReturnType<typeof createProjectPage>;
@@ -113,21 +112,7 @@ export function createProjectPage(
       return resolutions.cancel;
     },
 
-    togglePin(session: Session): void {
-      const pinned = !isSessionPinned(session);
-      runtime.updateSessionUserState(session.id, { pinned }).catch(() => {});
-    },
-
-    toggleUnread(session: Session): void {
-      const { id, localCreationState } = session;
-      const isUnread = hasSessionUnread(session);
-      // A draft has nothing to read: only its mark can be taken off.
-      const change =
-        isUnread && localCreationState !== 'draft'
-          ? runtime.markSessionRead(id, new Date().toISOString())
-          : runtime.updateSessionUserState(id, { manualUnread: !isUnread });
-      change.catch(() => {});
-    },
+    ...createSessionMarks(runtime),
 
     /** Gives whether it was the project's last session. */
     async deleteSession(sessionId: string): Promise<boolean> {

@@ -83,15 +83,20 @@ function useSessionsAsRead(): readonly Session[] {
   return useSessionsStore(select);
 }
 
-/** The numbers on the tabs. Keeps the sessions' own counts and the app's icon in step as well. */
-export function useUnreadNavigation(): UnreadNavigationSummary {
+/** Keeps the sessions' own counts and the app's icon in step with the sessions, which it gives. */
+export function useSessionUnreadProjection(): readonly Session[] {
   const sessions = useSessionsAsRead();
-  const rooms = useListedRooms();
-  const counts = useSessionUnreadCounts();
-
   useEffect(() => {
     syncSessionUnreadProjection(sessions).catch(() => {});
   }, [sessions]);
+  return sessions;
+}
+
+/** The numbers on the tabs. */
+export function useUnreadNavigation(): UnreadNavigationSummary {
+  const sessions = useSessionUnreadProjection();
+  const rooms = useListedRooms();
+  const counts = useSessionUnreadCounts();
 
   return useMemo(
     () => getUnreadNavigationSummary(sessions, rooms, counts),

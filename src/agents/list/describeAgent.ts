@@ -1,0 +1,22 @@
+import type { TFunction } from 'i18next';
+import type { AgentRoomParticipationSummary } from './agentListRules';
+
+/** What a screen reader says of an agent's row. */
+export const describeAgent = (
+  t: TFunction,
+  name: string,
+  isOffline: boolean,
+  { active, total }: AgentRoomParticipationSummary,
+): string =>
+  [
+    isOffline
+      ? t('spaces_agent_status_accessibility', { name, status: t('spaces_agent_status_offline') })
+      : name,
+    active === total
+      ? t('agents_room_count', { count: total })
+      : t('agents_active_room_count_accessibility', { active, total }),
+  ].join(', ');
+
+/** An agent that works in none of its rooms may need a look. */
+export const participationTone = ({ active, total }: AgentRoomParticipationSummary) =>
+  total > 0 && active === 0 ? 'warning' : 'secondary';

@@ -1,0 +1,84 @@
+/** Whether the list was only pulled back because its content or its frame has shrunk. */
+export function isDesktopNavigationResizeClamp(
+  offset: number,
+  savedOffset: number,
+  contentHeight: number,
+  viewportHeight: number,
+): boolean {
+  if (![offset, savedOffset, contentHeight, viewportHeight].every(Number.isFinite)) return false;
+  if (viewportHeight <= 0) return false;
+  const end = Math.max(0, contentHeight - viewportHeight);
+  return savedOffset > end + 1 && Math.abs(offset - end) <= 1;
+}
+
+/**
+ * Brings the saved offset back once the lists are loaded and measured, and again after each resize.
+ * Until then nothing that the list does by itself counts as the person's scrolling. A call for
+ * another account than the current one is a late event, and ignored.
+ */
+export class DesktopNavigationScrollRestoration {
+  private contentMeasured = false;
+  private viewportMeasured = false;
+  private viewportHeight: number | null = null;
+  private restored = false;
+  private resizing = false;
+
+  constructor(
+    private accountId: string,
+    private ready: boolean,
+  ) {}
+
+  update(accountId: string, ready: boolean): void {
+    if (accountId !== this.accountId) {
+      this.accountId = accountId;
+      this.ready = ready;
+      this.contentMeasured = this.viewportMeasured = this.restored = this.resizing = false;
+      this.viewportHeight = null;
+    } else if (ready !== this.ready) {
+      this.ready = ready;
+      this.restored = false;
+      if (ready) this.contentMeasured = false;
+    }
+  }
+
+  markContentMeasured(accountId: string): void {
+    if (accountId === this.accountId) this.contentMeasured = true;
+  }
+
+  markViewportMeasured(accountId: string, height: number): void {
+    if (accountId !== this.accountId) return;
+    this.viewportMeasured = true;
+    if (!Number.isFinite(height) || height <= 0) return;
+    if (this.viewportHeight !== null && Math.abs(height - this.viewportHeight) >= 1) {
+      this.restored = false;
+    }
+    this.viewportHeight = height;
+  }
+
+  /** The offset to scroll to, or null while there is nothing to do. */
+  takeOffset(accountId: string, savedOffset: number): number | null {
+    const isDue =
+      accountId === this.accountId &&
+      this.ready &&
+      !this.resizing &&
+      !this.restored &&
+      this.contentMeasured &&
+      this.viewportMeasured;
+    if (!isDue) return null;
+    this.restored = true;
+    return savedOffset;
+  }
+
+  acceptsScroll = (accountId: string): boolean =>
+    accountId === this.accountId && this.restored && !this.resizing;
+
+  beginViewportResize(accountId: string): void {
+    if (accountId !== this.accountId) return;
+    this.resizing = true;
+    this.restored = false;
+  }
+
+  endViewportResize(accountId: string): void {
+    if (accountId === this.accountId) this.resizing = false;
+  }
+}

@@ -1,0 +1,27 @@
+import type { Session } from '@/model/session';
+import { hasSessionUnread, isSessionPinned } from '@/model/sessionList';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+
+export type MarkingRuntime = Pick<
+  typeof accountRuntime,
+  'updateSessionUserState' | 'markSessionRead'
+>;
+
+/** The person's own marks on a session. A failure says nothing: the row goes on showing what holds. */
+export const createSessionMarks = (runtime: MarkingRuntime) => ({
+  togglePin(session: Session): void {
+    const pinned = !isSessionPinned(session);
+    runtime.updateSessionUserState(session.id, { pinned }).catch(() => {});
+  },
+
+  toggleUnread(session: Session): void {
+    const { id, localCreationState } = session;
+    const isUnread = hasSessionUnread(session);
+    // A draft has nothing to read: only its mark can be taken off.
+    const change =
+      isUnread && localCreationState !== 'draft'
+        ? runtime.markSessionRead(id, new Date().toISOString())
+        : runtime.updateSessionUserState(id, { manualUnread: !isUnread });
+    change.catch(() => {});
+  },
+});
