@@ -27,11 +27,11 @@ export function ChatWebView({
   ref,
   ...props
 }: ChatWebViewProps & { ref?: Ref<ChatWebViewHandle> }) {
-  const { colors, isDark, loadingOlder } = props;
+  const { colors, isDark, loadingOlder, desktop } = props;
   const { t } = useTranslation();
   const html = useMemo(
-    () => createChatHtml({ texts: chatPageTexts(t), theme: { isDark, colors } }),
-    [t, isDark, colors],
+    () => createChatHtml({ texts: chatPageTexts(t), theme: { isDark, colors }, desktop }),
+    [t, isDark, colors, desktop],
   );
 
   const { size } = useChatFontSize();

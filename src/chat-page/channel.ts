@@ -1,5 +1,6 @@
 import type { Attachment } from '@/model/attachment';
 import type { ChatMessageStatus, ChatToolCall } from '@/model/chatMessage';
+import type { KeyboardShortcut } from '@/model/keyboardShortcut';
 import type { ChannelDeliveryStatusPayload } from '@/model/messagePayload';
 import type { RunPhase, WeChatRpaPendingReply } from '@/model/session';
 import type { ThemeColors } from '@/ui/theme';
@@ -59,6 +60,14 @@ export type ChatWebViewInitialScroll =
 
 /** Closer to the end than this, in page pixels, the reader counts as being at the newest message. */
 export const NEAR_BOTTOM_PX = 150;
+
+/** The commands of a chat in a wide window, which have to work wherever its focus is. */
+export const CHAT_SHORTCUTS = {
+  refresh: { key: 'r', metaOrCtrl: true, allowEditable: true },
+  copy: { key: 'c', metaOrCtrl: true, shift: true },
+} as const satisfies Record<string, KeyboardShortcut>;
+
+export type ChatShortcut = keyof typeof CHAT_SHORTCUTS;
 
 /** From the app to the page. */
 export type ChatWebViewCommand =
@@ -165,6 +174,9 @@ export type ChatWebViewEvent =
       scrollTop: number;
       place?: ReadingPlace;
     }
+  /** What is selected when the focus leaves the page, and before each shortcut. */
+  | { type: 'selection'; text: string }
+  | { type: 'shortcut'; shortcut: ChatShortcut }
   | { type: 'perfSnapshot'; metrics: Record<string, PageMetric> }
   | { type: 'longScreenshot'; requestId: string; dataUrl: string; width: number; height: number }
   | { type: 'longScreenshotError'; requestId: string; error: string };

@@ -24,14 +24,14 @@ export function createChatHtml({
   ...settings
 }: PageSettings & { theme?: ChatWebViewTheme } = {}): string {
   const variables = declarations(theme?.colors);
-  const dark = theme?.isDark ? ' class="dark"' : '';
+  const classes = [theme?.isDark && 'dark', settings.desktop && 'desktop'].filter(Boolean);
   const style = variables ? ` style="${escapeHtml(variables)}"` : '';
   const settingsJson = JSON.stringify({ publicHost: PUBLIC_HOST, ...settings }).replaceAll(
     '<',
     '\\u003c',
   );
   return `<!DOCTYPE html>
-<html${dark}${style}>
+<html class="${classes.join(' ')}"${style}>
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="${VIEWPORT}">

@@ -50,6 +50,7 @@ export class ChatPageHost implements ChatWebViewHandle {
   private resumeAt: ReaderPosition | null = null;
   private stopAcknowledging?: () => void;
   private metrics: Record<string, PageMetric> = {};
+  private selection = '';
   private readonly screenshots = createScreenshotRequests();
 
   constructor(
@@ -69,6 +70,7 @@ export class ChatPageHost implements ChatWebViewHandle {
     this.shown = null;
     this.resumeAt = this.reported;
     this.metrics = {};
+    this.selection = '';
     this.stopAcknowledging?.();
   };
 
@@ -81,6 +83,8 @@ export class ChatPageHost implements ChatWebViewHandle {
     const event = readPageEvent(text);
     if (event) this.handle(event);
   };
+
+  selectedText = () => this.selection;
 
   viewportChanged = () => this.post({ type: 'viewportChanged' });
 
@@ -188,6 +192,11 @@ export class ChatPageHost implements ChatWebViewHandle {
         this.reported = { scrollTop, distanceFromBottom, place };
         return inputs.onScrollState?.(distanceFromBottom, movedAway, scrollTop, distanceFromTop);
       }
+      case 'selection':
+        this.selection = event.text;
+        return undefined;
+      case 'shortcut':
+        return inputs.onShortcut?.(event.shortcut);
       case 'perfSnapshot':
         return this.countMetrics(event.metrics);
       case 'longScreenshot': {

@@ -1,3 +1,4 @@
+import type { ChatShortcut } from '@/chat-page/channel';
 import type { ChatMessage } from '@/model/chatMessage';
 import type { RunPhase } from '@/model/session';
 import type { ThemeColors } from '@/ui/theme';
@@ -29,6 +30,8 @@ export interface ChatWebViewProps {
   loadingOlder?: boolean;
   colors: ThemeColors;
   isDark: boolean;
+  /** For a wide window with a keyboard. */
+  desktop?: boolean;
   /** Takes the place of the system's font scale. */
   fontScale?: number;
   /** Each new value asks for one scroll. */
@@ -49,6 +52,8 @@ export interface ChatWebViewProps {
   onToolDetailRequest?: (request: ToolDetailRequest) => void;
   /** Gives the address of a preview, or null. */
   onAttachmentPreviewRequest?: (request: AttachmentPreviewRequest) => Promise<string | null>;
+  /** Pressed while the focus is in the conversation. */
+  onShortcut?: (shortcut: ChatShortcut) => void;
   onScrollState?: (
     distanceFromBottom: number,
     movedAwayFromBottom: boolean,
@@ -65,6 +70,8 @@ export interface LongScreenshot {
 }
 
 export interface ChatWebViewHandle {
+  /** Of a `desktop` conversation; empty without a selection. */
+  selectedText(): string;
   scrollToBottom(): void;
   scrollToTop(): void;
   scrollToMessage(messageId: string): void;

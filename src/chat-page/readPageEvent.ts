@@ -22,6 +22,8 @@ const REQUIRED: Record<ChatWebViewEvent['type'], Record<string, FieldKind>> = {
     mimeType: 'string',
   },
   scrollState: { distanceFromBottom: 'number', distanceFromTop: 'number', scrollTop: 'number' },
+  selection: { text: 'string' },
+  shortcut: { shortcut: 'string' },
   perfSnapshot: { metrics: 'object' },
   longScreenshot: { requestId: 'string', dataUrl: 'string', width: 'number', height: 'number' },
   longScreenshotError: { requestId: 'string' },

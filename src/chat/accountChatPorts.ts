@@ -14,6 +14,7 @@ import { holdMachine } from '@/sync/relay/holdMachine';
 import { sendAcrossRenewal } from '@/sync/relay/sendAcrossRenewal';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import type { ChatPorts } from './chat';
+import { phoneReading } from './transcript/chatScroll';
 
 /** The ports that lead to the relay, the service and the local database; none of them asks a person. */
 export const accountChatPorts: Omit<
@@ -40,6 +41,8 @@ export const accountChatPorts: Omit<
   bodies: personalSessionBodyStore,
   readLocalHistory: (accountId, sessionId, turnLimit) =>
     personalSessionBodyStore.getMessagesByUserTurns(accountId, sessionId, { turnLimit }),
+  turnsIn: (messages) => messages.filter(({ role }) => role === 'user').length,
+  reading: phoneReading,
   syncVisibleBody: syncVisiblePersonalSessionBody,
   ensureLocalSession,
   applySessionActivity,

@@ -15,7 +15,7 @@ import { createComposerDraft } from './sending/composerDraft';
 import { type ChatSessionPorts, createChatSession } from './session/chatSession';
 import type { ChatAddress } from './session/chatSessionContext';
 import { createChatSessionActions, type SessionActionPorts } from './session/sessionActions';
-import { createChatScroll } from './transcript/chatScroll';
+import { createChatScroll, type ReadingRules } from './transcript/chatScroll';
 import { createChatTranscript, type TranscriptPorts } from './transcript/chatTranscript';
 import { createToolDetails } from './transcript/toolDetails';
 import { type ChatUploadPorts, createChatUploads } from './uploads/chatUploads';
@@ -26,6 +26,7 @@ export type ChatPorts = ChatSessionPorts &
   ChatSenderPorts &
   SessionActionPorts &
   TranscriptPorts & {
+    reading: ReadingRules;
     uploads: ChatUploadPorts;
     dictation: VoiceDraftPorts;
     applySessionActivity: typeof applySessionActivity;
@@ -69,8 +70,8 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   );
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => isDictating(voice.getState().phase),
+    onDraftTaken: () => view().clearInput(),
     onSubmitted(waits) {
-      view().clearInput();
       if (!waits) view().scrollToBottom();
     },
     onAcknowledged(message) {
@@ -90,12 +91,12 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
   const actions = createChatScreenActions({ session, sender, draft, voice }, ports.t, view);
-  const scroll = createChatScroll(sessionId, {
+  const scroll = createChatScroll(address, ports.reading, {
     nearTop: history.loadOlderMessages,
     moved: (position) => view().onScrollPositionChange?.(position),
   });
 
-  const running = [session, draft, voice, sender, queue, agentStop, transcript, actions, scroll];
+  const running = [session, draft, voice, sender, queue, agentStop, transcript, actions];
   const facts = session.getState;
   let endUploads = () => {};
 

@@ -8,12 +8,7 @@ export interface ChatScrollPosition {
   savedAt: number;
 }
 
-/** The phone keeps no positions: a conversation always opens at its end. */
-export async function hydrateChatScrollPositionStorage(): Promise<void> {}
-export const getChatScrollPosition = (_sessionId: string): ChatScrollPosition | null => null;
-export function saveChatScrollPosition(_sessionId: string, _position: ChatScrollPosition): void {}
-
-/** Earlier versions did keep some. */
+/** The phone keeps none: a conversation always opens at its end. Earlier versions did keep some. */
 export async function clearAllChatScrollPositions(): Promise<void> {
   await setItem('vantorel:chatScrollPositions', '{}').catch(() => {});
 }

@@ -1,7 +1,9 @@
 /** The entry of the script inside the conversation's web view. */
 import { listenForCommands, post } from '@/chat-page/page/bridge';
 import { createController } from '@/chat-page/page/controller';
+import { watchKeys } from '@/chat-page/page/keys';
 import { metrics, metricsEnabled } from '@/chat-page/page/metrics';
+import { pageSettings } from '@/chat-page/page/settings';
 
 const METRICS_EVERY_MS = 60_000;
 
@@ -10,5 +12,6 @@ const container = document.getElementById('messages');
 if (!scrollRoot || !container) throw new Error('The document has no place for the conversation.');
 
 listenForCommands(createController(scrollRoot, container));
+if (pageSettings().desktop) watchKeys();
 if (metricsEnabled()) setInterval(() => post({ type: 'perfSnapshot', metrics }), METRICS_EVERY_MS);
 post({ type: 'ready' });

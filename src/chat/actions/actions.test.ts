@@ -32,15 +32,24 @@ it('leaves one empty line before a quote', () => {
 });
 
 it('puts references on lines of their own, and reloads the preview once after an edit', async () => {
-  const { control, open, received, until } = await startChatWorld();
-  const chat = await open();
+  const { control, open, phone, received, until } = await startChatWorld();
+  let agrees = false;
+  const chat = await open('a', { ports: { askConsent: async () => agrees } });
   chat.draft.setText('See');
   for (const path of ['/p/a.png', 'C:\\p\\b.md']) chat.actions.handleInsertRef(path);
-  expect(chat.text()).toBe('See\n![a.png](</p/a.png>)\n[b.md](<C:\\p\\b.md>)\n');
+  const typed = 'See\n![a.png](</p/a.png>)\n[b.md](<C:\\p\\b.md>)\n';
+  expect(chat.text()).toBe(typed);
 
+  const shorten = () =>
+    chat.actions.handleFileSelectionAiAction({ ...selection, actionId: 'shorter' });
+  shorten();
+  await phone.idle();
+  expect(chat.told, 'nothing was sent').not.toContain('file_ai_sent');
+  agrees = true;
   control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Shortened' }]);
-  chat.actions.handleFileSelectionAiAction({ ...selection, actionId: 'shorter' });
+  shorten();
   await until(() => chat.actions.getState().filePreviewRefreshToken);
+  expect([chat.told.at(-1), chat.text()]).toEqual(['file_ai_sent', typed]);
   await chat.say('Thanks');
   await until(() => received().length === 2 && !chat.transcript.getState().isTyping);
   expect(chat.actions.getState().filePreviewRefreshToken).toBe(1);

@@ -91,9 +91,14 @@ export function createChatScreenActions(
         showToast(t('machine_offline_error'), 'error');
         return;
       }
-      awaitsEdit = true;
-      void sender.handleSend({ textOverride: buildFileSelectionAiPrompt(request, language) });
-      showToast(t('file_ai_sent', { name: request.filename }), 'success');
+      void sender.handleSend({
+        textOverride: buildFileSelectionAiPrompt(request, language),
+        besideDraft: true,
+        onTaken() {
+          awaitsEdit = true;
+          showToast(t('file_ai_sent', { name: request.filename }), 'success');
+        },
+      });
     },
 
     handleFileSelectionQuoteAction(request: FileSelectionQuoteRequest): void {

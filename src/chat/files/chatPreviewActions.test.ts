@@ -75,7 +75,7 @@ test.each([
   ['', [' '], [], 'No message to copy yet'],
 ])('with %j selected in %j, copying takes %j', async (selection, contents, copied, toast) => {
   const hydratedMessages = contents.map((content) => ({ content }));
-  const chat = chatWith({ hydratedMessages }, { selectedText: () => selection });
+  const chat = chatWith({ hydratedMessages, selectedText: () => selection });
   await chat.handleCopyCurrentMessage();
   expect(chat.copyText.mock.calls).toEqual(copied);
   expect(chat.showToast.mock.lastCall?.[0]).toBe(toast);

@@ -34,6 +34,8 @@ export interface ChatPreviewInputs {
   showToast(message: string, type: ToastType): void;
   /** A screen with a side panel shows single files there. */
   onOpenSidePreview?(params: PreviewParams): void;
+  /** Where text can be selected across the screen. */
+  selectedText?(): string | undefined;
 }
 
 export interface ChatPreviewDevice {
@@ -43,9 +45,8 @@ export interface ChatPreviewDevice {
   ): void;
   saveImage: SaveFile<MediaSaveResult>;
   copyText(text: string): Promise<void>;
-  /** Only the surfaces that live in a browser's window have these two. */
+  /** Only a surface that lives in a browser's window has another to open. */
   openWindow?(url: string): void;
-  selectedText?(): string | undefined;
 }
 
 export function findChatImageAttachment(image: {
@@ -112,9 +113,9 @@ export function createChatPreviewActions(
     },
 
     async handleCopyCurrentMessage(): Promise<void> {
-      const { hydratedMessages, showToast } = inputs();
+      const { hydratedMessages, showToast, selectedText } = inputs();
       const newest = hydratedMessages.findLast(({ content }) => content.trim());
-      const text = device.selectedText?.()?.trim() || newest?.content.trim();
+      const text = selectedText?.()?.trim() || newest?.content.trim();
       if (!text) return showToast(t('no_messages'), 'info');
       try {
         await device.copyText(text);

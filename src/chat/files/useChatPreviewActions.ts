@@ -24,14 +24,13 @@ const device: ChatPreviewDevice = {
   copyText,
   ...(surface !== 'phone' && {
     openWindow: (url) => void openUrl(url).catch(() => {}),
-    selectedText: () => document.getSelection()?.toString(),
   }),
 };
 
 const share = async (name: string, bytes: Uint8Array<ArrayBuffer>, mimeType: string) =>
   shareFile({ ...(await writeNativeTempFile(name, bytes)), mimeType });
 
-type View = Pick<ChatPreviewInputs, 'showToast' | 'onOpenSidePreview'> &
+type View = Pick<ChatPreviewInputs, 'showToast' | 'onOpenSidePreview' | 'selectedText'> &
   Pick<LongScreenshotInputs, 'chatWebViewRef'>;
 
 /** The actions read the chat when they are called, so no new message draws their holder again. */

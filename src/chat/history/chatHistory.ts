@@ -27,6 +27,8 @@ export interface ChatHistoryPorts {
     sessionId: string,
     turnLimit: number,
   ): Promise<PersonalSessionMessage[]>;
+  /** As many as `readLocalHistory` would have to be asked for to give these again. */
+  turnsIn(messages: readonly ChatMessage[]): number;
   syncVisibleBody(sessionId: string): Promise<void>;
   runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
 }
@@ -174,7 +176,7 @@ export function createChatHistory(
     });
   }
 
-  const shownTurns = () => conversation().messages.filter(({ role }) => role === 'user').length;
+  const shownTurns = () => ports.turnsIn(conversation().messages);
 
   function close(): void {
     openings.cancel();

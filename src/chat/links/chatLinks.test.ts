@@ -68,7 +68,7 @@ test.each([
     userId: 'me',
     getSession,
     persistSession: async () => void steps.push('kept'),
-    navigate: (id) => steps.push(id),
+    open: ({ id }) => steps.push(id),
     onUnavailable: () => steps.push('unavailable'),
   });
   expect(steps).toEqual(expected);

@@ -7,7 +7,7 @@ export interface WorkerSessionOpener {
   userId: string | null | undefined;
   getSession(sessionId: string): Promise<Session>;
   persistSession(session: Session): Promise<void>;
-  navigate(sessionId: string): void;
+  open(worker: Session): void;
   onUnavailable(): void;
 }
 
@@ -21,7 +21,7 @@ export async function openWorkerSession(
     const worker = await opener.getSession(workerId);
     if (!canOpenWorkerSession(session, worker, userId)) return opener.onUnavailable();
     await opener.persistSession(worker);
-    opener.navigate(worker.id);
+    opener.open(worker);
   } catch {
     opener.onUnavailable();
   }

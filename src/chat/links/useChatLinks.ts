@@ -2,13 +2,35 @@ import { router } from 'expo-router';
 import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { i18n } from '@/i18n/setup';
+import type { Session } from '@/model/session';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
 import { openWorkerSession } from './openWorkerSession';
 
-/** What the phone does with the links of a conversation that lead to its own screens. */
-export function useChatLinks(chat: Chat, showToast: (message: string) => void) {
+/** Where the links of a conversation lead on this surface. */
+export interface ChatLinkTargets {
+  getSession(sessionId: string): Promise<Session>;
+  openWorker(worker: Session): void;
+  /** False: the link is not one of the app's own. */
+  onLinkPress(url: string): boolean;
+}
+
+export const openChatRoute = ({ id }: Pick<Session, 'id'>): void =>
+  router.push({ pathname: '/(main)/chat/[sessionId]', params: { sessionId: id } });
+
+const onPhone: ChatLinkTargets = {
+  getSession: sessionAccountClient.getSession,
+  openWorker: openChatRoute,
+  onLinkPress: followRoomLink,
+};
+
+/** What an app does with the links of a conversation that lead to its own screens. */
+export function useChatLinks(
+  chat: Chat,
+  showToast: (message: string) => void,
+  targets: ChatLinkTargets = onPhone,
+) {
   return useMemo(() => {
     let isOpening = false;
     return {
@@ -18,18 +40,15 @@ export function useChatLinks(chat: Chat, showToast: (message: string) => void) {
         await openWorkerSession(workerId, {
           session: chat.getState().session,
           userId: chat.session.accountId,
-          getSession: sessionAccountClient.getSession,
+          getSession: targets.getSession,
           persistSession: accountRuntime.persistSession,
-          navigate(sessionId) {
-            if (!chat.session.isSignedIn()) return;
-            router.push({ pathname: '/(main)/chat/[sessionId]', params: { sessionId } });
-          },
+          open: (worker) => chat.session.isSignedIn() && targets.openWorker(worker),
           onUnavailable: () => showToast(i18n.t('worker_session_unavailable')),
         });
         isOpening = false;
       },
 
-      onLinkPress: followRoomLink,
+      onLinkPress: targets.onLinkPress,
     };
-  }, [chat, showToast]);
+  }, [chat, showToast, targets]);
 }

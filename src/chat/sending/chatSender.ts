@@ -21,7 +21,7 @@ import {
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
 import { areAllUploaded } from './chatSendParams';
-import { type ComposerContents, contentsOfMessage } from './composerContents';
+import { type ComposerContents, contentsOfMessage, NO_CONTENTS } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { type Attempt, deliverMessage } from './deliverMessage';
 
@@ -35,7 +35,9 @@ export interface ChatSenderPorts {
 
 export interface ChatSenderHooks {
   isDictating(): boolean;
-  /** The composer has been emptied. A message that `waits` becomes a card, any other a row. */
+  /** The composer has been emptied. */
+  onDraftTaken(): void;
+  /** A message that `waits` becomes a card, any other a row. */
   onSubmitted(waits: boolean): void;
   onAcknowledged(message: Message): void;
   onResent(): unknown;
@@ -45,6 +47,10 @@ export interface SendOptions {
   /** Sent in place of the composer's text, with the composer's attachments. */
   textOverride?: string;
   bypassVoicePhaseGuard?: boolean;
+  /** The text goes by itself, and the composer keeps what stands in it. */
+  besideDraft?: boolean;
+  /** Called when the message is on its way, or waits for its machine. */
+  onTaken?(): void;
 }
 
 /** Between two attempts at a message that waits on the phone. */
@@ -121,8 +127,8 @@ export function createChatSender(
   }
 
   /** What would be sent now; nothing where something stands in the way. */
-  function compose({ textOverride, bypassVoicePhaseGuard }: SendOptions) {
-    const { text, attachments: tasks } = draft.contents();
+  function compose({ textOverride, bypassVoicePhaseGuard, besideDraft }: SendOptions) {
+    const { text, attachments: tasks } = besideDraft ? NO_CONTENTS : draft.contents();
     const typed = { text: textOverride ?? text, attachments: tasks };
     const attachments = tasks.map(({ id, progress, transferId, aborted, ...file }) => file);
     const content = composeAttachmentMessageContent(typed.text, attachments);
@@ -151,7 +157,9 @@ export function createChatSender(
     else if (reachable) store.setState({ optimistic: message });
     const origin = session && draftOriginOf(session);
     advance(message, { type: 'submitted', message: { ...message, origin }, reachable });
-    const onStored = draft.take(typed.text);
+    const onStored = options.besideDraft ? async () => {} : draft.take(typed.text);
+    if (!options.besideDraft) hooks.onDraftTaken();
+    options.onTaken?.();
     hooks.onSubmitted(isAgentBusy && reachable);
 
     if (reachable) return run({ message, asksFirst: false, isFirst: true, onStored }, typed);

@@ -143,12 +143,11 @@ describe('actions', () => {
     expect(control.requests('chat.enqueue')).toMatchObject([{ body: { modelId: 'large' } }]);
   });
 
-  it('tell a refused refresh of the models, and count any answer to that of the session', async () => {
+  it('tell a refused refresh of the models', async () => {
     const { control, open } = await startChatWorld();
     const chat = await open();
-    control.next('*.refresh', { type: 'refuse', error: 'busy' }, 2);
+    control.next('models.refresh', { type: 'refuse', error: 'busy' });
     await chat.sessionActions.handleRefreshModels();
-    expect(await chat.sessionActions.handleRefreshSession()).toBe('full');
     expect(chat.told).toEqual(['model_refresh_failed']);
   });
 

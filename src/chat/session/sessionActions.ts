@@ -28,7 +28,6 @@ export interface SessionActionPorts {
 }
 
 const MODELS_WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
-const REFRESH_WAITS = { connectTimeoutMs: 5000, responseTimeoutMs: 90_000 };
 
 export type ChatSessionActions = ReturnType<typeof createChatSessionActions>;
 
@@ -44,7 +43,6 @@ export function createChatSessionActions(
     showModelSelector: false,
     modelSelectorBusy: false,
     modelRefreshBusy: false,
-    sessionRefreshBusy: false,
     /** The session is hidden from the moment its deletion is asked for. */
     deleting: false,
   }));
@@ -134,26 +132,6 @@ export function createChatSessionActions(
         dialogs.failed('model_refresh_failed', error);
       }
       set({ modelRefreshBusy: false });
-    },
-
-    /** "full" when the machine has answered, whatever it said. */
-    async handleRefreshSession(): Promise<'full' | 'cloud'> {
-      if (store.getState().sessionRefreshBusy) return 'cloud';
-      closeDetails();
-      const { session } = chat.getState();
-      const identity = chat.identity();
-      if (!session || !identity) return 'cloud';
-      const { machineId, agentType, agentSessionId = null, workDir } = session;
-      const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
-      set({ sessionRefreshBusy: true });
-      try {
-        await runtime.requestMachine(machineId, 'session.refresh', params, REFRESH_WAITS);
-        return 'full';
-      } catch {
-        return 'cloud';
-      } finally {
-        set({ sessionRefreshBusy: false });
-      }
     },
   };
 }

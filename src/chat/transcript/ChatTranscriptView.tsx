@@ -22,8 +22,6 @@ export interface ChatTranscriptViewProps
   onSaveImage?(path: string): void;
 }
 
-const NO_MESSAGES = [] as const;
-
 /** The page with the conversation. It follows its own models, so typing never draws it again. */
 export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const { chat, chatWebViewRef, onOpenAttachmentPreview, onSaveImage, ...page } = props;
@@ -33,12 +31,8 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const { loadingOlder } = useModelState(chat.history);
   const { pendingPresentationToken } = useModelState(chat.history.readMark);
   const toolCalls = useModelState(chat.session, ({ session }) => session?.activity?.toolCallCount);
-  const storedPosition = useModelState(chat.scroll, (scroll) => scroll.storedPosition);
-  const { initialScrollPosition = storedPosition } = page;
-  // The page takes longest to start, so it does at once; it is filled when its place is known.
-  const isLoading = shown.isLoading || initialScrollPosition === undefined;
-  const messages = isLoading ? NO_MESSAGES : shown.messages;
-  const { runPhase, loadFailed } = shown;
+  const { initialScrollPosition = chat.scroll.storedPosition } = page;
+  const { isLoading, messages, runPhase, loadFailed } = shown;
 
   const offerImageOptions = (path: string) =>
     alert(t('image_options'), undefined, [

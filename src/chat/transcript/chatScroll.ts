@@ -1,46 +1,43 @@
 import { createStore } from 'zustand/vanilla';
+import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import { NEAR_BOTTOM_PX } from '@/chat-page/channel';
-import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screenModel';
-import {
-  type ChatScrollPosition,
-  getChatScrollPosition,
-  hydrateChatScrollPositionStorage,
-  saveChatScrollPosition,
-} from '@/storage/scrollPositions';
+import type { ChatScrollPosition } from '@/storage/scrollPositions';
 
-/** Closer to the top than this, older messages are loaded. */
-const NEAR_TOP_PX = 240;
+/** How a surface lets its conversations be read. */
+export interface ReadingRules {
+  /** Whether somebody who has come this close to the top is to be given older messages. */
+  wantsOlder(distanceFromTop: number, goesUp: boolean): boolean;
+  /** Where the conversation was left; null for the newest message. */
+  recall(chat: ChatAddress): ChatScrollPosition | null;
+  keep(chat: ChatAddress, position: ChatScrollPosition): void;
+}
+
+/** The phone opens each conversation at its end. */
+export const phoneReading: ReadingRules = {
+  wantsOlder: (distanceFromTop) => distanceFromTop < 240,
+  recall: () => null,
+  keep() {},
+};
 
 /** Where the reader is in the transcript. */
 export function createChatScroll(
-  sessionId: string,
+  chat: ChatAddress,
+  reading: ReadingRules,
   on: { nearTop(): void; moved(position: ChatScrollPosition): void },
 ) {
-  const store = createStore(() => ({
-    /** Undefined until it is known; null for the newest message. */
-    storedPosition: undefined as ChatScrollPosition | null | undefined,
-    showScrollBtn: false,
-  }));
-  const readings = currentOnly();
-
+  const store = createStore(() => ({ showScrollBtn: false }));
   return {
     ...readable(store),
+    storedPosition: reading.recall(chat),
 
-    report(distanceFromBottom: number, _movedAway: boolean, scrollTop: number, fromTop: number) {
+    report(distanceFromBottom: number, goesUp: boolean, scrollTop: number, fromTop: number) {
       store.setState({ showScrollBtn: distanceFromBottom > NEAR_BOTTOM_PX });
-      if (fromTop < NEAR_TOP_PX) on.nearTop();
+      if (reading.wantsOlder(fromTop, goesUp)) on.nearTop();
       if (!Number.isFinite(scrollTop)) return;
       const position = { scrollTop, distanceFromBottom, savedAt: Date.now() };
       on.moved(position);
-      saveChatScrollPosition(sessionId, position);
+      reading.keep(chat, position);
     },
-
-    async start(): Promise<void> {
-      const isCurrent = readings.begin();
-      await hydrateChatScrollPositionStorage().catch(() => {});
-      if (isCurrent()) store.setState({ storedPosition: getChatScrollPosition(sessionId) });
-    },
-    stop: readings.cancel,
   };
 }

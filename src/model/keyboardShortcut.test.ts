@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { matchesShortcut } from './useKeyboardShortcut';
+import { matchesShortcut } from './keyboardShortcut';
 
 const plain = { metaKey: false, ctrlKey: false, shiftKey: false, altKey: false };
 

@@ -1,0 +1,29 @@
+import { askAiDataConsent } from '@/consent/askAiDataConsent';
+import { i18n } from '@/i18n/setup';
+import { describeFailure } from '@/model/describeFailure';
+import { alert } from '@/platform/dialogs';
+import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
+import { accountChatPorts } from './accountChatPorts';
+import type { ChatPorts } from './chat';
+import {
+  alertDeletionFailed,
+  alertDeletionOffline,
+  confirmSessionDeletion,
+} from './header/deletionAlerts';
+import { phoneUploadPorts } from './uploads/phoneUploadPorts';
+
+const { t } = i18n;
+
+export const phoneChatPorts: ChatPorts = {
+  ...accountChatPorts,
+  t,
+  uploads: phoneUploadPorts,
+  dictation: deviceDictationPorts,
+  askConsent: () => askAiDataConsent('personal'),
+  dialogs: {
+    confirmDeletion: () => confirmSessionDeletion(t),
+    deletionOffline: () => alertDeletionOffline(t),
+    deletionFailed: (error) => alertDeletionFailed(t, error, describeFailure(error)),
+    failed: (title, error) => alert(t(title), describeFailure(error, t('error_unknown'))),
+  },
+};

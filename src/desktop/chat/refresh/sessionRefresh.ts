@@ -1,0 +1,47 @@
+import type { ChatSession } from '@/chat/session/chatSession';
+import { singleFlight } from '@/model/async/singleFlight';
+import { payloadOf } from '@/model/machineAnswer';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+
+export interface SessionRefreshPorts {
+  runtime: Pick<typeof accountRuntime, 'requestMachine'>;
+  /** Brings the account's copy up to date with the service. */
+  reconcile(): Promise<unknown>;
+  tell(outcome: keyof typeof REFRESH_OUTCOMES): void;
+}
+
+/** How each is told. */
+export const REFRESH_OUTCOMES = {
+  refresh_session_success: 'success',
+  refresh_session_cloud_success: 'success',
+  refresh_session_failed: 'error',
+} as const;
+
+const WAITS = { connectTimeoutMs: 5000, responseTimeoutMs: 90_000 };
+
+/**
+ * Has the machine read the session anew; where it does not, the service's copy is fetched. What is
+ * told is what has happened. A second press joins the first.
+ */
+export function createSessionRefresh(chat: ChatSession, ports: SessionRefreshPorts) {
+  async function askMachine(): Promise<void> {
+    const { session } = chat.getState();
+    const identity = chat.identity();
+    if (!session || !identity) throw new Error('Not connected');
+    const { machineId, agentType, agentSessionId = null, workDir } = session;
+    const params = { ...identity, sessionId: chat.sessionId, agentType, agentSessionId, workDir };
+    payloadOf(await ports.runtime.requestMachine(machineId, 'session.refresh', params, WAITS));
+  }
+
+  return singleFlight(async () => {
+    try {
+      await askMachine();
+      ports.tell('refresh_session_success');
+    } catch {
+      await ports.reconcile().then(
+        () => ports.tell('refresh_session_cloud_success'),
+        () => ports.tell('refresh_session_failed'),
+      );
+    }
+  });
+}
