@@ -8,12 +8,12 @@ const ALLOW_LABELS = {
   voice: 'ai_consent_allow_voice',
 } as const;
 
-const signedInId = () => useAuthStore.getState().user?.id;
-
-/** The question of that kind to whoever is signed in. A yes counts only while they still are. */
-export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean> {
-  const accountId = signedInId();
-  const allowed = await requestAiDataConsent({
+/** The question of that kind, in the person's language. */
+export const askAccountForAiDataConsent = (
+  accountId: string | undefined,
+  kind: AiDataConsentKind,
+): Promise<boolean> =>
+  requestAiDataConsent({
     accountId,
     kind,
     title: i18n.t(`ai_consent_${kind}_title`),
@@ -22,5 +22,12 @@ export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean
     declineLabel: i18n.t('ai_consent_not_now'),
     privacyLabel: i18n.t('ai_consent_privacy'),
   });
+
+const signedInId = () => useAuthStore.getState().user?.id;
+
+/** To whoever is signed in. A yes counts only while they still are. */
+export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean> {
+  const accountId = signedInId();
+  const allowed = await askAccountForAiDataConsent(accountId, kind);
   return allowed && signedInId() === accountId;
 }

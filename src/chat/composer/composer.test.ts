@@ -80,6 +80,7 @@ test.each([
   [{ shiftKey: true, ctrlKey: true }, 'none'],
   [{ altKey: true }, 'none'],
   [{ isComposing: true }, 'none'],
+  [{ keyCode: 229 }, 'none'],
   [{ key: 'a' }, 'none'],
 ])('on the desktop, Enter with %j: %s', (held, action) => {
   expect(resolveDesktopComposerKeyboardAction({ key: 'Enter', ...held })).toBe(action);

@@ -1,17 +1,17 @@
+const meta = (name: string, content: string) =>
+  Object.assign(document.createElement('meta'), { name, content });
+
 /**
  * Names the browser's page and keeps its address, which holds a secret, from the sites that it
- * leads to. The returned function takes both back.
+ * leads to and from search engines. The returned function takes all that back.
  */
 export function declarePrivatePage(title: string): () => void {
   const before = document.title;
-  const policy = Object.assign(document.createElement('meta'), {
-    name: 'referrer',
-    content: 'no-referrer',
-  });
+  const rules = [meta('referrer', 'no-referrer'), meta('robots', 'noindex,nofollow,noarchive')];
   document.title = title;
-  document.head.append(policy);
+  document.head.append(...rules);
   return () => {
     document.title = before;
-    policy.remove();
+    for (const rule of rules) rule.remove();
   };
 }

@@ -16,10 +16,13 @@ export interface PickerFile {
   type?: 'image' | 'video';
 }
 
-/** Any kind and number of files, copied to where the app may read them. None when cancelled. */
-export async function pickDocuments(): Promise<PickerFile[]> {
+/**
+ * Any number of files, copied to where the app may read them; of any kind unless `types` names some,
+ * as "image/*". None when cancelled.
+ */
+export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFile[]> {
   const { assets } = await getDocumentAsync({
-    type: '*/*',
+    type: types,
     multiple: true,
     copyToCacheDirectory: true,
   });

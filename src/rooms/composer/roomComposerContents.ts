@@ -74,15 +74,18 @@ export const contentsOfDraft = (
   mentions: (draft?.mentionMembershipIds ?? []).map((id) => ({ id, alias: null })),
 });
 
-/** What is left once a message has gone. A text that was changed meanwhile stays whole. */
+/** What is left once a message has gone: that which was typed behind it, or a text changed otherwise. */
 export function withoutMessage(
-  contents: RoomComposerContents,
+  { text, mentions, attachments }: RoomComposerContents,
   sent: RoomMessageContents,
 ): RoomComposerContents {
-  const attachments = contents.attachments.filter(({ status, attachmentId }) =>
-    attachmentId ? !sent.attachmentIds.includes(attachmentId) : status === 'uploading',
-  );
-  return contents.text.trim() === sent.text
-    ? { text: '', mentions: [], attachments }
-    : { text: contents.text, mentions: contents.mentions, attachments };
+  const typed = text.trimStart();
+  const rest = typed.startsWith(sent.text) ? typed.slice(sent.text.length).trimStart() : text;
+  return {
+    text: rest,
+    mentions: rest ? mentions : [],
+    attachments: attachments.filter(({ status, attachmentId }) =>
+      attachmentId ? !sent.attachmentIds.includes(attachmentId) : status === 'uploading',
+    ),
+  };
 }

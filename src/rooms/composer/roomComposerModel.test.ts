@@ -205,11 +205,12 @@ describe('sending', () => {
   });
 
   test.each([
-    ['stays', 'open', 'one, two', 'one, two'],
-    ['stays', 'closed', 'one, two', 'one, two'],
-    ['goes', 'closed', 'one ', undefined],
-    ['goes', 'opened again', 'one ', undefined],
-  ])('the text %s when the room is %s and it reads "%s"', async (_, room, typed, left) => {
+    ['open', 'one two', 'two'],
+    ['closed', 'one two', 'two'],
+    ['open', 'On one', 'On one'],
+    ['closed', 'one ', undefined],
+    ['opened again', 'one ', undefined],
+  ])('of the sent text nothing stays: %s room, "%s" by now', async (room, typed, left) => {
     let composer = open();
     const answer = hold(send);
     composer.change('one ');

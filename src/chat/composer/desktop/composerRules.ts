@@ -36,12 +36,19 @@ function fillAndInk({ colors, variant, selected, pressed, ...control }: DesktopC
 }
 
 type Key = Partial<
-  Pick<KeyboardEvent, 'key' | 'altKey' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'isComposing'>
+  Pick<
+    KeyboardEvent,
+    'key' | 'keyCode' | 'altKey' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'isComposing'
+  >
 >;
+
+/** Safari ends the composition before it reports the key that confirmed it, and marks that key so. */
+const PROCESSED_BY_INPUT_METHOD = 229;
 
 export function resolveDesktopComposerKeyboardAction(event: Key): 'submit' | 'newline' | 'none' {
   // While Chinese is being typed, Enter belongs to the input method.
-  if (event.key !== 'Enter' || event.altKey || event.isComposing) return 'none';
+  const isComposing = event.isComposing || event.keyCode === PROCESSED_BY_INPUT_METHOD;
+  if (event.key !== 'Enter' || event.altKey || isComposing) return 'none';
   if (!event.shiftKey) return 'submit';
   return event.metaKey || event.ctrlKey ? 'none' : 'newline';
 }
