@@ -2,22 +2,26 @@ import { isRecord } from '@/model/isRecord';
 import type { Reader } from '@/model/read/fields';
 
 /**
- * Takes a record whole or not at all: where `record` gives a wrong field its default, here the
- * named ones must be right, and all others pass untouched. For answers that prove that something
- * has happened.
+ * Where a reader gives a wrong field its default, the fields named here must be right, or there is
+ * no record. For answers that prove that something has happened.
  */
-export const shaped =
-  <Value>(fields: { [Name in keyof Value]?: Reader<unknown> }): Reader<Value> =>
+export const strictly =
+  <Value>(
+    reader: Reader<Value>,
+    needs: { [Name in keyof Value]?: Reader<unknown> },
+  ): Reader<Value> =>
   (value) =>
     isRecord(value) &&
-    Object.entries<Reader<unknown> | undefined>(fields).every(
-      ([name, reader]) => reader?.(value[name]) !== undefined,
+    Object.entries<Reader<unknown> | undefined>(needs).every(
+      ([name, need]) => need?.(value[name]) !== undefined,
     )
-      ? (value as Value)
+      ? reader(value)
       : undefined;
 
 /** One item that cannot be read spoils the list. */
 export const allOf =
   <Item>(reader: Reader<Item>): Reader<Item[]> =>
-  (value) =>
-    Array.isArray(value) && value.every((item) => reader(item) !== undefined) ? value : undefined;
+  (value) => {
+    const items = Array.isArray(value) ? value.map(reader) : [undefined];
+    return items.every((item) => item !== undefined) ? (items as Item[]) : undefined;
+  };

@@ -1,0 +1,95 @@
+import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
+import * as read from '@/model/read/fields';
+import {
+  readRoomInvitationExchange,
+  readRoomInvitationJoinResult,
+} from '@/model/read/readRoomInvitation';
+import { strictly } from '@/model/read/shape';
+import type {
+  InvitedRoom,
+  RoomInvitationExchange,
+  RoomInvitationJoinResult,
+} from '@/model/roomInvitation';
+import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
+
+export class DesktopRoomEntryError extends DesktopHostError {
+  override name = 'DesktopRoomEntryError';
+}
+
+const port = createDesktopPort({
+  prefix: 'desktop-room-entry',
+  Failure: DesktopRoomEntryError,
+  unavailable: 'Desktop Room entry is unavailable.',
+});
+
+const call = accountCalls(port, DesktopRoomEntryError, 'Desktop Room entry response is invalid.');
+
+const { nonEmptyText, oneOf, text } = read;
+
+interface CreatedRoom {
+  id: string;
+  name: string;
+}
+
+const readCreation = read.record<{ room: CreatedRoom }>({
+  room: read.needed(read.record<CreatedRoom>({ id: read.id, name: read.needed(text) })),
+});
+
+const readEntry = strictly(readRoomInvitationExchange, {
+  entryState: oneOf('joined', 'pending_approval'),
+  roomId: nonEmptyText,
+});
+
+const readOffer = read.record<RoomInvitationExchange>({
+  entryState: read.needed(oneOf('can_join')),
+  roomId: nonEmptyText,
+  joinHandle: read.needed(nonEmptyText),
+  invite: read.needed(
+    read.record<{ room: InvitedRoom }>({
+      room: read.needed(
+        read.record<InvitedRoom>({
+          id: read.id,
+          name: read.needed(text),
+          description: read.needed(text),
+          joinPolicy: read.needed(oneOf('open', 'approval', 'closed')),
+        }),
+      ),
+    }),
+  ),
+});
+
+/** Only an answer about the room that was asked for. */
+const exchangeOf =
+  (roomId: string): read.Reader<RoomInvitationExchange> =>
+  (value) => {
+    const exchange = readOffer(value) ?? readEntry(value);
+    const isAbout = (exchange?.invite?.room.id ?? exchange?.roomId) === roomId;
+    return !roomId || isAbout ? exchange : undefined;
+  };
+
+const readJoin = strictly(readRoomInvitationJoinResult, {
+  outcome: oneOf('joined', 'pending_approval'),
+  joinRequestId: (id) => (id === undefined ? true : nonEmptyText(id)),
+});
+
+/** How a person comes into a room: by creating one, or by an invitation. */
+export const desktopRoomEntryClient = {
+  async create(name: string): Promise<CreatedRoom> {
+    const room = { name, visibility: 'private', joinPolicy: 'open' };
+    return (await call('room.create', room, readCreation)).room;
+  },
+
+  /** `token` is empty for a link that carries none. */
+  exchange: (invitation: { roomId: string; token: string }): Promise<RoomInvitationExchange> =>
+    call('room.invitation.exchange', invitation, exchangeOf(invitation.roomId)),
+
+  /** `message` goes only to a room that asks for approval. */
+  join: (request: { joinHandle: string; message?: string }): Promise<RoomInvitationJoinResult> =>
+    call('room.invitation.join', request, readJoin),
+
+  async cancelRequest(roomId: string, requestId: string): Promise<void> {
+    await call('room.joinRequest.cancel', { roomId, requestId }, ignored);
+  },
+};
+
+export type DesktopRoomEntryClient = typeof desktopRoomEntryClient;

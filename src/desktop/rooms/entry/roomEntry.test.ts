@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest';
+import type { InvitedRoom } from '@/model/roomInvitation';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+import { createRoomEntry, type RoomEntryStart } from './roomEntry';
+
+const TOKEN = 'a'.repeat(32);
+const LINK = `http://localhost:4000/spaces/r?invite=${TOKEN}`;
+
+const roomWith = (joinPolicy: InvitedRoom['joinPolicy']): { room: InvitedRoom } => ({
+  room: { id: 'r', name: 'Atlas', description: '', joinPolicy },
+});
+
+function open(start: RoomEntryStart, joinPolicy: InvitedRoom['joinPolicy'] = 'open') {
+  let handles = 0;
+  const client = {
+    create: vi.fn(async () => ({ id: 'new', name: 'Plans' })),
+    exchange: vi.fn(async () => ({
+      entryState: 'can_join' as const,
+      joinHandle: `handle ${++handles}`,
+      invite: roomWith(joinPolicy),
+    })),
+    join: vi.fn(async (): Promise<object> => ({ outcome: 'joined', roomId: 'r' })),
+    cancelRequest: vi.fn(async () => {}),
+  };
+  const calls: string[] = [];
+  const user = vi.fn((): { id: string; name: string } | null => ({ id: 'me', name: 'Ann' }));
+  const entry = createRoomEntry(start, client as never, {
+    user,
+    onRefresh: () => calls.push('refresh'),
+    onClose: () => calls.push('close'),
+    onOpenRoom: (roomId) => calls.push(roomId),
+  });
+  return { entry, client, calls, user };
+}
+
+test('a room that was created opens, and two quick presses create one', async () => {
+  const { entry, client, calls } = open('create');
+  await entry.create();
+  entry.type({ name: ' Plans ' });
+  await Promise.all([entry.create(), entry.create()]);
+  expect(client.create.mock.calls).toEqual([['Plans']]);
+  expect(calls).toEqual(['refresh', 'close', 'new']);
+});
+
+test.each([
+  '',
+  `https://elsewhere.example/spaces/r?invite=${TOKEN}`,
+  `${LINK}&x=1`,
+  LINK.slice(0, -1),
+  'http://localhost:4000/spaces/r/',
+])('"%s" is no invitation, and nobody is asked', async (link) => {
+  const { entry, client } = open('join-link');
+  entry.type({ link });
+  await entry.exchange();
+  expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'invite_unavailable' });
+  expect(client.exchange).not.toHaveBeenCalled();
+});
+
+test('a room that asks for approval needs a note, and the request can be taken back', async () => {
+  const { entry, client, calls } = open('join-link', 'approval');
+  client.join.mockResolvedValue({ outcome: 'pending_approval', roomId: 'r', joinRequestId: 'q' });
+  entry.type({ link: `Come in：${LINK}\nInstall：https://example.com/install.md` });
+  await entry.exchange();
+  entry.type({ note: ' ' });
+  await entry.join();
+  expect(client.join).not.toHaveBeenCalled();
+  entry.type({ note: ' Hi ' });
+  await entry.join();
+  expect(client.join).toHaveBeenCalledWith({ joinHandle: 'handle 1', message: 'Hi' });
+  expect(entry.getState().stage).toBe('pending');
+  await entry.withdraw();
+  expect(client.cancelRequest).toHaveBeenCalledWith('r', 'q');
+  expect([entry.getState().stage, ...calls]).toEqual(['cancelled', 'refresh', 'refresh']);
+});
+
+test('a join whose answer was lost is tried again with a fresh handle, or found to be done', async () => {
+  const { entry, client, calls } = open('join-link');
+  entry.type({ link: LINK });
+  await entry.exchange();
+  client.join.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
+  await entry.join();
+  expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'failed' });
+  entry.retry();
+  expect(entry.getState()).toMatchObject({ stage: 'join-preview', link: LINK });
+  client.join.mockRejectedValueOnce(new DesktopHostError('OFFLINE', ''));
+  await entry.join();
+  expect(client.join).toHaveBeenLastCalledWith({ joinHandle: 'handle 2' });
+  expect(entry.getState().failure).toBe('offline');
+
+  entry.retry();
+  client.exchange.mockResolvedValueOnce({ entryState: 'joined', roomId: 'r' } as never);
+  await entry.join();
+  expect(client.join).toHaveBeenCalledTimes(2);
+  expect(calls).toEqual(['refresh', 'close', 'r']);
+});
+
+test('nothing closes during a request, and its answer is lost on the next account', async () => {
+  const { entry, client, calls, user } = open('create');
+  let answer = (_room: { id: string; name: string }) => {};
+  client.create.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  entry.type({ name: 'Plans' });
+  const creating = entry.create();
+  entry.close();
+  user.mockReturnValue({ id: 'other', name: 'Ben' });
+  answer({ id: 'new', name: 'Plans' });
+  await creating;
+  expect(calls).toEqual([]);
+});

@@ -1,0 +1,132 @@
+import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
+import * as read from '@/model/read/fields';
+import { readJoinApplication, readRoom, readRoomMember } from '@/model/read/readRoom';
+import { readInviteLink } from '@/model/read/readRoomSettings';
+import { allOf, strictly } from '@/model/read/shape';
+import type {
+  Room,
+  RoomInvitation,
+  RoomJoinApplication,
+  RoomMember,
+  RoomPatch,
+} from '@/model/room';
+import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
+import type { RoomChanges } from '@/sync/account/roomAccountClient';
+
+export class DesktopRoomManagementError extends DesktopHostError {
+  override name = 'DesktopRoomManagementError';
+}
+
+const port = createDesktopPort({
+  prefix: 'desktop-room-management',
+  Failure: DesktopRoomManagementError,
+  unavailable: 'Desktop Room management is unavailable.',
+});
+
+const call = accountCalls(
+  port,
+  DesktopRoomManagementError,
+  'Desktop Room management response is invalid.',
+);
+
+const { nonEmptyText, nullable, oneOf, text } = read;
+
+const roomOf = (roomId: string): read.Reader<Room> =>
+  strictly(readRoom, {
+    id: oneOf(roomId),
+    name: text,
+    description: text,
+    status: oneOf('active', 'archived', 'deleted'),
+    visibility: oneOf('private', 'public_read'),
+    joinPolicy: oneOf('open', 'approval', 'closed'),
+    lastSequence: text,
+    historyFromSequence: text,
+  });
+
+const readMember = strictly(readRoomMember, {
+  id: nonEmptyText,
+  principalType: oneOf('human', 'agent'),
+  ownerUserId: text,
+  parentHumanMembershipId: nullable(text),
+  displayAlias: text,
+  role: oneOf('owner', 'admin', 'member'),
+  joinedAt: text,
+});
+
+const readRequest = strictly(readJoinApplication, {
+  applicant: strictly((applicant) => applicant, { id: text, name: text }),
+  createdAt: text,
+  message: nullable(text),
+});
+
+/** A link that ends some day is none that could be passed on here. */
+const readInvitation = read.record<{ invite: RoomInvitation }>({
+  invite: read.needed(
+    strictly(readInviteLink, {
+      id: nonEmptyText,
+      status: oneOf('active'),
+      expiresAt: oneOf(null),
+      url: nonEmptyText,
+      version: read.number,
+    }),
+  ),
+});
+
+const readMembers = read.record<{ memberships: RoomMember[] }>({
+  memberships: read.needed(allOf(readMember)),
+});
+
+const readRequests = read.record<{ joinRequests: RoomJoinApplication[] }>({
+  joinRequests: read.needed(allOf(readRequest)),
+});
+
+interface RoomDetail {
+  room: Room;
+  /** Without it the account is no member. */
+  membershipId: string | null;
+}
+
+/** One room's details, people and invitation, as the host reads and changes them. */
+export const desktopRoomManagementClient = {
+  getRoom: (roomId: string): Promise<RoomDetail> =>
+    call(
+      'room.get',
+      { roomId },
+      read.record<RoomDetail>({
+        room: read.needed(roomOf(roomId)),
+        membershipId: read.needed(nullable(text)),
+      }),
+    ),
+
+  listMembers: async (roomId: string): Promise<RoomMember[]> =>
+    (await call('room.members.list', { roomId }, readMembers)).memberships,
+
+  listPendingJoinRequests: async (roomId: string): Promise<RoomJoinApplication[]> =>
+    (await call('room.joinRequests.list', { roomId, status: 'pending' }, readRequests))
+      .joinRequests,
+
+  getInviteLink: async (roomId: string): Promise<RoomInvitation> =>
+    (await call('room.inviteLink.get', { roomId }, readInvitation)).invite,
+
+  /** The former link is dead from then on. */
+  resetInviteLink: async (roomId: string): Promise<RoomInvitation> =>
+    (await call('room.inviteLink.reset', { roomId }, readInvitation)).invite,
+
+  async updateRoom(roomId: string, changes: RoomChanges): Promise<RoomPatch> {
+    const readUpdate = read.record<{ room: Room }>({ room: read.needed(roomOf(roomId)) });
+    return (await call('room.update', { roomId, changes }, readUpdate)).room;
+  },
+
+  removeMember: (roomId: string, membershipId: string) =>
+    call('room.member.remove', { roomId, membershipId }, ignored),
+
+  reviewJoinRequest: (roomId: string, requestId: string, decision: 'approve' | 'reject') =>
+    call('room.joinRequest.review', { roomId, requestId, decision }, ignored),
+
+  leaveRoom: (roomId: string) => call('room.leave', { roomId }, ignored),
+  deleteRoomRecord: (roomId: string) => call('room.record.delete', { roomId }, ignored),
+  /** Dissolves it for everybody. */
+  deleteRoom: (roomId: string) => call('room.delete', { roomId }, ignored),
+};
+
+export type DesktopRoomManagementClient = typeof desktopRoomManagementClient;

@@ -1,0 +1,167 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { RoomMember } from '@/model/room';
+import { publishRoomReplicaRevision } from '@/model/roomEvents';
+import {
+  BEN,
+  holdAnswer,
+  REFUSED,
+  serviceUrl,
+  startRoom,
+} from '@/rooms/settings/testing/startRoom';
+import { createRoomManagement } from './roomManagement';
+import { buildDesktopRoomMemberRows } from './roomPermissions';
+
+vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
+
+/** A room with Ben in it, as its owner has it open, or as Ben has. */
+async function open(as: 'owner' | 'Ben' = 'owner') {
+  const world = await startRoom();
+  const accountId = as === 'owner' ? world.ownerId : await world.signIn(BEN);
+  const client = { ...world.ports, updateRoom: vi.fn(world.ports.updateRoom) };
+  const isSignedIn = vi.fn(() => true);
+  const room = createRoomManagement({ accountId, roomId: 'r', client, isSignedIn });
+  room.start();
+  onTestFinished(room.stop);
+  const settled = () => vi.waitFor(() => expect(room.getState().loading).toBe(false));
+  await settled();
+  world.control.clearRequests();
+  const ben = world.control.roomMembers('r')[1] as RoomMember;
+  return { ...world, client, room, isSignedIn, settled, ben };
+}
+
+test.each([
+  ['a member who has just left', 'owner'],
+  ['a request that was withdrawn', 'owner'],
+  ['a rename that only the owner may make', 'Ben'],
+] as const)('refusing %s leaves the room as it is', async (what, as) => {
+  const { room, control, ben, client, settled } = await open(as);
+  const requestId = control.requestToJoinRoom('r', control.addAccount('+861', { name: 'C' }).id);
+  await room.reload();
+  if (what.includes('left')) control.removeRoomMember('r', 'Ben', 'left');
+  if (what.includes('withdrawn')) control.approveJoinRequests('r');
+  const isDone = what.includes('left')
+    ? await room.removeMember(ben.id)
+    : what.includes('withdrawn')
+      ? await room.review(requestId, 'reject')
+      : await room.rename('Mine');
+  expect(isDone).toBe(false);
+  expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure: 'action' });
+
+  // The room's events do not take the word away before it is read.
+  publishRoomReplicaRevision('r', ['members']);
+  await settled();
+  expect(room.getState().failure).toBe('action');
+  expect(client.updateRoom).toHaveBeenCalledTimes(as === 'Ben' ? 1 : 0);
+});
+
+test('a room that may no longer be seen leaves nothing behind, and can come back', async () => {
+  const { room, control } = await open();
+  control.forbidRoom('r');
+  expect(await room.rename('New')).toBe(false);
+  expect(room.getState()).toMatchObject({ room: null, members: [], failure: 'unavailable' });
+  control.forbidRoom('r', false);
+  await room.reload();
+  expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, failure: null });
+});
+
+test('a reading from before a change shows nothing old and lets no second change begin', async () => {
+  const { room, client, control } = await open();
+  const before = holdAnswer(client, 'listMembers');
+  const reading = room.reload();
+  await before.given;
+  const change = holdAnswer(client, 'updateRoom');
+  const renaming = room.rename('New');
+  await change.given;
+  before.letGo();
+  await reading;
+  expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: 'rename' });
+  expect(await room.setAgentLimit(3)).toBe(false);
+
+  control.clearRequests();
+  for (let told = 0; told < 10; told++) publishRoomReplicaRevision('r', ['members']);
+  expect(control.requests('GET /rooms/*')).toEqual([]);
+  change.letGo();
+  expect(await renaming).toBe(true);
+  expect(room.getState()).toMatchObject({ room: { name: 'New' }, busy: null });
+});
+
+test('ten revisions during one reading lead to one more', async () => {
+  const { room, client, control, settled } = await open();
+  const held = holdAnswer(client, 'listMembers');
+  void room.reload();
+  await held.given;
+  for (let told = 0; told < 10; told++) publishRoomReplicaRevision(null, ['inventory']);
+  held.letGo();
+  await settled();
+  await vi.waitFor(() => expect(control.requests('GET /rooms/*/members')).toHaveLength(2));
+  await settled();
+  expect(control.requests('GET /rooms/*/members')).toHaveLength(2);
+});
+
+test('a link stays on show through a reading and a lost answer, until it is made anew', async () => {
+  const { room, control } = await open();
+  await room.loadInvite();
+  const { invite } = room.getState();
+  expect(invite?.url).toContain('?invite=');
+  await room.reload();
+  control.next('GET /rooms/*/invite-link', REFUSED);
+  await room.loadInvite();
+  expect(room.getState().invite).toEqual(invite);
+  expect(await room.resetInvite()).toBe(true);
+  expect(room.getState().invite?.url).not.toBe(invite?.url);
+  await room.setJoinPolicy('closed');
+  expect(room.getState().invite).toBeNull();
+});
+
+test('somebody who does not own the room changes only its name, and can leave it', async () => {
+  const { room, control, ben } = await open('Ben');
+  const refused = [
+    room.setJoinPolicy('closed'),
+    room.setAgentLimit(2),
+    room.resetInvite(),
+    room.removeMember(ben.id),
+    room.review('any', 'approve'),
+    room.dissolve(),
+  ];
+  expect(await Promise.all(refused)).toEqual(refused.map(() => false));
+  expect(control.requests()).toEqual([]);
+  expect(await room.leave()).toBe(true);
+});
+
+test('an owner can neither leave nor be removed, nor set a limit that is none', async () => {
+  const { room, control } = await open();
+  const [owner] = control.roomMembers('r');
+  const refused = [room.leave(), room.removeMember(owner?.id ?? ''), room.setAgentLimit(6)];
+  expect(await Promise.all(refused)).toEqual([false, false, false]);
+  expect(control.requests()).toEqual([]);
+});
+
+test('a change that ends under another account shows nothing there', async () => {
+  const { room, client, isSignedIn } = await open();
+  const change = holdAnswer(client, 'updateRoom');
+  const renaming = room.rename('New');
+  await change.given;
+  isSignedIn.mockReturnValue(false);
+  change.letGo();
+  expect(await renaming).toBe(false);
+  expect(room.getState().room?.name).toBe('Atlas');
+  expect(await room.rename('Newer')).toBe(false);
+});
+
+test('agents stand beneath their people, and those without one at the end', () => {
+  const member = (id: string, parent: string | null = null) =>
+    ({
+      id,
+      principalType: id < 'a' ? 'human' : 'agent',
+      parentHumanMembershipId: parent,
+    }) as RoomMember;
+  const members = [member('a', 'b'), member('b', '2'), member('1'), member('2'), member('c')];
+  const rows = buildDesktopRoomMemberRows(members);
+  expect(rows.map(({ member: { id }, depth, owner }) => [id, depth, owner?.id])).toEqual([
+    ['1', 0, undefined],
+    ['2', 0, undefined],
+    ['b', 1, '2'],
+    ['a', 0, undefined],
+    ['c', 0, undefined],
+  ]);
+});
