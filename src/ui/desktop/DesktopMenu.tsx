@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Modal, Pressable, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 import { themedStyles } from '@/ui/themedStyles';
@@ -16,9 +17,11 @@ interface Size {
 
 export interface DesktopMenuItem {
   label: string;
+  icon?: IconName;
   onSelect: () => void;
   destructive?: boolean;
   disabled?: boolean;
+  testID?: string;
 }
 
 export interface DesktopMenuProps {
@@ -125,9 +128,11 @@ export function DesktopMenu({
 
 function Item({
   label,
+  icon,
   onSelect,
   destructive,
   disabled,
+  testID,
   ringColor,
 }: DesktopMenuItem & { ringColor: string }) {
   const styles = useStyles();
@@ -136,6 +141,7 @@ function Item({
       role="menuitem"
       disabled={disabled}
       onPress={onSelect}
+      testID={testID}
       style={(state) => [
         styles.item,
         isLit(state) && styles.lit,
@@ -143,6 +149,7 @@ function Item({
         disabled && styles.disabled,
       ]}
     >
+      {icon && <Icon name={icon} size={17} tone="secondary" />}
       <Text step="desktop.control" tone={destructive ? 'error' : 'primary'}>
         {label}
       </Text>
@@ -162,7 +169,9 @@ const useStyles = themedStyles((colors) => ({
   },
   item: {
     minHeight: desktopControlMetrics.compactControlHeight,
-    justifyContent: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
     paddingHorizontal: 10,
     borderRadius: desktopControlMetrics.radiusSmall,
   },

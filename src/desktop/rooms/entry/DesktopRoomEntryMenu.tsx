@@ -1,0 +1,56 @@
+import type { RefObject } from 'react';
+import { useTranslation } from 'react-i18next';
+import { DesktopMenu } from '@/ui/desktop/DesktopMenu';
+import { desktopListMenuPosition } from '@/ui/desktop/menuRules';
+import { restoreWebModalFocus } from '@/ui/webModalFocus';
+import type { RoomEntryStart } from './roomEntry';
+
+interface Props {
+  /** The button that opened it, at which it stands and which gets the focus back. */
+  triggerRef: RefObject<object | null>;
+  onClose(): void;
+  onChoose(start: RoomEntryStart): void;
+}
+
+const MENU_WIDTH = 210;
+
+/** The two ways to another room. It is open for as long as it is mounted. */
+export function DesktopRoomEntryMenu({ triggerRef, onClose, onChoose }: Props) {
+  const { t } = useTranslation();
+  const close = () => {
+    onClose();
+    restoreWebModalFocus(triggerRef.current);
+  };
+  const choose = (start: RoomEntryStart) => () => {
+    close();
+    onChoose(start);
+  };
+  return (
+    <DesktopMenu
+      label={t('spaces_add_room')}
+      items={[
+        {
+          icon: 'people-outline',
+          label: t('spaces_create_action'),
+          onSelect: choose('create'),
+          testID: 'desktop-room-entry-menu-create',
+        },
+        {
+          icon: 'link-outline',
+          label: t('spaces_enter_link'),
+          onSelect: choose('join-link'),
+          testID: 'desktop-room-entry-menu-join',
+        },
+      ]}
+      estimatedSize={{ width: MENU_WIDTH, height: 74 }}
+      place={(viewport, menu) =>
+        triggerRef.current instanceof HTMLElement
+          ? desktopListMenuPosition(triggerRef.current.getBoundingClientRect(), viewport, menu)
+          : { left: 8, top: 48 }
+      }
+      style={{ width: MENU_WIDTH }}
+      showsFocusRing
+      onClose={close}
+    />
+  );
+}
