@@ -21,11 +21,11 @@ import { usePresence } from '@/ui/usePresence';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
 import {
-  createPhoneRoomComposer,
+  createAccountRoomComposer,
   pickRoomFiles,
   pickRoomMedia,
   type RoomComposerInputs,
-} from './phoneRoomComposer';
+} from './accountRoomComposer';
 import { RoomAttachmentStrip } from './RoomAttachmentStrip';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
@@ -79,7 +79,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
   const { t } = useTranslation();
   const { typography } = useChatFontSize();
   const [state, composer] = useModel(
-    (latest: () => RoomComposerInputs) => createPhoneRoomComposer(accountId, roomId, latest),
+    (latest: () => RoomComposerInputs) => createAccountRoomComposer(accountId, roomId, latest),
     [accountId, roomId],
     { inputs },
   );

@@ -98,6 +98,15 @@ describe('mentions', () => {
     ]);
   });
 
+  test('the picker stays while a name is typed behind its "@", and goes with a blank', () => {
+    const composer = open();
+    const opensAt = (text: string) => {
+      composer.change(text);
+      return composer.getState().pickerOpen;
+    };
+    expect(['请@', '请@Bu', '请@Bu ', '请@Bu'].map(opensAt)).toEqual([true, true, false, false]);
+  });
+
   test('a deleted token takes its id along, also if it is typed again', async () => {
     const composer = open();
     composer.mention(NUO);
@@ -260,6 +269,28 @@ describe('files', () => {
     await composer.submit();
     expect(sent()).toMatchObject([{ attachmentIds: [...'12345678x'].map((n) => `up-${n}`) }]);
     expect(composer.strip()).toEqual([]);
+  });
+
+  test('a failed one goes up again on request; a choice that fails says so until the next', async () => {
+    const composer = open();
+    composer.drop(files('bad', 'a'));
+    await settled();
+    expect(composer.strip()).toEqual(['bad failed', 'a ready']);
+    upload.mockResolvedValueOnce('up-bad');
+    const [failed, ready] = composer.getState().attachments;
+    composer.retryAttachment(failed?.id ?? '');
+    composer.retryAttachment(ready?.id ?? '');
+    await settled();
+    expect(composer.strip()).toEqual(['bad ready', 'a ready']);
+    expect(upload).toHaveBeenCalledTimes(3);
+
+    await composer.attach(() => Promise.reject(new Error('of another kind')));
+    expect(composer.getState().pickFailed).toBe(true);
+    await composer.pick('b');
+    expect(composer.getState().pickFailed).toBe(false);
+    situation.offline = true;
+    composer.drop(files('c'));
+    expect(composer.strip()).toHaveLength(3);
   });
 
   test('they go up in turn, and one that is removed is called off', async () => {

@@ -3,7 +3,12 @@ import type { RoomMember, RoomMessageDraft } from '@/model/room';
 import { readable } from '@/model/screenModel';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
-import { createMentionInsertion, shouldOpenMentionPicker, type TextSelection } from './mentions';
+import {
+  createMentionInsertion,
+  getMentionQuery,
+  shouldOpenMentionPicker,
+  type TextSelection,
+} from './mentions';
 import { type RoomComposerContents, standingMentions } from './roomComposerContents';
 import { createRoomComposerDraft } from './roomComposerDraft';
 import { canAddRoomAttachments, roomSendBlockReason } from './roomComposerRules';
@@ -16,6 +21,8 @@ export interface RoomComposerState extends RoomComposerContents {
   sending: boolean;
   /** Until the next try. */
   sendError: boolean;
+  /** The last choice of files brought nothing, and not because the person called it off. */
+  pickFailed: boolean;
   pickerOpen: boolean;
   menuOpen: boolean;
 }
@@ -52,6 +59,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     selection: undefined,
     sending: false,
     sendError: false,
+    pickFailed: false,
     pickerOpen: false,
     menuOpen: false,
   }));
@@ -72,6 +80,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
   const isOpen = () => endDraft !== undefined;
   const phase = () => dictation.getState().phase;
+  const canAttach = () =>
+    isOpen() && canAddRoomAttachments(store.getState(), ports.situation().offline);
   const canSend = () =>
     isOpen() && roomSendBlockReason(store.getState(), ports.situation().offline) === null;
 
@@ -96,7 +106,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     const hasAgent = ports.situation().members.some((member) => member.principalType === 'agent');
     if (hasAgent && !((await ports.askConsent()) && canSend())) return;
 
-    write(store.getState().text, { sending: true, sendError: false, menuOpen: false });
+    write(store.getState().text, {
+      ...{ sending: true, sendError: false },
+      ...{ pickFailed: false, menuOpen: false },
+    });
     const message = draft.outgoing();
     try {
       await ports.send(message);
@@ -122,8 +135,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       const next = typed
         .slice(0, Math.max(ports.maxLength, text.length))
         .replace(HALF_A_CHARACTER, '');
-      const opensPicker = shouldOpenMentionPicker(text, next);
-      write(next, opensPicker ? { pickerOpen: true, menuOpen: false } : {});
+      if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
+      // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
+      else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
     },
 
     mention,
@@ -133,16 +147,30 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
     cursorPlaced: () => store.setState({ selection: undefined }),
     closePicker: () => store.setState({ pickerOpen: false }),
-    toggleMenu: () => store.setState(({ menuOpen }) => ({ menuOpen: !menuOpen })),
+    toggleMenu: () =>
+      store.setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),
 
-    /** A picker that fails has picked nothing. */
     async attach(pick: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
-      if (!canAddRoomAttachments(store.getState(), ports.situation().offline)) return;
-      store.setState({ menuOpen: false });
+      if (!canAttach()) return;
+      store.setState({ menuOpen: false, pickFailed: false });
       // The picker covers the composer.
       dictation.leave();
-      const sources = await pick().catch(() => []);
-      if (isOpen()) uploads.add(sources);
+      try {
+        const sources = await pick();
+        if (isOpen()) uploads.add(sources);
+      } catch {
+        store.setState({ pickFailed: true });
+      }
+    },
+    /** Files that were dropped on the room. */
+    drop(sources: readonly RoomAttachmentSource[]): void {
+      if (!canAttach()) return;
+      store.setState({ pickFailed: false });
+      uploads.add(sources);
+    },
+    retryAttachment(id: string): void {
+      const { sending } = store.getState();
+      if (!sending && !ports.situation().offline) uploads.retry(id);
     },
     removeAttachment: uploads.remove,
 

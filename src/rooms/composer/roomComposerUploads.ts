@@ -52,6 +52,14 @@ export function createRoomComposerUploads(
       strip.setState({ attachments: [...held(), ...cards] });
       cards.forEach(enqueue);
     },
+    /** Nothing happens to a file that has not failed. */
+    retry(id: string): void {
+      const failed = held().find((card) => card.id === id && card.status === 'failed');
+      if (!failed) return;
+      const card: RoomPendingAttachment = { ...failed, status: 'uploading' };
+      strip.setState({ attachments: held().map((one) => (one === failed ? card : one)) });
+      enqueue(card);
+    },
     remove(id: string): void {
       callOff(id);
       strip.setState({ attachments: held().filter((card) => card.id !== id) });

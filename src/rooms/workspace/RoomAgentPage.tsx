@@ -1,35 +1,43 @@
 import { useEffect, useMemo } from 'react';
-import { ChatScreen } from '@/chat/ChatScreen';
+import { ChatScreen, type ChatScreenProps } from '@/chat/ChatScreen';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
 import type { Room } from '@/model/room';
 import { accountRuntime } from '@/sync/account/accountRuntime';
+import { useAppIsActive } from '@/sync/relay/useAppIsActive';
 import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { RoomAgentModeContext } from './RoomAgentModeContext';
 import type { RoomWorkspaceAgent } from './roomWorkspacePages';
 
-interface Props {
+interface Props
+  extends Pick<
+    ChatScreenProps,
+    'workspaceInitialScrollPosition' | 'onWorkspaceScrollPositionChange'
+  > {
   room: Room;
   agent: RoomWorkspaceAgent;
   presented: boolean;
 }
 
 /** The user's private chat with an agent of theirs in a room. */
-export function RoomAgentPage({ room: { id: roomId, name: roomName }, agent, presented }: Props) {
+export function RoomAgentPage({ room, agent, presented, ...position }: Props) {
+  const { id: roomId, name: roomName } = room;
   const { sessionId, agentIdentityId, activationMode } = agent;
   const target = useMemo(
     () =>
       agentIdentityId ? { roomId, roomName, agentIdentityId, sessionId, activationMode } : null,
     [roomId, roomName, agentIdentityId, sessionId, activationMode],
   );
+  const isSeen = useAppIsActive() && presented;
   useEffect(() => {
-    if (!presented) return;
+    if (!isSeen) return;
     accountRuntime.markSessionRead(sessionId, new Date().toISOString()).catch(() => {});
-  }, [presented, sessionId]);
+  }, [isSeen, sessionId]);
 
   return (
     <RoomWorkspaceActivityContext value={presented}>
       <RoomAgentModeContext value={target}>
         <ChatScreen
+          {...position}
           embedded
           hideHeader
           sessionIdOverride={sessionId}

@@ -1,22 +1,19 @@
 import { useFocusEffect, useIsFocused, useNavigation, useRouter } from 'expo-router';
 import { type ReactNode, useEffect } from 'react';
-import { useTranslation } from 'react-i18next';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { os } from '@/platform/os';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { RoomConversationScreen } from '@/rooms/transcript/RoomConversationScreen';
-import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
 import { useAuthStore } from '@/service/authStore';
-import { Button } from '@/ui/Button';
 import { getRoomWorkspaceBackGestureOptions } from '@/ui/backGestures';
 import { Icon } from '@/ui/Icon';
-import { LoadState } from '@/ui/LoadState';
 import { Screen } from '@/ui/Screen';
 import { Text } from '@/ui/Text';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
 import { RoomAgentPage, WorkspaceAgentAvatar } from './RoomAgentPage';
 import { RoomWorkspaceHeader } from './RoomWorkspaceHeader';
+import { RoomWorkspaceLoadState } from './RoomWorkspaceLoadState';
 import { roomAgentSettingsHref } from './roomAgentScope';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from './roomWorkspace';
 import { createRoomWorkspaceData } from './roomWorkspaceData';
@@ -33,7 +30,6 @@ interface Props extends RoomWorkspaceEntrance {
  */
 export function RoomWorkspaceScreen(props: Props) {
   const { roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = props;
-  const { t } = useTranslation();
   const router = useRouter();
   const navigation = useNavigation();
   const goBack = useGoBack('/(main)/spaces');
@@ -76,17 +72,12 @@ export function RoomWorkspaceScreen(props: Props) {
   );
   return (
     <Screen header={header} edges={['top', 'left', 'right']} testID="room-screen">
-      {loadState === 'unavailable' ? (
-        <LoadState
-          state="forbidden"
-          title={t('spaces_unavailable_title')}
-          text={t('spaces_unavailable_body')}
-          testID="room-unavailable"
-        >
-          <Button pill tone="tinted" label={t('back')} onPress={goBack} />
-        </LoadState>
-      ) : !room || isPageAwaited ? (
-        <RoomLoadState state={room ? 'loading' : loadState} retry={workspace.retry} />
+      {!room || isPageAwaited ? (
+        <RoomWorkspaceLoadState
+          state={room ? 'loading' : loadState}
+          retry={workspace.retry}
+          onBack={goBack}
+        />
       ) : (
         <WorkspacePager
           page={getRoomWorkspacePageIndex(sessionIds, activeSessionId)}

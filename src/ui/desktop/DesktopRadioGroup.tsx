@@ -4,7 +4,7 @@ import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
-import { nextMenuIndex } from './menuRules';
+import { nextChoiceIndex } from './menuRules';
 
 export interface DesktopRadioOption<Id extends string> {
   id: Id;
@@ -22,9 +22,6 @@ interface Props<Id extends string> {
   testID?: string;
 }
 
-/** Sideways leads on and back as in a menu. */
-const SIDEWAYS: Record<string, string> = { ArrowRight: 'ArrowDown', ArrowLeft: 'ArrowUp' };
-
 /** One choice among a few. Tab enters at the chosen one, and the arrows move the choice. */
 export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const { label, options, value, disabled = false, onChange, testID } = props;
@@ -33,7 +30,7 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const chosen = options.findIndex(({ id }) => id === value);
 
   function onKeyDown(event: { key: string; preventDefault(): void }) {
-    const next = nextMenuIndex(SIDEWAYS[event.key] ?? event.key, chosen, options.length);
+    const next = nextChoiceIndex(event.key, chosen, options.length);
     if (next === null) return;
     event.preventDefault();
     const option = options[next];

@@ -50,3 +50,9 @@ export function nextMenuIndex(key: string, current: number, count: number): numb
       return null;
   }
 }
+
+const SIDEWAYS: Record<string, string> = { ArrowRight: 'ArrowDown', ArrowLeft: 'ArrowUp' };
+
+/** As `nextMenuIndex`, for items that may stand side by side: tabs, and the choices of a group. */
+export const nextChoiceIndex = (key: string, current: number, count: number): number | null =>
+  nextMenuIndex(SIDEWAYS[key] ?? key, current, count);

@@ -22,7 +22,7 @@ export interface RoomComposerInputs {
   onShowLatest(options: { animated: boolean }): void;
 }
 
-export function createPhoneRoomComposer(
+export function createAccountRoomComposer(
   accountId: string,
   roomId: string,
   inputs: () => RoomComposerInputs,

@@ -1,0 +1,27 @@
+import { useTranslation } from 'react-i18next';
+import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
+import { Button } from '@/ui/Button';
+import { LoadState } from '@/ui/LoadState';
+import type { RoomWorkspaceData } from './roomWorkspaceData';
+
+interface Props {
+  state: RoomWorkspaceData['loadState'];
+  retry: () => void;
+  onBack: () => void;
+}
+
+/** Stands in the place of a room's pages while they cannot be shown. */
+export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
+  const { t } = useTranslation();
+  if (state !== 'unavailable') return <RoomLoadState state={state} retry={retry} />;
+  return (
+    <LoadState
+      state="forbidden"
+      title={t('spaces_unavailable_title')}
+      text={t('spaces_unavailable_body')}
+      testID="room-unavailable"
+    >
+      <Button pill tone="tinted" label={t('back')} onPress={onBack} />
+    </LoadState>
+  );
+}
