@@ -4,6 +4,10 @@ import { registerRootComponent } from 'expo';
 import { ExpoRoot } from 'expo-router';
 import { createRouteContext, type RouteTable } from '@/routeTables/context';
 
+if (process.env.EXPO_PUBLIC_SURFACE === 'desktop') {
+  require('@/desktop/host/installPageHost').installPageHost();
+}
+
 /** Written out in full, since only a literal test keeps the other surfaces' code out of a bundle. */
 const routes: RouteTable =
   process.env.EXPO_PUBLIC_SURFACE === 'desktop'

@@ -10,8 +10,6 @@ import { roomAccountClient } from '@/sync/account/roomAccountClient';
 import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
 import { applySessionActivity } from '@/sync/applySessionActivity';
 import { getCachedAttachmentPreview } from '@/sync/previews/attachmentPreviews';
-import { holdMachine } from '@/sync/relay/holdMachine';
-import { sendAcrossRenewal } from '@/sync/relay/sendAcrossRenewal';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import type { ChatPorts } from './chat';
 import { phoneReading } from './transcript/chatScroll';
@@ -22,8 +20,8 @@ export const accountChatPorts: Omit<
   't' | 'dialogs' | 'askConsent' | 'uploads' | 'dictation'
 > = {
   channel: {
-    hold: (machineId, onState) => holdMachine(machineId, { onState }),
-    send: sendAcrossRenewal,
+    hold: accountRuntime.followMachine,
+    send: accountRuntime.sendToMachine,
   },
   context: {
     getSession: sessionAccountClient.getSession,

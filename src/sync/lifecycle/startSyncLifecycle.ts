@@ -2,6 +2,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/authStore';
 import { wipeAccount, wipeIfAccountChanged } from '@/sync/lifecycle/localData';
 import { SyncLifecycle } from '@/sync/lifecycle/syncLifecycle';
+import type { SyncAudience } from '@/sync/syncAudience';
 
 const DEFERRED_CLEAR_MS = 2000;
 
@@ -9,7 +10,7 @@ const DEFERRED_CLEAR_MS = 2000;
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
 /** Runs one lifecycle for each pair of user and token, until the returned function is called. */
-export function startSyncLifecycle(): () => void {
+export function startSyncLifecycle(audience?: SyncAudience): () => void {
   let lifecycle: SyncLifecycle | null = null;
 
   function follow(): void {
@@ -23,7 +24,7 @@ export function startSyncLifecycle(): () => void {
     useMachinesStore.getState().setRemoteResolved(false);
     if (accountId) {
       clearTimeout(deferredClear);
-      lifecycle = new SyncLifecycle(accountId, token);
+      lifecycle = new SyncLifecycle(accountId, token, audience);
     } else if (ended) deferredClear = setTimeout(clearUnlessSignedIn, DEFERRED_CLEAR_MS);
   }
 

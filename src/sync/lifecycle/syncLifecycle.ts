@@ -24,6 +24,7 @@ import { everyLook } from '@/sync/relay/everyLook';
 import { RelayManager } from '@/sync/relay/relayManager';
 import { setRelayManager } from '@/sync/relay/relayRegistry';
 import { buildRelayClientUrl, buildRelayUrl } from '@/sync/relay/relayUrl';
+import type { SyncAudience } from '@/sync/syncAudience';
 
 /** Raising either number makes every phone rebuild its personal data at its next start. */
 const SYNC_CACHE_VERSION = `personal-data-epoch:${SESSION_SYNC_DATA_EPOCH}:cutover:2`;
@@ -52,6 +53,7 @@ export class SyncLifecycle {
   constructor(
     readonly accountId: string,
     readonly token: string | null,
+    private readonly audience?: SyncAudience,
   ) {
     console.log('[useSync] initializing sync engine');
     useSessionsStore.getState().setLoading(true);
@@ -62,7 +64,7 @@ export class SyncLifecycle {
       this.latestPass = this.engine.boot({ localOnly: true });
       return;
     }
-    if (getAppActivity() === 'background') this.relay.suspend();
+    if (getAppActivity() === 'background' && !audience) this.relay.suspend();
     this.relay.connectUserEvents();
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
     this.latestPass
@@ -75,6 +77,7 @@ export class SyncLifecycle {
 
   end(): void {
     this.isCurrent = false;
+    this.audience?.onPass(false);
     incrementRuntimeMetric('sync.lifecycle_cleanup');
     this.engine.stop();
     clearTimeout(this.renewalRetry);
@@ -126,13 +129,26 @@ export class SyncLifecycle {
       handlers.onMachinesChange(machines);
       this.holdMachines(machines.map(({ id }) => id));
     };
+    const onPass = (isRunning: boolean) => {
+      if (isRunning) handlers.onSyncStart();
+      else handlers.onSyncEnd();
+      this.audience?.onPass(isRunning);
+    };
     return new SyncEngine(
       {
         accountId: this.accountId,
         store: boundTo(db, isCurrent),
         // What the user asked for still goes out under a renewed token, but never as somebody else.
         api: boundTo({ authApi }, isSameAccount).authApi,
-        onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
+        onChange: boundNotifier(
+          {
+            ...handlers,
+            onMachinesChange,
+            onSyncStart: () => onPass(true),
+            onSyncEnd: () => onPass(false),
+          },
+          isCurrent,
+        ),
         cacheVersion: SYNC_CACHE_VERSION,
         isInFront: () => getAppActivity() !== 'background',
         onPersonalDataReset: resetPersonalCaches,
@@ -202,7 +218,7 @@ export class SyncLifecycle {
       this.recover('app-foreground');
     } else if (activity === 'background') {
       void this.engine.flushPendingWork();
-      this.relay.suspend();
+      if (!this.audience) this.relay.suspend();
     }
   }
 

@@ -5,9 +5,9 @@ import { type Attachment, buildAttachmentMeta } from '@/model/attachment';
 import { lastSegment } from '@/model/fileName';
 import type { FsEntry } from '@/model/fsListing';
 import { readable } from '@/model/screenModel';
+import { accountRuntime } from '@/sync/account/accountRuntime';
 import { getCachedFilePreview, loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
-import { subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
 import { downloadChatAttachment } from './downloadChatAttachment';
 
 interface AttachmentPreviewState {
@@ -68,7 +68,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
       void show(store.getState().item);
       // A preview does not wait for a connection, so one that failed asks again when there is one.
       let wasConnected = true;
-      unfollow = subscribeRelayConnectivity((snapshot) => {
+      unfollow = accountRuntime.subscribeConnectivity((snapshot) => {
         const isConnected = snapshot?.phase === 'connected';
         const { item, preview } = store.getState();
         if (isConnected && !wasConnected) {

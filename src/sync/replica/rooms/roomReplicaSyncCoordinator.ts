@@ -14,6 +14,8 @@ import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext
 export interface RoomReplicaOptions extends RoomReplicaContext {
   /** Gets the stored rooms and join requests after each change. */
   onInventory?(inventory: RoomListSnapshot): void;
+  /** A room's messages were brought up to date. */
+  onRoomStored?(roomId: string): void;
   /** The room has left the account. */
   onRoomRemoved?(roomId: string): void;
 }
@@ -121,6 +123,7 @@ export class RoomReplicaSyncCoordinator {
       async (room) => {
         await this.history.syncRoom(room);
         incrementRuntimeMetric('room_replica.rooms_completed');
+        this.options.onRoomStored?.(room.id);
       },
       (room, error) => this.takeRoomFailure(room.id, error),
     );
@@ -213,6 +216,7 @@ export class RoomReplicaSyncCoordinator {
   private async storeMessage(message: RoomMessage): Promise<boolean> {
     const { accountId, store } = this.options;
     await store.saveRoomMessages(accountId, message.roomId, [message]);
+    this.options.onRoomStored?.(message.roomId);
     return store.changeRoomSummary(accountId, message.roomId, (room) =>
       withIncomingMessage(room, message, accountId),
     );

@@ -18,12 +18,14 @@ import {
   RoomReplicaSyncCoordinator,
 } from '@/sync/replica/rooms/roomReplicaSyncCoordinator';
 import { whileSignedIn } from '@/sync/replica/whileSignedIn';
+import type { SyncAudience } from '@/sync/syncAudience';
 
 /** Runs the room replica for whoever is signed in, until the returned function is called. */
-export const startRoomReplicaSync = (): (() => void) => whileSignedIn(replicateRooms);
+export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
+  whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
 /** Feeds the replica the room events, and keeps the list in memory and the app's badge in step. */
-function replicateRooms(accountId: string): () => void {
+function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;
   const store = boundTo(db, () => !ended);
   const coordinator = new RoomReplicaSyncCoordinator({
@@ -34,7 +36,9 @@ function replicateRooms(accountId: string): () => void {
       const shown = getRoomListSnapshot(accountId);
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
+      audience?.onRoomStored(null);
     },
+    onRoomStored: audience?.onRoomStored,
     onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
   });
 
@@ -51,7 +55,8 @@ function replicateRooms(accountId: string): () => void {
         .changeRoomSummary(accountId, roomId, (room) => withReadMark(room, lastReadSequence))
         .catch(() => {});
       scheduleNativeBadgeSync();
-    } else {
+    } else if (!audience || event.event !== 'room.replica.updated') {
+      // To an audience that event is the echo of what was just stored.
       void coordinator.requestSync(FULL_ROOM_SYNC);
     }
   }

@@ -1,0 +1,114 @@
+import type { DesktopAccountProjection } from '@/desktop/bridge/desktopAccountRuntime';
+import {
+  type DesktopAccountEventType,
+  type DesktopAccountStatus,
+  type DesktopRoomRevision,
+  readMachines,
+  readProjects,
+  readSessions,
+} from '@/desktop/bridge/readAccountSync';
+import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agentEvents';
+import { isRecord } from '@/model/isRecord';
+import * as read from '@/model/read/fields';
+import { readMachine } from '@/model/read/readMachine';
+import { readProject } from '@/model/read/readProject';
+import { readQueue } from '@/model/read/readQueue';
+import { readSession } from '@/model/read/readSession';
+import type { RelayEventFrame } from '@/model/relayFrame';
+import { publishRoomRelayEvent, publishRoomReplicaRevision } from '@/model/roomEvents';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
+import {
+  showSessionDeletion,
+  showSessionQueue,
+  showSessionUpdate,
+  showSessionUpdates,
+} from '@/sync/showSessionChanges';
+
+const sessions = useSessionsStore.getState;
+const machines = useMachinesStore.getState;
+const projects = useProjectsStore.getState;
+
+function showStatus({ phase, remoteResolved }: DesktopAccountStatus): void {
+  sessions().setServerSyncing(phase === 'syncing');
+  machines().setRemoteResolved(remoteResolved);
+}
+
+/** A host in this very page hands over the list that is shown already. */
+function showList<Item>(
+  told: unknown,
+  shown: Item[],
+  reader: read.Reader<Item>,
+  show: (list: Item[]) => void,
+): void {
+  if (told !== shown) show(read.listOf(reader)(told) ?? []);
+}
+
+const ifRead = <Value>(value: Value | undefined, apply: (value: Value) => void): void => {
+  if (value !== undefined) apply(value);
+};
+
+const isEventFrame = (value: unknown): value is RelayEventFrame =>
+  isRecord(value) && value.type === 'event' && typeof value.event === 'string';
+
+function applyRelayEvent(value: unknown): void {
+  if (!isRecord(value) || typeof value.machineId !== 'string') return;
+  const frame = value.event;
+  if (!isEventFrame(frame)) return;
+  const told = frame.event === 'upgrade' ? parseSyncEvent(frame) : null;
+  if (told?.event === 'upgrade') machines().handleUpgradeEvent(told.payload);
+  publishRoomRelayEvent(frame);
+  publishAgentRefreshEvent(frame);
+}
+
+const EFFECTS: Record<DesktopAccountEventType, (value: unknown, accountId: string | null) => void> =
+  {
+    status(value) {
+      const status = value as DesktopAccountStatus;
+      showStatus(status);
+      if (status.phase === 'signed-out') useChatStore.getState().clear();
+    },
+    sessions: (value) => ifRead(readSessions(value), sessions().setSessions),
+    'session-upsert': (value) => ifRead(readSession(value), showSessionUpdate),
+    'session-batch': (value) => ifRead(readSessions(value), showSessionUpdates),
+    'session-delete'(value, accountId) {
+      const sessionId = isRecord(value) ? read.nonEmptyText(value.sessionId) : undefined;
+      ifRead(sessionId, (id) => showSessionDeletion(id, accountId));
+    },
+    machines: (value) => ifRead(readMachines(value), machines().setMachines),
+    'machine-status': (value) => ifRead(readMachines(value), machines().setMachines),
+    'machine-agents': (value) => ifRead(readMachines(value), machines().setMachines),
+    projects: (value) => ifRead(readProjects(value), projects().setProjects),
+    'session-queue'(value) {
+      if (!isRecord(value) || typeof value.sessionId !== 'string') return;
+      const queue = value.queue == null ? null : readQueue(value.queue);
+      if (queue !== undefined) showSessionQueue(value.sessionId, queue);
+    },
+    'agent-revision': publishAgentReplicaRevision,
+    'room-revision'(value) {
+      const { roomId, scopes } = value as DesktopRoomRevision;
+      publishRoomReplicaRevision(roomId, scopes);
+    },
+    'relay-event': applyRelayEvent,
+  };
+
+/** Carries what the host tells of the account to the stores and buses that every screen follows. */
+export const createDesktopAccountProjection = (): DesktopAccountProjection => ({
+  applySnapshot(snapshot) {
+    showList(snapshot.sessions, sessions().sessions, readSession, sessions().setSessions);
+    showList(snapshot.machines, machines().machines, readMachine, machines().setMachines);
+    showList(snapshot.projects, projects().projects, readProject, projects().setProjects);
+    showStatus(snapshot.status);
+    if (snapshot.accountId) {
+      publishRoomReplicaRevision(null, ['inventory']);
+      publishAgentReplicaRevision();
+    } else {
+      useChatStore.getState().clear();
+    }
+  },
+
+  applyEvent: ({ type, value, accountId }) => EFFECTS[type](value, accountId),
+});

@@ -1,0 +1,305 @@
+import type {
+  DesktopAccountSnapshot,
+  DesktopAccountStatus,
+  DesktopAccountSyncEvent,
+} from '@/desktop/bridge/readAccountSync';
+import { isAccountSnapshot, readAccountEvent } from '@/desktop/bridge/readAccountSync';
+import {
+  readDesktopCanonicalProject,
+  readDesktopCreatedSession,
+  readDesktopProjectAliases,
+} from '@/desktop/bridge/resultReaders';
+import { errorMessage } from '@/model/errorMessage';
+import type { RelayEventFrame, RelayResponseFrame } from '@/model/relayFrame';
+import type { Session } from '@/model/session';
+import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { type DesktopSyncFacet, getDesktopFacet } from '@/platform/desktopHost/bridge';
+import { DesktopHostError, unwrapDesktopResult } from '@/platform/desktopHost/call';
+import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
+import type { SessionPageOptions } from '@/sync/engine/sessionLists';
+import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
+
+const CONNECT_TIMEOUT_MS = 10_000;
+
+export class DesktopAccountRuntimeError extends DesktopHostError {
+  override name = 'DesktopAccountRuntimeError';
+}
+
+export interface DesktopAccountRuntimeState {
+  /** Of the last snapshot or event applied; 0 before the first. */
+  revision: number;
+  accountId: string | null;
+  /** Null before the first snapshot. */
+  status: DesktopAccountStatus | null;
+  bootstrapped: boolean;
+  /** Why the last bootstrap failed. */
+  error: DesktopAccountRuntimeError | null;
+}
+
+/** Carries what the host tells to the stores of the screens. */
+export interface DesktopAccountProjection {
+  applySnapshot(snapshot: DesktopAccountSnapshot): void;
+  applyEvent(event: DesktopAccountSyncEvent): void;
+}
+
+export function requireDesktopAccountSyncBridge(): DesktopSyncFacet {
+  const facet = getDesktopFacet('sync', ['getState', 'command', 'subscribe']);
+  if (facet) return facet;
+  throw new DesktopAccountRuntimeError(
+    'BRIDGE_UNAVAILABLE',
+    'Desktop account bridge is unavailable; renderer account sync cannot run on Web.',
+  );
+}
+
+const invalidOutput = (message: string) =>
+  new DesktopAccountRuntimeError('INVALID_OUTPUT', message, true);
+
+function bootstrapFailure(error: unknown): DesktopAccountRuntimeError {
+  if (error instanceof DesktopAccountRuntimeError) return error;
+  return invalidOutput(
+    error instanceof Error ? errorMessage(error) : 'Desktop account bootstrap failed.',
+  );
+}
+
+/** Later arguments stand at fixed places, so an absent one only falls away at the end. */
+const upToLastGiven = (...args: unknown[]): unknown[] =>
+  args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
+
+/**
+ * The window's copy of the account that the host keeps. It asks for a snapshot, lays the events that
+ * came meanwhile over it, and follows the rest in the order of their revisions:
+ *
+ *   stopped ──retain/start──▶ starting ──snapshot──▶ following ──last release──▶ stopped
+ *                                └──failure──▶ stopped, with its error
+ */
+export class DesktopAccountRuntime {
+  private state: DesktopAccountRuntimeState = {
+    revision: 0,
+    accountId: null,
+    status: null,
+    bootstrapped: false,
+    error: null,
+  };
+  private readonly listeners = new Set<() => void>();
+  private buffered: DesktopAccountSyncEvent[] = [];
+  private unsubscribe: (() => void) | null = null;
+  private pendingStart: Promise<void> | null = null;
+  private isBootstrapping = false;
+  private consumers = 0;
+  private generation = 0;
+  private releaseAfterBootstrap = false;
+  private sent = 0;
+  /** Changes with the account that the host tells of. */
+  private scopeVersion = 0;
+
+  constructor(
+    private readonly sync: DesktopSyncFacet,
+    private readonly projection: DesktopAccountProjection,
+  ) {}
+
+  getState = (): DesktopAccountRuntimeState => this.state;
+
+  subscribeState = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => {
+      this.listeners.delete(listener);
+    };
+  };
+
+  /** Runs the copy until the returned function is called; a failed start shows in the state. */
+  retain(): () => void {
+    this.consumers += 1;
+    this.releaseAfterBootstrap = false;
+    this.start().catch(() => {});
+    let isReleased = false;
+    return () => {
+      if (isReleased) return;
+      isReleased = true;
+      this.consumers -= 1;
+      if (this.consumers > 0) return;
+      if (this.pendingStart) this.releaseAfterBootstrap = true;
+      else this.stop();
+    };
+  }
+
+  start(): Promise<void> {
+    if (this.state.bootstrapped && this.unsubscribe) return Promise.resolve();
+    if (this.pendingStart) return this.pendingStart;
+    const start = this.bootstrap().finally(() => {
+      if (this.pendingStart === start) this.pendingStart = null;
+      if (!this.releaseAfterBootstrap || this.consumers > 0) return;
+      this.releaseAfterBootstrap = false;
+      this.stop();
+    });
+    this.pendingStart = start;
+    return start;
+  }
+
+  stop(): void {
+    this.generation += 1;
+    this.pendingStart = null;
+    this.endSubscription();
+    this.isBootstrapping = false;
+    this.buffered = [];
+  }
+
+  reconcile = (reason?: string) => this.command('account.reconcile', upToLastGiven(reason));
+
+  async syncVisibleSessionBody(sessionId: string): Promise<void> {
+    await this.command('session.body.syncVisible', [sessionId]);
+  }
+
+  clearLocalData = () => this.command('account.clearLocalData', []);
+
+  reconnect = (reason?: string) => this.command('account.reconnect', upToLastGiven(reason));
+
+  loadProjectSessions = (projectId: string, options?: SessionPageOptions) =>
+    this.command('session.loadProjectPage', upToLastGiven(projectId, options));
+
+  persistSession = (session: Session) => this.command('session.persist', [session]);
+
+  async createSession(payload: SessionLaunchPayload): Promise<Session> {
+    return readDesktopCreatedSession(await this.scopedCommand('session.create', [payload]));
+  }
+
+  deleteSession = (sessionId: string, mode?: NativeCleanupPolicy) =>
+    this.command('session.delete', upToLastGiven(sessionId, mode));
+
+  updateSessionUserState = (sessionId: string, patch: SessionUserStateChange) =>
+    this.command('session.updateUserState', [sessionId, patch]);
+
+  markSessionRead = (sessionId: string, lastReadAt?: string, readWatermark?: ReadWatermark) =>
+    this.command('session.markRead', upToLastGiven(sessionId, lastReadAt, readWatermark));
+
+  deleteProject = (projectId: string) => this.command('project.delete', [projectId]);
+
+  async canonicalizeProject({ machineId, workDir }: { machineId: string; workDir: string }) {
+    return readDesktopCanonicalProject(
+      await this.scopedCommand('project.canonicalize', [{ machineId, workDir }]),
+    );
+  }
+
+  async resolveProjectAliases() {
+    return readDesktopProjectAliases(await this.scopedCommand('project.resolveAliases', []));
+  }
+
+  async observeMachine(machineId: string): Promise<boolean> {
+    return !!(await this.command('machine.observe', [machineId]));
+  }
+
+  unobserveMachine = (machineId: string) => this.command('machine.unobserve', [machineId]);
+
+  /** A machine's refusal is an answer with `ok` false, not a failure. */
+  async requestMachineOperation(
+    operation: string,
+    machineId: string,
+    params: Record<string, unknown>,
+    connectTimeoutMs?: number,
+    responseTimeoutMs?: number,
+  ): Promise<RelayResponseFrame> {
+    const waits = connectTimeoutMs ?? (responseTimeoutMs && CONNECT_TIMEOUT_MS);
+    const args = upToLastGiven(machineId, params, waits, responseTimeoutMs);
+    return (await this.command(operation, args)) as RelayResponseFrame;
+  }
+
+  publishMachineEvent = (machineId: string, event: RelayEventFrame) =>
+    this.command('machine.publish', [machineId, event]);
+
+  setNetworkOnline = (online: boolean) => this.command('network.setOnline', [online]);
+
+  private async bootstrap(): Promise<void> {
+    this.isBootstrapping = true;
+    this.buffered = [];
+    this.generation += 1;
+    const generation = this.generation;
+    try {
+      this.unsubscribe ??= this.sync.subscribe((event) => this.receiveEvent(event));
+      this.setState({ ...this.state, error: null });
+      const snapshot = unwrapDesktopResult(await this.sync.getState(), DesktopAccountRuntimeError);
+      if (generation !== this.generation) return;
+      if (!isAccountSnapshot(snapshot)) {
+        throw invalidOutput('Desktop account bootstrap returned an invalid projection.');
+      }
+      this.takeSnapshot(snapshot);
+    } catch (error) {
+      if (generation !== this.generation) return;
+      this.isBootstrapping = false;
+      this.buffered = [];
+      this.endSubscription();
+      const failure = bootstrapFailure(error);
+      this.setState({ ...this.state, bootstrapped: false, error: failure });
+      throw failure;
+    }
+  }
+
+  private takeSnapshot(snapshot: DesktopAccountSnapshot): void {
+    this.projection.applySnapshot(snapshot);
+    const { revision, accountId, status } = snapshot;
+    if (accountId !== this.state.accountId) this.scopeVersion += 1;
+    this.state = { revision, accountId, status, bootstrapped: true, error: null };
+    this.isBootstrapping = false;
+    const missed = this.buffered.sort((a, b) => a.revision - b.revision);
+    this.buffered = [];
+    for (const event of missed) this.applyEvent(event);
+    this.notify();
+  }
+
+  private receiveEvent(told: unknown): void {
+    const event = readAccountEvent(told);
+    if (!event) return;
+    if (this.isBootstrapping) this.buffered.push(event);
+    else this.applyEvent(event);
+  }
+
+  private applyEvent(event: DesktopAccountSyncEvent): void {
+    const { revision, accountId, type, value } = event;
+    if (revision <= this.state.revision) return;
+    if (accountId !== this.state.accountId) this.scopeVersion += 1;
+    this.projection.applyEvent(event);
+    const status = type === 'status' ? (value as DesktopAccountStatus) : this.state.status;
+    this.setState({ revision, accountId, status, bootstrapped: true, error: null });
+  }
+
+  private async command(operation: string, args: unknown[]): Promise<unknown> {
+    const requestId = `desktop-renderer-${Date.now()}-${++this.sent}`;
+    return unwrapDesktopResult(
+      await this.sync.command({ requestId, operation, args }),
+      DesktopAccountRuntimeError,
+    );
+  }
+
+  /** For what belongs to the account that asked: another one must not get the answer. */
+  private async scopedCommand(operation: string, args: unknown[]): Promise<unknown> {
+    const scope = () => [
+      this.state.accountId,
+      this.generation,
+      this.scopeVersion,
+      this.unsubscribe !== null,
+    ];
+    const asked = scope();
+    if (!this.state.accountId || !this.state.bootstrapped || !this.unsubscribe) {
+      throw new DesktopAccountRuntimeError(
+        'ACCOUNT_UNAVAILABLE',
+        'Desktop account is unavailable.',
+      );
+    }
+    const value = await this.command(operation, args);
+    const isCurrent = scope().every((part, index) => part === asked[index]);
+    if (isCurrent) return value;
+    throw new DesktopAccountRuntimeError('ACCOUNT_CHANGED', 'Desktop account changed.');
+  }
+
+  private endSubscription(): void {
+    this.unsubscribe?.();
+    this.unsubscribe = null;
+  }
+
+  private setState(state: DesktopAccountRuntimeState): void {
+    this.state = state;
+    this.notify();
+  }
+
+  private notify(): void {
+    for (const listener of [...this.listeners]) listener();
+  }
+}

@@ -1,0 +1,148 @@
+import {
+  desktopAccountActions,
+  getDesktopAccountRuntimeState,
+  subscribeDesktopAccountRuntimeState,
+} from '@/desktop/bridge/desktopAccountActions';
+import type { RelayConnectivityPhase } from '@/model/relayConnectivity';
+import type { RelayRequestFrame } from '@/model/relayFrame';
+import type { Session } from '@/model/session';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import type { AccountRuntime, MachineRequestOptions } from '@/sync/account/accountRuntime';
+import {
+  ACCOUNT_MACHINE_OPERATION_BY_METHOD,
+  type AccountMachineRequestMethod,
+} from '@/sync/account/machineRequestMethods';
+import { observeMachine } from '@/sync/account/observeMachine';
+import { type SessionModelChange, sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import type { SessionPageResult } from '@/sync/engine/sessionLists';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+
+function operationOf(method: string): string {
+  const operation = ACCOUNT_MACHINE_OPERATION_BY_METHOD[method as AccountMachineRequestMethod];
+  if (!operation) throw new Error('Machine request method is not allowed');
+  return operation;
+}
+
+async function requestMachine(
+  machineId: string,
+  method: AccountMachineRequestMethod,
+  params: Record<string, unknown>,
+  { waitUntilReady, connectTimeoutMs, responseTimeoutMs }: MachineRequestOptions = {},
+) {
+  const waits =
+    waitUntilReady === false ? { connectTimeoutMs: 0 } : { connectTimeoutMs, responseTimeoutMs };
+  return desktopAccountActions.requestMachineOperation(
+    operationOf(method),
+    machineId,
+    params,
+    waits,
+  );
+}
+
+const CHANNEL_STATES: Record<RelayConnectivityPhase, RelayConnectionState> = {
+  connected: 'connected',
+  connecting: 'connecting',
+  recovering: 'connecting',
+  blocked: 'disconnected',
+  offline: 'disconnected',
+};
+
+const getConnectivitySnapshot = () => getDesktopAccountRuntimeState().status?.connectivity ?? null;
+
+const channelState = (): RelayConnectionState => {
+  const phase = getConnectivitySnapshot()?.phase;
+  return phase ? CHANNEL_STATES[phase] : 'disconnected';
+};
+
+/** Calls the listener at once, and whenever the value has become another. */
+function follow<Value>(get: () => Value, listener: (value: Value) => void): () => void {
+  let told = get();
+  listener(told);
+  return subscribeDesktopAccountRuntimeState(() => {
+    const now = get();
+    if (Object.is(now, told)) return;
+    told = now;
+    listener(now);
+  });
+}
+
+const heldSession = (sessionId: string): Session | undefined =>
+  useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+
+/** The service has no draft yet: the host keeps its changes until it has. */
+async function changeSession(
+  sessionId: string,
+  change: { title: string } | SessionModelChange,
+): Promise<void> {
+  const held = heldSession(sessionId);
+  if (held?.localCreationState !== 'draft') {
+    await sessionAccountClient.updateSession(sessionId, change);
+  }
+  const current = heldSession(sessionId);
+  if (current) await desktopAccountActions.persistSession({ ...current, ...change });
+}
+
+/** Serves the account's screens from the host of a desktop window. */
+export const hostAccountRuntime: AccountRuntime = {
+  loadProjectSessions: async (projectId, page) =>
+    (await desktopAccountActions.loadProjectSessions(projectId, page)) as SessionPageResult,
+
+  async persistSession(session) {
+    await desktopAccountActions.persistSession(session);
+  },
+
+  async deleteSession(sessionId, policy = 'auto') {
+    await desktopAccountActions.deleteSession(sessionId, policy);
+  },
+
+  renameSession: (sessionId, title) => changeSession(sessionId, { title }),
+
+  changeSessionModel: changeSession,
+
+  async updateSessionUserState(sessionId, change) {
+    await desktopAccountActions.updateSessionUserState(sessionId, change);
+  },
+
+  async markSessionRead(sessionId, lastReadAt, watermark) {
+    await desktopAccountActions.markSessionRead(sessionId, lastReadAt, watermark);
+  },
+
+  async deleteProject(projectId) {
+    await desktopAccountActions.deleteProject(projectId);
+  },
+
+  /** The host finds it in the service's list; until then the window shows it. */
+  async persistProject(project) {
+    useProjectsStore.getState().upsertProject(project);
+    await desktopAccountActions.reconcile();
+  },
+
+  async reconnect(reason = 'manual') {
+    await desktopAccountActions.reconnect(reason);
+  },
+
+  observeMachine: desktopAccountActions.observeMachine,
+
+  async unobserveMachine(machineId) {
+    await desktopAccountActions.unobserveMachine(machineId);
+  },
+
+  requestMachine,
+
+  followMachine(machineId, onState) {
+    const observation = observeMachine(machineId, hostAccountRuntime);
+    const unfollow = follow(channelState, onState);
+    return () => {
+      unfollow();
+      observation.release();
+    };
+  },
+
+  sendToMachine: (machineId: string, { method, params }: RelayRequestFrame) =>
+    requestMachine(machineId, method as AccountMachineRequestMethod, params ?? {}),
+
+  getConnectivitySnapshot,
+
+  subscribeConnectivity: (listener) => follow(getConnectivitySnapshot, listener),
+};

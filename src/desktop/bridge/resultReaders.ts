@@ -1,0 +1,63 @@
+import { isRecord } from '@/model/isRecord';
+import type { Project } from '@/model/project';
+import * as read from '@/model/read/fields';
+import { readProject } from '@/model/read/readProject';
+import { readSession } from '@/model/read/readSession';
+import type { Session } from '@/model/session';
+
+/** A working directory that stands for a project under another name of it. */
+export interface DesktopProjectAlias {
+  aliasId: string;
+  machineId: string;
+  aliasWorkDir: string;
+  projectId: string;
+  workDir: string;
+}
+
+const filledText: read.Reader<string> = (value) =>
+  typeof value === 'string' && value.trim() ? value : undefined;
+
+const readAlias = read.record<DesktopProjectAlias>({
+  aliasId: read.needed(filledText),
+  machineId: read.needed(filledText),
+  aliasWorkDir: read.needed(filledText),
+  projectId: read.needed(filledText),
+  workDir: read.needed(filledText),
+});
+
+export function readDesktopProjectAliases(value: unknown): { aliases: DesktopProjectAlias[] } {
+  const listed = isRecord(value) ? value.aliases : undefined;
+  if (!isRecord(value) || (Array.isArray(listed) && !listed.every(isRecord))) {
+    throw new Error('desktop_project_invalid_result');
+  }
+  const aliases = read.listOf(readAlias)(listed);
+  if (!aliases || aliases.length !== (listed as unknown[]).length) {
+    throw new Error('desktop_project_invalid_aliases');
+  }
+  return { aliases };
+}
+
+const PROJECT_TEXTS = [
+  'id',
+  'machineId',
+  'workDir',
+  'displayName',
+  'createdAt',
+  'updatedAt',
+  'lastActivityAt',
+];
+
+export function readDesktopCanonicalProject(value: unknown): { project: Project } {
+  const told = isRecord(value) && isRecord(value.project) ? value.project : {};
+  const project = PROJECT_TEXTS.every((name) => filledText(told[name])) && readProject(told);
+  if (!project) throw new Error('desktop_project_invalid_result');
+  return { project };
+}
+
+/** A session that is made here never belongs to a named agent. */
+export function readDesktopCreatedSession(value: unknown): Session {
+  const told = isRecord(value) && isRecord(value.session) ? value.session : {};
+  const session = told.agentIdentityId == null && filledText(told.workDir) && readSession(told);
+  if (!session) throw new Error('desktop_session_invalid_result');
+  return session;
+}

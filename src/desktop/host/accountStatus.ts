@@ -1,0 +1,48 @@
+import type { DesktopAccountPhase, DesktopAccountStatus } from '@/desktop/bridge/readAccountSync';
+import { emitHostEvent, signedInId } from '@/desktop/host/events';
+import { deepEqual } from '@/model/deepEqual';
+import type { RelayConnectivityPhase } from '@/model/relayConnectivity';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useAuthStore } from '@/service/authStore';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+
+let isPassing = false;
+
+function phaseOf(relay: RelayConnectivityPhase | undefined): DesktopAccountPhase {
+  if (relay === 'blocked' || relay === 'offline') return relay;
+  if (relay !== 'connected') return 'connecting';
+  return isPassing ? 'syncing' : 'ready';
+}
+
+export function accountStatus(): DesktopAccountStatus {
+  if (!signedInId()) return { phase: 'signed-out', remoteResolved: false, connectivity: null };
+  const connectivity = engineRuntime.getConnectivitySnapshot();
+  const { remoteResolved } = useMachinesStore.getState();
+  return { phase: phaseOf(connectivity?.phase), remoteResolved, connectivity };
+}
+
+let told: { accountId: string | null; status: DesktopAccountStatus } | undefined;
+
+function tell(): void {
+  const now = { accountId: signedInId(), status: accountStatus() };
+  if (deepEqual(now, told)) return;
+  told = now;
+  emitHostEvent('status', now.status);
+}
+
+export function setPassing(isRunning: boolean): void {
+  isPassing = isRunning;
+  tell();
+}
+
+/** Has every change of the status told until the returned function is called. */
+export function tellStatusChanges(): () => void {
+  const ends = [
+    useAuthStore.subscribe(tell),
+    useMachinesStore.subscribe(tell),
+    engineRuntime.subscribeConnectivity(tell),
+  ];
+  return () => {
+    for (const end of ends) end();
+  };
+}

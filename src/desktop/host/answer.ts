@@ -1,0 +1,53 @@
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { errorMessage } from '@/model/errorMessage';
+import type { DesktopBridgeError, DesktopBridgeResult } from '@/platform/desktopHost/bridge';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+import { RelayConnectionError } from '@/sync/relay/relayManager';
+import { RelayTimeoutError } from '@/sync/relay/relayRequests';
+
+const CODES: Record<number, string> = {
+  401: 'AUTH_REQUIRED',
+  403: 'FORBIDDEN',
+  404: 'NOT_FOUND',
+  410: 'GONE',
+};
+
+const MACHINE_OFFLINE = /^(Machine is offline|machine_offline|Not connected)/;
+
+/** What `fetch` throws when the service can't be reached, or takes too long. */
+const isWithoutAnswer = (error: unknown): boolean =>
+  error instanceof Error &&
+  (/^(Abort|Timeout)Error$/.test(error.name) ||
+    (error instanceof TypeError && /fetch|network|load failed/i.test(error.message)));
+
+function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryable'> {
+  const status = apiErrorStatus(error);
+  if (status) return { code: CODES[status] ?? `HTTP_${status}`, retryable: status >= 500 };
+  if (error instanceof RelayConnectionError || error instanceof RelayTimeoutError) {
+    return { code: 'MACHINE_OFFLINE', retryable: true };
+  }
+  if (MACHINE_OFFLINE.test(errorMessage(error)))
+    return { code: 'MACHINE_OFFLINE', retryable: true };
+  if (isWithoutAnswer(error)) return { code: 'NETWORK_UNAVAILABLE', retryable: true };
+  return { code: 'OPERATION_FAILED', retryable: false };
+}
+
+/** The failure's own text stays: screens tell a lost answer from a refusal by it. */
+function describe(error: unknown): DesktopBridgeError {
+  if (error instanceof DesktopHostError) {
+    const { code, message, retryable, action } = error;
+    return { code, message, retryable, action };
+  }
+  return { ...failureCode(error), message: errorMessage(error) };
+}
+
+/** Nothing that the host does throws. */
+export async function answer<Value>(
+  work: () => Value | Promise<Value>,
+): Promise<DesktopBridgeResult<Value>> {
+  try {
+    return { ok: true, value: await work() };
+  } catch (error) {
+    return { ok: false, error: describe(error) };
+  }
+}

@@ -1,0 +1,57 @@
+import { appInfo } from '@/platform/appInfo';
+import { copyText } from '@/platform/clipboard';
+import type { DesktopControlBridge, DesktopHostCommand } from '@/platform/desktopHost/bridge';
+import { openUrl } from '@/platform/openUrl';
+
+const COMMAND_BY_KEY: Record<string, DesktopHostCommand> = {
+  ',': 'open-settings',
+  b: 'toggle-sidebar',
+};
+
+/** In a native shell these two are entries of its menu. */
+function subscribeCommands(listener: (event: { command: DesktopHostCommand }) => void) {
+  const press = (event: KeyboardEvent) => {
+    const isPlain = (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey;
+    const command = isPlain ? COMMAND_BY_KEY[event.key.toLowerCase()] : undefined;
+    if (!command) return;
+    event.preventDefault();
+    listener({ command });
+  };
+  window.addEventListener('keydown', press);
+  return () => window.removeEventListener('keydown', press);
+}
+
+const writeText = (text: string) =>
+  copyText(text).then(
+    () => true,
+    () => false,
+  );
+
+const noService = async () => ({
+  running: false,
+  stale: false,
+  remoteAccessDisabled: false,
+  error: 'This computer has no local service.',
+});
+
+/** A page knows nothing of the computer that it runs on. */
+export const control: DesktopControlBridge = {
+  getState: async () => ({
+    status: null,
+    appVersion: appInfo.version,
+    connectorSource: null,
+    setupRunning: false,
+    setupLog: [],
+  }),
+  onStateChange: () => () => {},
+  startDaemon: noService,
+  stopDaemon: noService,
+  app: {
+    subscribeCommands,
+    async openExternal({ url }) {
+      await openUrl(url);
+      return { ok: true };
+    },
+  },
+  clipboard: { writeText },
+};

@@ -1,0 +1,26 @@
+import type { DesktopAccountEventType } from '@/desktop/bridge/readAccountSync';
+import { createEventBus } from '@/model/eventBus';
+import { useAuthStore } from '@/service/authStore';
+
+export interface HostEvent {
+  revision: number;
+  accountId: string | null;
+  type: DesktopAccountEventType;
+  value: unknown;
+}
+
+const events = createEventBus<HostEvent>('desktopHost');
+
+/** Numbers snapshots and events alike. */
+let revision = 1;
+
+export const hostRevision = (): number => revision;
+
+export const signedInId = (): string | null => useAuthStore.getState().user?.id ?? null;
+
+export const subscribeHostEvents = events.subscribe;
+
+export function emitHostEvent(type: DesktopAccountEventType, value: unknown): void {
+  revision += 1;
+  events.publish({ revision, accountId: signedInId(), type, value });
+}

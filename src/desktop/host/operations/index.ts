@@ -1,0 +1,19 @@
+import { accountSyncCommands } from '@/desktop/host/operations/accountSync';
+import { machineCommands } from '@/desktop/host/operations/machines';
+import type { Operations } from '@/desktop/host/operations/operation';
+import { projectCommands } from '@/desktop/host/operations/projects';
+import { sessionCommands } from '@/desktop/host/operations/sessions';
+
+/** Of `sync.command`: each row gets the command's arguments. */
+export const syncCommands: Operations = {
+  ...accountSyncCommands,
+  ...sessionCommands,
+  ...projectCommands,
+  ...machineCommands,
+};
+
+/** Of `account.execute`: each row gets the request's input. */
+export const accountOperations: Operations = {};
+
+/** Of `data.query`: each row gets the query's arguments. */
+export const dataQueries: Operations = {};

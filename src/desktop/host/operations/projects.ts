@@ -1,0 +1,47 @@
+import type { DesktopProjectAlias } from '@/desktop/bridge/resultReaders';
+import type { Operations } from '@/desktop/host/operations/operation';
+import type { Project } from '@/model/project';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { createProjectAt } from '@/projects/createProjectAt';
+import { isHomeDirectoryAlias, resolveProjectDirectory } from '@/projects/projectDirectory';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+
+/** Null while the machine is away, or has no project under the path that "~" stands for. */
+async function resolveAlias(alias: Project): Promise<DesktopProjectAlias | null> {
+  const { id: aliasId, machineId, workDir: aliasWorkDir } = alias;
+  const workDir = await resolveProjectDirectory(machineId, aliasWorkDir, engineRuntime).catch(
+    () => null,
+  );
+  const twin = useProjectsStore
+    .getState()
+    .projects.find((project) => project.machineId === machineId && project.workDir === workDir);
+  return twin
+    ? { aliasId, machineId, aliasWorkDir, projectId: twin.id, workDir: twin.workDir }
+    : null;
+}
+
+export const projectCommands: Operations = {
+  'project.delete': (projectId: string) => engineRuntime.deleteProject(projectId),
+
+  async 'project.canonicalize'({ machineId, workDir }: { machineId: string; workDir: string }) {
+    const makers = { runtime: engineRuntime, client: machineAccountClient };
+    const project = await createProjectAt(machineId, workDir, makers);
+    if (!project) throw new Error('The account has changed');
+    return { project };
+  },
+
+  async 'project.resolveAliases'() {
+    const online = new Set(
+      useMachinesStore.getState().machines.flatMap(({ id, online }) => (online ? [id] : [])),
+    );
+    const aliases = useProjectsStore
+      .getState()
+      .projects.filter(
+        ({ machineId, workDir }) => online.has(machineId) && isHomeDirectoryAlias(workDir),
+      );
+    const resolved = await Promise.all(aliases.map(resolveAlias));
+    return { aliases: resolved.filter((alias) => alias !== null) };
+  },
+};

@@ -1,0 +1,34 @@
+import type { Operations } from '@/desktop/host/operations/operation';
+import type { Session } from '@/model/session';
+import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
+import type { SessionPageOptions } from '@/sync/engine/sessionLists';
+import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
+import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
+
+/** The engine stores a session without showing it; a window sees what it has just asked for. */
+async function persistSession(session: Session): Promise<void> {
+  await engineRuntime.persistSession(session);
+  useSessionsStore.getState().upsertSession(session);
+}
+
+export const sessionCommands: Operations = {
+  async 'session.create'(payload: SessionLaunchPayload) {
+    const session = await machineAccountClient.createSession(payload);
+    useSessionsStore.getState().upsertSession(session);
+    return { session };
+  },
+  'session.persist': persistSession,
+  'session.delete': (sessionId: string, policy?: NativeCleanupPolicy) =>
+    engineRuntime.deleteSession(sessionId, policy),
+  'session.updateUserState': (sessionId: string, change: SessionUserStateChange) =>
+    engineRuntime.updateSessionUserState(sessionId, change),
+  'session.markRead': (sessionId: string, lastReadAt?: string, watermark?: ReadWatermark) =>
+    engineRuntime.markSessionRead(sessionId, lastReadAt, watermark),
+  'session.loadProjectPage': (projectId: string, page?: SessionPageOptions) =>
+    engineRuntime.loadProjectSessions(projectId, page),
+  'session.body.syncVisible': (sessionId: string) => syncVisiblePersonalSessionBody(sessionId),
+};

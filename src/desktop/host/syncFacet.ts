@@ -1,0 +1,89 @@
+import { accountStatus, setPassing, tellStatusChanges } from '@/desktop/host/accountStatus';
+import { answer } from '@/desktop/host/answer';
+import {
+  emitHostEvent,
+  hostRevision,
+  signedInId,
+  subscribeHostEvents,
+} from '@/desktop/host/events';
+import { syncCommands } from '@/desktop/host/operations';
+import { run } from '@/desktop/host/run';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import type { DesktopSyncFacet } from '@/platform/desktopHost/bridge';
+import { useAuthStore } from '@/service/authStore';
+import { ensureDetected } from '@/service/serverAddress';
+import { startSync } from '@/sync/startSync';
+
+function start(): () => void {
+  ensureDetected().catch(() => {});
+  const stops = [
+    startSync({
+      onPass: setPassing,
+      onRoomStored: (roomId) =>
+        emitHostEvent('room-revision', {
+          roomId,
+          scopes: roomId ? ['messages'] : ['inventory', 'messages'],
+        }),
+    }),
+    tellStatusChanges(),
+  ];
+  return () => {
+    for (const stop of stops.reverse()) stop();
+  };
+}
+
+/** Settles when what is stored of the account is in the stores, or nobody is signed in. */
+function storedIsShown(): Promise<void> {
+  const isShown = () => !signedInId() || !useSessionsStore.getState().loading;
+  if (isShown()) return Promise.resolve();
+  return new Promise((resolve) => {
+    const look = () => {
+      if (!isShown()) return;
+      for (const end of ends) end();
+      resolve();
+    };
+    const ends = [useSessionsStore.subscribe(look), useAuthStore.subscribe(look)];
+  });
+}
+
+/** The very lists that the window shows: read when they are looked at, they are never out of date. */
+const snapshot = () => ({
+  revision: hostRevision(),
+  accountId: signedInId(),
+  status: accountStatus(),
+  get sessions() {
+    return useSessionsStore.getState().sessions;
+  },
+  get machines() {
+    return useMachinesStore.getState().machines;
+  },
+  get projects() {
+    return useProjectsStore.getState().projects;
+  },
+});
+
+let windows = 0;
+let stop: (() => void) | undefined;
+
+export const syncFacet: DesktopSyncFacet = {
+  getState: () => answer(() => storedIsShown().then(snapshot)),
+
+  /** The account is kept for as long as somebody listens. */
+  subscribe(listener) {
+    const unsubscribe = subscribeHostEvents(listener);
+    windows += 1;
+    if (windows === 1) stop = start();
+    let isEnded = false;
+    return () => {
+      if (isEnded) return;
+      isEnded = true;
+      unsubscribe();
+      windows -= 1;
+      if (windows === 0) stop?.();
+    };
+  },
+
+  command: ({ operation, args }) => run(syncCommands, operation, args),
+};

@@ -1,0 +1,169 @@
+import type { Project } from '@/model/project';
+import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import type { RelayResponseFrame } from '@/model/relayFrame';
+import type { Session } from '@/model/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { db } from '@/storage/db';
+import { draftTurns, withDraftUserState } from '@/sync/account/localSessionDraft';
+import {
+  type AccountMachineRequestMethod,
+  isAccountMachineRequestMethod,
+} from '@/sync/account/machineRequestMethods';
+import { type SessionModelChange, sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
+import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
+import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
+import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
+import { holdMachine } from '@/sync/relay/holdMachine';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
+import { sendAcrossRenewal } from '@/sync/relay/sendAcrossRenewal';
+
+export interface MachineRequestOptions {
+  /** False: sent at once or not at all, and the time-outs below don't apply. */
+  waitUntilReady?: boolean;
+  /** For the machine to become reachable; 10 s unless given. */
+  connectTimeoutMs?: number;
+  /** For the answer, from the sending; 30 s unless given. */
+  responseTimeoutMs?: number;
+}
+
+function engine() {
+  const current = getSyncEngine();
+  if (!current) throw new Error('Account sync is unavailable');
+  return current;
+}
+
+const machineOffline = () => new Error('Machine is offline');
+
+function relay() {
+  const current = getRelayManager();
+  if (!current) throw machineOffline();
+  return current;
+}
+
+/** A renewed token brings another relay manager, and a hold must end on the one that has it then. */
+const observations = new Map<string, (() => void)[]>();
+
+/** Gives whether the session is a draft. If so, `act` has run, and no promotion has ended meanwhile. */
+const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<boolean> =>
+  draftTurns.run(sessionId, async () => {
+    if ((await db.getSessionSyncTarget(sessionId))?.localCreationState !== 'draft') return false;
+    await act?.();
+    return true;
+  });
+
+/**
+ * Serves the account from this very process: each call goes to the engine and the relay of the
+ * current sign-in. The service hears nothing of a draft.
+ */
+export const engineRuntime = {
+  async loadProjectSessions(
+    projectId: string,
+    page?: SessionPageOptions,
+  ): Promise<SessionPageResult> {
+    return engine().loadProjectSessions(projectId, page);
+  },
+
+  async persistSession(session: Session): Promise<void> {
+    await engine().persistSession(session);
+  },
+
+  async deleteSession(sessionId: string, policy: NativeCleanupPolicy = 'auto'): Promise<void> {
+    const wasDraft = await whileDraft(sessionId, async () => {
+      await db.confirmSessionDeletions([{ sessionId }]);
+      useSessionsStore.getState().removeSession(sessionId);
+    });
+    if (!wasDraft) await engine().requestSessionDeletion(sessionId, policy);
+  },
+
+  async renameSession(sessionId: string, title: string): Promise<void> {
+    const wasDraft = await whileDraft(sessionId, () =>
+      engine().queueSessionUpdate(sessionId, (draft) => ({ ...draft, title })),
+    );
+    if (wasDraft) return;
+    await sessionAccountClient.updateSession(sessionId, { title });
+    const { sessions, upsertSession } = useSessionsStore.getState();
+    // A session that has left the list meanwhile would come back as a bare title.
+    if (sessions.some(({ id }) => id === sessionId)) upsertSession({ id: sessionId, title });
+  },
+
+  async changeSessionModel(sessionId: string, change: SessionModelChange): Promise<void> {
+    const store = () => engine().queueSessionUpdate(sessionId, (held) => ({ ...held, ...change }));
+    if (await whileDraft(sessionId, store)) return;
+    await sessionAccountClient.updateSession(sessionId, change);
+    // The service has it, and will tell it again.
+    await store().catch(() => {});
+  },
+
+  async updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {
+    const wasDraft = await whileDraft(sessionId, () =>
+      engine().queueSessionUpdate(sessionId, (draft) => withDraftUserState(draft, change)),
+    );
+    if (!wasDraft) await engine().updateSessionUserState(sessionId, change);
+  },
+
+  async markSessionRead(
+    sessionId: string,
+    lastReadAt?: string,
+    readWatermark?: ReadWatermark,
+  ): Promise<void> {
+    if (await whileDraft(sessionId)) return;
+    await engine().markSessionRead(sessionId, lastReadAt, readWatermark);
+  },
+
+  async deleteProject(projectId: string): Promise<void> {
+    await engine().deleteProject(projectId);
+  },
+
+  async persistProject(project: Project): Promise<void> {
+    await engine().persistProject(project);
+  },
+
+  async reconnect(reason = 'manual'): Promise<void> {
+    relay().reconnectNow(reason);
+  },
+
+  /** Has the machine's events sent until `unobserveMachine`. False when nobody is signed in. */
+  async observeMachine(machineId: string): Promise<boolean> {
+    const manager = relay();
+    const letGo = holdMachine(machineId, { onState() {} });
+    const isHeld = manager.getClient(machineId) !== null;
+    if (isHeld) observations.set(machineId, [...(observations.get(machineId) ?? []), letGo]);
+    else letGo();
+    return isHeld;
+  },
+
+  async unobserveMachine(machineId: string): Promise<void> {
+    observations.get(machineId)?.pop()?.();
+    if (!getRelayManager()) throw machineOffline();
+  },
+
+  /** A machine's refusal is an answer with `ok` false, not a failure. */
+  async requestMachine(
+    machineId: string,
+    method: AccountMachineRequestMethod,
+    params: Record<string, unknown>,
+    { waitUntilReady, connectTimeoutMs, responseTimeoutMs }: MachineRequestOptions = {},
+  ): Promise<RelayResponseFrame> {
+    if (!isAccountMachineRequestMethod(method)) {
+      throw new Error('Machine request method is not allowed');
+    }
+    const frame = { type: 'req', method, params } as const;
+    if (waitUntilReady === false) return relay().send(machineId, frame);
+    return relay().sendWhenReady(machineId, frame, connectTimeoutMs, responseTimeoutMs);
+  },
+
+  /** Keeps a conversation's channel to its machine open until the returned function is called. */
+  followMachine: (machineId: string, onState: (state: RelayConnectionState) => void) =>
+    holdMachine(machineId, { onState }),
+
+  /** Waits for the machine, also across a renewal of the access token. */
+  sendToMachine: sendAcrossRenewal,
+
+  getConnectivitySnapshot(): RelayConnectivitySnapshot | null {
+    return getRelayManager()?.getUserConnectivitySnapshot() ?? null;
+  },
+
+  subscribeConnectivity: subscribeRelayConnectivity,
+};

@@ -1,0 +1,74 @@
+import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
+import type { ChatQueueSnapshot } from '@/model/chatMessage';
+import { reportLog } from '@/model/logReport';
+import { getSessionLiveActivity, type Session } from '@/model/session';
+import { publishSessionChange } from '@/model/sessionChanges';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { removeChatDraft } from '@/storage/chatDrafts';
+import { markChatOutboundSessionDeleted, removeChatOutboundSession } from '@/storage/chatOutbound';
+
+// What screens see of a changed session, whoever has told of it: the engine, or a desktop's host.
+
+const sessions = useSessionsStore.getState;
+const chat = useChatStore.getState;
+
+export function showSessionUpdate(session: Session): void {
+  const previous = sessions().sessions.find(({ id }) => id === session.id);
+  sessions().upsertSession(session);
+  publishSessionChange({ previous, session });
+  const { lastReadAt, manualUnread } = session.userState ?? {};
+  const before = previous?.userState;
+  if (before?.lastReadAt !== lastReadAt || before?.manualUnread !== manualUnread) {
+    scheduleNativeBadgeSync();
+  }
+  showRunOfOpenChat([session]);
+}
+
+export function showSessionUpdates(list: Session[]): void {
+  const before = new Map(sessions().sessions.map((session) => [session.id, session]));
+  sessions().upsertSessions(list);
+  for (const session of list) {
+    publishSessionChange({ previous: before.get(session.id), session });
+  }
+  showRunOfOpenChat(list);
+}
+
+/** Without an account, drafts and unsent messages stay: nobody knows whose they are. */
+export function showSessionDeletion(sessionId: string, accountId: string | null): void {
+  markChatOutboundSessionDeleted(sessionId);
+  sessions().removeSession(sessionId);
+  if (accountId) {
+    removeChatOutboundSession(accountId, sessionId);
+    removeChatDraft(accountId, sessionId);
+  }
+  closeChatOf([sessionId]);
+}
+
+export function showSessionQueue(sessionId: string, queue: ChatQueueSnapshot | null): void {
+  if (chat().sessionId === sessionId) chat().setQueue(queue);
+}
+
+export function closeChatOf(sessionIds: readonly string[]): void {
+  if (sessionIds.some((id) => id === chat().sessionId)) chat().clear();
+}
+
+export function showRunOfOpenChat(changed: Session[]): void {
+  const session = changed.find(({ id }) => id === chat().sessionId);
+  if (!session) return;
+  const live = getSessionLiveActivity(session);
+  const { runPhase, currentRunId } = chat();
+  chat().restoreRunPhase(live);
+  if (chat().runPhase === runPhase && chat().currentRunId === currentRunId) return;
+  const short = (id?: string | null) => id?.slice(0, 8) ?? '-';
+  console.log(
+    `[sync:activity] sessionId=${short(session.id)} ${runPhase}/${short(currentRunId)} → ${live?.runPhase ?? null}/${short(live?.runId)}`,
+  );
+  reportLog({
+    level: 'info',
+    userId: session.userId,
+    sessionId: session.id,
+    wsEvent: 'restoreRunPhase',
+    metadata: { liveActivity: live, before: { runPhase, currentRunId } },
+  });
+}
