@@ -1,0 +1,171 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createDesktopAccountProjection } from '@/desktop/bridge/accountProjection';
+import { DesktopAccountRuntime } from '@/desktop/bridge/desktopAccountRuntime';
+import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relayConnectivity';
+import { subscribeSessionChanges } from '@/model/sessionChanges';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import type {
+  DesktopBridgeResult,
+  DesktopSyncCommand,
+  DesktopSyncFacet,
+} from '@/platform/desktopHost/bridge';
+
+const connected: RelayConnectivitySnapshot = {
+  ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
+  phase: 'connected',
+};
+const ready = { phase: 'ready', remoteResolved: true, connectivity: connected };
+
+const session = (id: string, title = id) => ({
+  id,
+  title,
+  machineId: 'm1',
+  userId: 'u1',
+  workDir: '/w',
+  createdAt: '2026-01-01T00:00:00.000Z',
+  lastActivityAt: '2026-01-01T00:00:00.000Z',
+  bodyRevision: 1,
+  localReady: true,
+  visibleMessageCount: 1,
+  lastUserMessageAt: '2026-01-01T00:00:00.000Z',
+});
+
+const snapshot = (change: object = {}) => ({
+  revision: 6,
+  accountId: 'u1',
+  status: ready,
+  sessions: [session('s1')],
+  machines: [],
+  projects: [],
+  ...change,
+});
+
+/** A host that answers when it is told to. */
+function scriptedHost() {
+  const listeners = new Set<(event: unknown) => void>();
+  const answers: ((result: DesktopBridgeResult) => void)[] = [];
+  const later = () => new Promise<DesktopBridgeResult>((resolve) => answers.push(resolve));
+  const sync = {
+    getState: vi.fn(later),
+    command: vi.fn((_: DesktopSyncCommand) => later()),
+    subscribe: (listener) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  } satisfies DesktopSyncFacet;
+  return {
+    sync,
+    listeners,
+    tell(revision: number, type: string, value: unknown, accountId: string | null = 'u1') {
+      for (const listener of listeners) listener({ revision, accountId, type, value });
+    },
+    async answer(result: DesktopBridgeResult) {
+      answers.shift()?.(result);
+      await new Promise((resolve) => setTimeout(resolve));
+    },
+  };
+}
+
+const titles = () => useSessionsStore.getState().sessions.map(({ title }) => title);
+
+function start() {
+  const host = scriptedHost();
+  const runtime = new DesktopAccountRuntime(host.sync, createDesktopAccountProjection());
+  return { host, runtime, release: runtime.retain() };
+}
+
+async function started() {
+  const all = start();
+  await all.host.answer({ ok: true, value: snapshot() });
+  return all;
+}
+
+beforeEach(() => {
+  useSessionsStore.setState(useSessionsStore.getInitialState());
+  useMachinesStore.setState(useMachinesStore.getInitialState());
+});
+
+test('events that came during the snapshot follow it by their revisions, without the old ones', async () => {
+  const { host, runtime } = start();
+  host.tell(7, 'session-upsert', session('s1', 'seven'));
+  host.tell(5, 'session-upsert', session('s1', 'five'));
+  host.tell(9, 'session-upsert', session('s2', 'nine'));
+  expect(titles()).toEqual([]);
+
+  await host.answer({ ok: true, value: snapshot() });
+  expect(titles().sort()).toEqual(['nine', 'seven']);
+  expect(runtime.getState()).toMatchObject({ revision: 9, accountId: 'u1', bootstrapped: true });
+
+  host.tell(9, 'session-upsert', session('s2', 'late'));
+  expect(titles()).not.toContain('late');
+});
+
+test('one bad session voids its batch, and a good batch tells each change with what was before', async () => {
+  const { host } = await started();
+  const told: [string | undefined, string][] = [];
+  const end = subscribeSessionChanges(({ previous, session: { title } }) =>
+    told.push([previous?.title, title]),
+  );
+  host.tell(7, 'session-batch', [session('s1', 'new'), { id: 's2' }]);
+  expect(titles()).toEqual(['s1']);
+  host.tell(8, 'session-batch', [session('s1', 'new'), session('s2')]);
+  end();
+  expect(told).toEqual([
+    ['s1', 'new'],
+    [undefined, 's2'],
+  ]);
+});
+
+test.each([
+  ['a phase that its connection denies', { phase: 'ready', connectivity: { phase: 'recovering' } }],
+  ['an unknown field of the connection', { phase: 'ready', connectivity: { extra: 1 } }],
+  ['a half count', { phase: 'ready', connectivity: { retryAttempt: 1.5 } }],
+])('a snapshot with %s is refused, and the next start asks again', async (_, wrong) => {
+  const { host, runtime } = start();
+  const connectivity = { ...connected, ...wrong.connectivity };
+  await host.answer({
+    ok: true,
+    value: snapshot({ status: { ...ready, ...wrong, connectivity } }),
+  });
+  expect(runtime.getState()).toMatchObject({
+    bootstrapped: false,
+    error: { code: 'INVALID_OUTPUT', retryable: true },
+  });
+  expect([titles(), host.listeners.size]).toEqual([[], 0]);
+
+  void runtime.start();
+  await host.answer({ ok: true, value: snapshot() });
+  expect(runtime.getState()).toMatchObject({ bootstrapped: true, error: null });
+});
+
+test('a session made for the last account is not given to the next', async () => {
+  const { host, runtime } = await started();
+  const payload = { machineId: 'm1', agentType: 'codex', workDir: '/w', sessionMode: 'standard' };
+  const made = runtime.createSession(payload as never);
+  host.tell(7, 'status', { ...ready, phase: 'connecting' }, 'u2');
+  void host.answer({ ok: true, value: { session: session('s9') } });
+  await expect(made).rejects.toMatchObject({ code: 'ACCOUNT_CHANGED' });
+});
+
+test('the last release during the snapshot still shows it, and then lets the host go', async () => {
+  const { host, release } = start();
+  release();
+  release();
+  expect(host.listeners.size).toBe(1);
+  await host.answer({ ok: true, value: snapshot() });
+  expect([titles(), host.listeners.size]).toEqual([['s1'], 0]);
+});
+
+test('arguments that were not given are only left out at the end', async () => {
+  const { host, runtime } = await started();
+  void runtime.requestMachineOperation('machine.fs.list', 'm1', {}, undefined, 5);
+  void runtime.requestMachineOperation('machine.fs.list', 'm1', {});
+  void runtime.markSessionRead('s1', undefined, { bodyRevision: 2 } as never);
+  expect(host.sync.command.mock.calls.map(([{ args }]) => args)).toEqual([
+    ['m1', {}, 10_000, 5],
+    ['m1', {}],
+    ['s1', undefined, { bodyRevision: 2 }],
+  ]);
+});
