@@ -8,9 +8,9 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import Animated, { type CSSAnimationProperties } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
+import { AnimatedView, cssAnimation } from '@/platform/animatedView';
 import {
   chooseButton,
   type DrawnDialog,
@@ -39,7 +39,7 @@ export function DialogHost() {
       onClose={() => dismissDialog(dialog)}
       aria-label={dialog.title}
     >
-      <Animated.View
+      <AnimatedView
         aria-hidden
         style={[styles.backdrop, fadeIn]}
         // A plain view, so that the keyboard never lands on it.
@@ -66,7 +66,7 @@ function Alert({ dialog }: { dialog: DrawnDialog }) {
   );
   return (
     <View style={styles.alertLayer}>
-      <Animated.View style={[styles.alert, growIn]}>
+      <AnimatedView style={[styles.alert, growIn]}>
         {dialog.title || dialog.message ? <DialogText dialog={dialog} /> : null}
         <View style={[styles.alertButtons, sideBySide && styles.sideBySide]}>
           {inOrder.map((button, index) => (
@@ -79,7 +79,7 @@ function Alert({ dialog }: { dialog: DrawnDialog }) {
             />
           ))}
         </View>
-      </Animated.View>
+      </AnimatedView>
     </View>
   );
 }
@@ -90,7 +90,7 @@ function ActionSheet({ dialog }: { dialog: DrawnDialog }) {
   const row = { dialog, style: styles.sheetButton, pressedStyle: styles.sheetButtonPressed };
   return (
     <View style={[styles.sheetLayer, { paddingBottom: Math.max(bottom, 8) }]}>
-      <Animated.View style={[styles.sheet, slideIn]}>
+      <AnimatedView style={[styles.sheet, slideIn]}>
         <View style={styles.sheetGroup}>
           {dialog.title || dialog.message ? <DialogText dialog={dialog} quiet /> : null}
           {dialog.buttons
@@ -106,7 +106,7 @@ function ActionSheet({ dialog }: { dialog: DrawnDialog }) {
             <Choice {...row} button={button} />
           </View>
         ))}
-      </Animated.View>
+      </AnimatedView>
     </View>
   );
 }
@@ -175,26 +175,26 @@ function choiceTone({ style }: DialogButton): Tone {
 const fitsHalf = (label: string): boolean =>
   [...label].reduce((width, character) => width + (character > '\u2e7f' ? 2 : 1), 0) <= 13;
 
-const fadeIn: CSSAnimationProperties = {
+const fadeIn = cssAnimation({
   animationName: { from: { opacity: 0 }, to: { opacity: 1 } },
   animationDuration: 160,
-};
-const growIn: CSSAnimationProperties = {
+});
+const growIn = cssAnimation({
   animationName: {
     from: { opacity: 0, transform: [{ scale: 1.06 }] },
     to: { opacity: 1, transform: [{ scale: 1 }] },
   },
   animationDuration: 180,
   animationTimingFunction: 'ease-out',
-};
-const slideIn: CSSAnimationProperties = {
+});
+const slideIn = cssAnimation({
   animationName: {
     from: { opacity: 0, transform: [{ translateY: 48 }] },
     to: { opacity: 1, transform: [{ translateY: 0 }] },
   },
   animationDuration: 220,
   animationTimingFunction: 'ease-out',
-};
+});
 
 const useStyles = themedStyles((colors, isDark) => ({
   backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },

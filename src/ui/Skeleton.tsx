@@ -5,7 +5,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import Animated, { type CSSAnimationProperties } from 'react-native-reanimated';
+import { AnimatedView, cssAnimation } from '@/platform/animatedView';
 import { useTheme } from './theme';
 
 export interface SkeletonLineProps {
@@ -19,7 +19,7 @@ export function SkeletonLine({ width = '100%', height = 14, style }: SkeletonLin
   // The light grey would flash on a dark page.
   const backgroundColor = isDark ? colors.surfaceHover : '#e5e5e5';
   return (
-    <Animated.View
+    <AnimatedView
       aria-hidden
       style={[pulse, { width, height, borderRadius: height / 2, backgroundColor }, style]}
     />
@@ -50,13 +50,13 @@ export function ChatSkeleton() {
   );
 }
 
-const pulse: CSSAnimationProperties = {
+const pulse = cssAnimation({
   animationName: { from: { opacity: 0.3 }, to: { opacity: 1 } },
   animationDuration: 800,
   animationTimingFunction: 'ease-in-out',
   animationIterationCount: 'infinite',
   animationDirection: 'alternate',
-};
+});
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', padding: 12, gap: 12 },

@@ -1,12 +1,6 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
-import Animated, {
-  useAnimatedStyle,
-  useSharedValue,
-  withDelay,
-  withSequence,
-  withTiming,
-} from 'react-native-reanimated';
+import { AnimatedView, cssAnimation } from '@/platform/animatedView';
 import { useLatest } from './useLatest';
 
 export type ToastType = 'error' | 'success' | 'info';
@@ -37,6 +31,21 @@ export interface ToastProps {
 const fadeIn = 200;
 const fadeOut = 300;
 
+function fading(duration: number) {
+  const total = fadeIn + duration + fadeOut;
+  const at = (time: number) => `${(100 * time) / total}%` as const;
+  return cssAnimation({
+    animationName: {
+      '0%': { opacity: 0 },
+      [at(fadeIn)]: { opacity: 1 },
+      [at(fadeIn + duration)]: { opacity: 1 },
+      '100%': { opacity: 0 },
+    },
+    animationDuration: total,
+    animationFillMode: 'forwards',
+  });
+}
+
 export function Toast({
   message,
   visible,
@@ -45,37 +54,30 @@ export function Toast({
   duration = 2800,
   textStyle,
 }: ToastProps) {
-  const opacity = useSharedValue(0);
-  const fading = useAnimatedStyle(() => ({ opacity: opacity.value }), [opacity]);
+  const comeAndGo = useMemo(() => fading(duration), [duration]);
   const latestOnHide = useLatest(onHide);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message starts over
   useEffect(() => {
-    if (!visible) {
-      opacity.value = 0;
-      return;
-    }
-    opacity.value = withSequence(
-      withTiming(1, { duration: fadeIn }),
-      withDelay(duration, withTiming(0, { duration: fadeOut })),
-    );
+    if (!visible) return;
     const end = setTimeout(() => latestOnHide()?.(), fadeIn + duration + fadeOut);
     return () => clearTimeout(end);
-  }, [visible, message, duration, opacity, latestOnHide]);
+  }, [visible, message, duration, latestOnHide]);
 
   if (!visible) return null;
   const { text, ...pill } = schemes[type];
   return (
     <View style={styles.layer}>
-      <Animated.View
+      <AnimatedView
+        key={message}
         role="alert"
         accessibilityLiveRegion="polite"
-        style={[styles.pill, pill, fading]}
+        style={[styles.pill, pill, comeAndGo]}
       >
         <Text numberOfLines={2} style={[styles.text, textStyle, { color: text }]}>
           {message}
         </Text>
-      </Animated.View>
+      </AnimatedView>
     </View>
   );
 }

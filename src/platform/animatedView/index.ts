@@ -1,0 +1,19 @@
+import { StyleSheet, View, type ViewStyle } from 'react-native';
+import type { CSSAnimationProperties } from 'react-native-reanimated';
+
+/** A view that takes the style of a `cssAnimation`. */
+export const AnimatedView = View;
+
+/** A browser animates by itself: it needs no library, only the names that its views know. */
+export const cssAnimation = ({
+  animationName,
+  animationDuration,
+  ...timing
+}: CSSAnimationProperties): ViewStyle => {
+  const animation = {
+    ...timing,
+    animationKeyframes: animationName,
+    animationDuration: `${animationDuration}ms`,
+  };
+  return StyleSheet.create({ animation: animation as ViewStyle }).animation;
+};
