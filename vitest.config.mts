@@ -11,6 +11,8 @@ export default defineConfig({
     alias: [
       // In Node the same database port runs on a native driver.
       { find: /^@\/platform\/database$/, replacement: `${src}/platform/database/node.ts` },
+      // And whatever asks for a text finds it.
+      { find: /^@\/i18n\/setup$/, replacement: `${src}/i18n/catalogs.ts` },
       { find: /^@\//, replacement: `${src}/` },
     ],
   },

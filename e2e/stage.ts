@@ -71,6 +71,10 @@ export async function openStage(surface: Surface, executablePath: string) {
     devices.push({ context, service: opening.service ? undefined : service });
     await context.addCookies([
       { name: 'servicePort', value: `${service.port}`, domain: 'localhost', path: '/registry' },
+      // The public pages keep their language in a cookie, the app in a document.
+      ...(language
+        ? [{ name: 'vantorel_language_v2', value: language, domain: 'localhost', path: '/' }]
+        : []),
     ]);
 
     const stored: Record<string, string> = {

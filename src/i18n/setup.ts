@@ -1,14 +1,9 @@
 import i18n from 'i18next';
 import { initReactI18next } from 'react-i18next';
-import { getItem, setItem } from '@/platform/keyValue';
-import { en } from './en';
-import { zh } from './zh';
 
-const storageKey = 'lang';
-
-// Everything is in the bundle, so the catalog is ready when this call returns.
+/** The texts follow: all of them with `catalogs.ts`, or one language at a time as in a browser. */
 i18n.use(initReactI18next).init({
-  resources: { zh: { translation: zh }, en: { translation: en } },
+  resources: {},
   lng: 'zh',
   fallbackLng: 'zh',
   // The catalogs are flat: a dot or a colon belongs to the key.
@@ -19,15 +14,7 @@ i18n.use(initReactI18next).init({
   initAsync: false,
 });
 
-/** Settles when the stored language is shown; until then texts are Chinese. */
-export const languageRestored: Promise<void> = getItem(storageKey)
-  .then(async (stored) => {
-    if (stored && stored !== i18n.language) await i18n.changeLanguage(stored);
-  })
-  .catch(() => {});
-
-export async function persistLang(language: string): Promise<void> {
-  await setItem(storageKey, language).catch(() => {});
-}
+export const addTexts = (language: 'zh' | 'en', texts: Record<string, string>) =>
+  i18n.addResourceBundle(language, 'translation', texts);
 
 export { i18n };

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
-import { persistLang } from '@/i18n/setup';
+import { persistLang } from '@/i18n/catalogs';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';

@@ -1,4 +1,3 @@
-import '@/i18n/setup';
 import { Slot } from 'expo-router';
 import { View } from 'react-native';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';

@@ -1,6 +1,7 @@
 import { type ComponentType, useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LoadState } from '@/ui/LoadState';
+import { loadTexts, webLanguage } from '@/web/frame/webTexts';
 
 /**
  * A page whose code is fetched when somebody opens it, so that nobody waits for the others. Unlike
@@ -17,8 +18,8 @@ export function pageOnUse(load: () => Promise<ComponentType>) {
 
     const fetchPage = useCallback(() => {
       setFailed(false);
-      load().then(
-        (page) => {
+      Promise.all([load(), loadTexts(webLanguage())]).then(
+        ([page]) => {
           loaded = page;
           setPage(() => page);
         },

@@ -1,0 +1,23 @@
+import { getItem, setItem } from '@/platform/keyValue';
+import { en } from './en';
+import { addTexts, i18n } from './setup';
+import { zh } from './zh';
+
+const storageKey = 'lang';
+
+// Everything is in the bundle, so no screen is drawn before its texts are there.
+addTexts('zh', zh);
+addTexts('en', en);
+
+/** Settles when the stored language is shown; until then texts are Chinese. */
+export const languageRestored: Promise<void> = getItem(storageKey)
+  .then(async (stored) => {
+    if (stored && stored !== i18n.language) await i18n.changeLanguage(stored);
+  })
+  .catch(() => {});
+
+export async function persistLang(language: string): Promise<void> {
+  await setItem(storageKey, language).catch(() => {});
+}
+
+export { i18n };

@@ -1,0 +1,148 @@
+import { readdirSync } from 'node:fs';
+import { basename } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import { i18n } from './catalogs';
+import { en } from './en';
+import { zh } from './zh';
+
+const chinese: Record<string, string> = zh;
+const english: Record<string, string> = en;
+
+/** The keys in each file of a language, whether or not its index names the file. */
+async function keysByTopic(language: string) {
+  const topics = new Map<string, string[]>();
+  for (const file of readdirSync(`${import.meta.dirname}/${language}`).sort()) {
+    const topic = basename(file, '.ts');
+    if (topic === 'index') continue;
+    topics.set(topic, Object.keys((await import(`./${language}/${topic}.ts`))[topic]));
+  }
+  return topics;
+}
+
+describe('topics', async () => {
+  const topics = { zh: await keysByTopic('zh'), en: await keysByTopic('en') };
+
+  test.each([
+    ['zh', zh],
+    ['en', en],
+  ] as const)('each key of %s stands in one file, and reaches the catalog', (language, catalog) => {
+    const filed = [...topics[language].values()].flat();
+    expect(filed.sort()).toEqual(Object.keys(catalog).sort());
+  });
+
+  test('an English text stands in the same file as its Chinese twin', () => {
+    expect([...topics.en.keys()]).toEqual([...topics.zh.keys()]);
+
+    const astray = [...topics.en].flatMap(([topic, keys]) => {
+      const twins = new Set(topics.zh.get(topic));
+      return keys.filter((key) => !twins.has(key) && !twins.has(key.replace(/_(one|other)$/, '')));
+    });
+    expect(astray).toEqual([]);
+  });
+});
+
+test('only the Chinese texts that show nothing are empty', () => {
+  const empty = Object.keys(zh).filter((key) => chinese[key] === '');
+  expect(empty.sort()).toEqual([
+    'dl_android_sub',
+    'dl_ios_sub',
+    'dl_web_sub',
+    'landing_community_xhs_desc',
+    'login_subtitle',
+    'services_wecom_desc',
+    'services_wecom_title',
+  ]);
+});
+
+test('an English text has the placeholders of its Chinese twin', () => {
+  const placeholders = (text = '') => [...new Set(text.match(/\{\{\w+\}\}/g))].sort().join();
+  const differing = Object.keys(english).filter((key) => {
+    const twin = chinese[key] ?? chinese[key.replace(/_(one|other)$/, '')];
+    // A singular may spell its number out.
+    const text = key in chinese ? english[key] : `${english[key]}{{count}}`;
+    return twin === undefined || placeholders(text) !== placeholders(twin);
+  });
+  expect(differing).toEqual([]);
+});
+
+describe('Chinese typography', () => {
+  const han = '[\\u3400-\\u9fff]';
+  const fullWidth = '[，。：；？（）、“”「」…]';
+
+  // Set phrases in which a number, a name or a placeholder is part of the word.
+  const closeSet =
+    /Agent使用微信|客户A|^\d+天$|\}\}(分钟前|小时前|天前|秒后重发|重新开始|的资料|等 )|(让|查看|确定)\{\{/g;
+  const threeStops = ['launching', 'tool_detail_loading'];
+  const straightQuotes = ['ai_setup_prompt', 'docs_custom_agent_first_event_tip'];
+
+  test.each<[rule: string, broken: RegExp, exceptions: string[]]>([
+    ['speaks to 你, without exclamation marks', /[您!！]/, []],
+    [
+      'uses full-width marks beside Chinese characters',
+      new RegExp(`${han}[,.:;?()]|[,.:;?()]${han}`),
+      threeStops,
+    ],
+    ['writes one ellipsis character', /……|\.\.\./, threeStops],
+    ['quotes with “ ” or 「 」', /["'‘’《》]/, straightQuotes],
+    [
+      'puts no space beside a full-width mark, separators aside',
+      new RegExp(`(?<![·→]) ${fullWidth}|${fullWidth} (?![·→])`),
+      [],
+    ],
+    [
+      'sets Latin words, numbers and placeholders off by a space',
+      new RegExp(`${han}([A-Za-z0-9]|\\{\\{)|([A-Za-z0-9%]|\\}\\})${han}`),
+      [],
+    ],
+  ])('%s', (_rule, broken, exceptions) => {
+    const breaking = Object.keys(chinese).filter((key) => {
+      // The product's name joins the characters around it.
+      const text = (chinese[key] ?? '').replaceAll('Vantorel', '').replace(closeSet, '');
+      return broken.test(text);
+    });
+    expect(breaking.sort()).toEqual(exceptions);
+  });
+});
+
+describe('counts and values', () => {
+  const inEnglish = i18n.getFixedT('en');
+  const inChinese = i18n.getFixedT('zh');
+
+  test('English tells one from many, Chinese has one wording', () => {
+    const add = (t: typeof inEnglish, count: number) => t('agents_room_add_selected', { count });
+
+    expect([add(inEnglish, 1), add(inEnglish, 3)]).toEqual(['Add 1 Agent', 'Add 3 Agents']);
+    expect([add(inChinese, 1), add(inChinese, 3)]).toEqual(['添加 1 个智能体', '添加 3 个智能体']);
+  });
+
+  test.each([
+    [1, 0, '1 person · 0 Agents'],
+    [3, 1, '3 people · 1 Agent'],
+  ])('each of two numbers in a text has its own form: %i, %i', (humans, agents, text) => {
+    expect(inEnglish('spaces_member_counts', { humans, agents })).toBe(text);
+  });
+
+  test('a quota of one is in the singular', () => {
+    expect(inEnglish('spaces_agent_member_limit_body', { limit: 1 })).toMatch(/up to 1 Agent\.$/);
+  });
+
+  test('a value shows as it was typed', () => {
+    const values = { sender: 'Li', message: '<b>"A" & {{sender}} $t(cancel)</b>' };
+    expect(inChinese('spaces_latest_message_preview', values)).toBe(
+      'Li：<b>"A" & {{sender}} $t(cancel)</b>',
+    );
+  });
+
+  test('the compiler refuses what would look broken on screen', () => {
+    // @ts-expect-error no catalog has this key
+    expect(inChinese('no_such_key')).toBe('no_such_key');
+    // @ts-expect-error the text needs its number of seconds
+    expect(inChinese('resend_code')).toBe('{{seconds}}秒后重发');
+  });
+
+  test('an empty text stays empty', () => {
+    // Only Chinese has this key, so `t` does not offer it to screens.
+    const lookUp = inChinese as (key: string) => string;
+    expect(lookUp('login_subtitle')).toBe('');
+  });
+});

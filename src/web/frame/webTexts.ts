@@ -1,0 +1,34 @@
+import { common as englishWords } from '@/i18n/en/common';
+import { roomGuest as englishGuest } from '@/i18n/en/roomGuest';
+import { addTexts, i18n } from '@/i18n/setup';
+import {
+  persistWebLanguagePreference,
+  readWebLanguagePreference,
+  type WebLanguage,
+} from '@/i18n/webLanguage';
+import { common as chineseWords } from '@/i18n/zh/common';
+import { roomGuest as chineseGuest } from '@/i18n/zh/roomGuest';
+
+// Enough to say that a page did not come.
+addTexts('zh', { ...chineseWords, ...chineseGuest });
+addTexts('en', { ...englishWords, ...englishGuest });
+void i18n.changeLanguage(readWebLanguagePreference() ?? 'zh');
+
+const catalogs: Record<WebLanguage, () => Promise<Record<string, string>>> = {
+  zh: async () => (await import('@/i18n/zh')).zh,
+  en: async () => (await import('@/i18n/en')).en,
+};
+
+export const webLanguage = (): WebLanguage => (i18n.language === 'en' ? 'en' : 'zh');
+
+/** Fetches what the app says in a language; a browser reads only the one that it shows. */
+export async function loadTexts(language: WebLanguage): Promise<void> {
+  addTexts(language, await catalogs[language]());
+}
+
+/** Fails, and leaves everything as it was, when the other language cannot be fetched. */
+export async function switchWebLanguage(language: WebLanguage): Promise<void> {
+  await loadTexts(language);
+  await i18n.changeLanguage(language);
+  persistWebLanguagePreference(language);
+}
