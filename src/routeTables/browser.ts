@@ -15,5 +15,6 @@ export const browserRoutes: RouteTable = {
   index: () => require('@/routes/browser/index'),
   '(auth)/login': page(async () => (await import('@/routes/browser/(auth)/login')).default),
   'account-security': page(async () => (await import('@/routes/browser/account-security')).default),
+  'spaces/[roomId]': page(async () => (await import('@/routes/browser/spaces/[roomId]')).default),
   'authorize/[intentId]': page(async () => (await import('@/routes/authorize/[intentId]')).default),
 };

@@ -7,11 +7,11 @@ import { loadTexts, webLanguage } from '@/web/frame/webTexts';
  * A page whose code is fetched when somebody opens it, so that nobody waits for the others. Unlike
  * React's own `lazy`, it can be asked for again after a failure.
  */
-export function pageOnUse(load: () => Promise<ComponentType>) {
-  let loaded: ComponentType | undefined;
+export function pageOnUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let loaded: ComponentType<Props> | undefined;
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each row of the table
-  return function PageOnUse() {
+  return function PageOnUse(props: Props) {
     const { t } = useTranslation();
     const [Page, setPage] = useState(() => loaded);
     const [failed, setFailed] = useState(false);
@@ -33,7 +33,7 @@ export function pageOnUse(load: () => Promise<ComponentType>) {
       if (!loaded) fetchPage();
     }, [fetchPage]);
 
-    if (Page) return <Page />;
+    if (Page) return <Page {...props} />;
     return failed ? (
       <LoadState state="failed" text={t('room_browser_load_failed')} onRetry={fetchPage} />
     ) : (

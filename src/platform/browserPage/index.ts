@@ -1,0 +1,30 @@
+/** What only a page in a web browser has. */
+
+const hasPage = typeof window !== 'undefined' && typeof document !== 'undefined';
+
+/** Whether the visitor points with a mouse or the like, as against a finger. */
+export const hasFinePointer = (): boolean => hasPage && matchMedia('(pointer: fine)').matches;
+
+/** Empty where there is none. */
+export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
+
+/** Loads a page of this site anew, in place of the one that is shown. */
+export const reloadAt = (path: string): void => location.replace(path);
+
+/**
+ * Opens an address that is still being asked for. The new page opens at once: a browser lets none
+ * open later than the press that asked for it.
+ */
+export async function openWhenKnown(address: Promise<string>): Promise<void> {
+  const page = window.open('', '_blank');
+  if (page) page.opener = null;
+  try {
+    const url = await address;
+    if (!page) throw new Error('The browser has blocked the page.');
+    if (!/^https?:/.test(new URL(url).protocol)) throw new Error('No address of a file.');
+    page.location.replace(url);
+  } catch (error) {
+    page?.close();
+    throw error;
+  }
+}

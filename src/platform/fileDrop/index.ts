@@ -1,0 +1,32 @@
+/** Gives the files that are dropped anywhere on the page, without the folders among them. */
+export function followFileDrops(
+  isWanted: () => boolean,
+  onFiles: (files: File[]) => void,
+): () => void {
+  function hover(event: DragEvent): void {
+    const { dataTransfer } = event;
+    if (!dataTransfer?.types.includes('Files')) return;
+    // Otherwise the browser would open the file in place of the page.
+    event.preventDefault();
+    dataTransfer.dropEffect = isWanted() ? 'copy' : 'none';
+  }
+  function drop(event: DragEvent): void {
+    const { dataTransfer } = event;
+    if (!dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    const files = [...dataTransfer.items].flatMap((item) => {
+      const file = item.webkitGetAsEntry()?.isDirectory ? null : item.getAsFile();
+      return file ?? [];
+    });
+    if (files.length > 0 && isWanted()) onFiles(files);
+  }
+  document.addEventListener('dragover', hover);
+  document.addEventListener('drop', drop);
+  return () => {
+    document.removeEventListener('dragover', hover);
+    document.removeEventListener('drop', drop);
+  };
+}
+
+/** Under which the page itself can show and read the file. */
+export const addressOfFile = (file: Blob): string => URL.createObjectURL(file);

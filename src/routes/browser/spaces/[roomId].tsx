@@ -1,0 +1,1 @@
+export { ScopedRoomScreen as default } from '@/web/room/ScopedRoomScreen';

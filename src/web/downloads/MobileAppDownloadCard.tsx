@@ -1,0 +1,83 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { AppDownloadManifest, AppPlatform } from '@/machines/install/appDownloads';
+import { openUrl } from '@/platform/openUrl';
+import { publicAddress } from '@/service/serverAddress';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { Card } from '@/ui/list/Card';
+import { QrCode } from '@/ui/QrCode';
+import { Text } from '@/ui/Text';
+import { useCopyFeedback } from '@/ui/useCopyFeedback';
+import { mobileAppDownloadUrl } from './mobileApp';
+
+interface Props {
+  platform: AppPlatform;
+  /** Null until they are known. */
+  downloads: AppDownloadManifest | null;
+  /** They could not be read. */
+  unavailable?: boolean;
+}
+
+const NAMES = { ios: 'iOS', android: 'Android', macos: 'macOS', windows: 'Windows' };
+
+/** One platform's app: its newest version, and the way to it. */
+export function MobileAppDownloadCard({ platform, downloads, unavailable = false }: Props) {
+  const { t } = useTranslation();
+  const entry = platform === 'ios' ? undefined : downloads?.[platform];
+  const isDesktop = platform === 'macos' || platform === 'windows';
+  const isDirect = !isDesktop || !!entry;
+  const url = isDirect ? mobileAppDownloadUrl(platform) : publicAddress('/#downloads');
+  const [copied, copy] = useCopyFeedback(url);
+
+  function detail(): string {
+    if (entry) {
+      const { version, arch, minimumSystem, status, size } = entry;
+      const preview = status === 'preview' && t('setup_preview');
+      const facts = [version, arch, minimumSystem, preview, `${Math.round(size / 1024 / 1024)} MB`];
+      return facts.filter(Boolean).join(' · ');
+    }
+    if (!isDesktop) return '';
+    if (unavailable) return t('setup_download_failed');
+    return t(downloads ? 'setup_download_not_published' : 'loading');
+  }
+
+  const details = detail();
+  return (
+    <Card testID={`download-${platform}`}>
+      <Text role="heading" step="sectionTitle">
+        {NAMES[platform]}
+      </Text>
+      {details ? (
+        <Text step="secondary" tone="secondary">
+          {details}
+        </Text>
+      ) : null}
+      <QrCode text={url} size={156} margin={2} label={url} />
+      <View style={styles.address}>
+        <Text selectable step="metadata" tone="secondary" numberOfLines={2} style={styles.url}>
+          {url}
+        </Text>
+        <HeaderIconButton
+          icon={copied === 'copied' ? 'checkmark' : 'copy-outline'}
+          iconSize={20}
+          label={t(copied === 'copied' ? 'link_copied' : 'scoped_room_copy_address')}
+          onPress={copy}
+        />
+      </View>
+      <Button
+        pill
+        tone="tinted"
+        label={t(isDirect ? 'scoped_room_direct_download' : 'download_official_site')}
+        onPress={() => void openUrl(url)}
+      />
+      <ErrorLine centred text={copied === 'failed' ? t('scoped_room_copy_failed') : null} />
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  address: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  url: { flex: 1 },
+});

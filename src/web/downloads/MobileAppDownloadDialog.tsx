@@ -1,0 +1,47 @@
+import { useTranslation } from 'react-i18next';
+import { fetchAppDownloads, getPreferredDownloadOrder } from '@/machines/install/appDownloads';
+import { createDownloadManifest } from '@/machines/install/downloadManifest';
+import { getUserAgent } from '@/platform/browserPage';
+import { openUrl } from '@/platform/openUrl';
+import { getServerUrl } from '@/service/serverAddress';
+import { Button } from '@/ui/Button';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { WebDialog } from '@/web/frame/WebDialog';
+import { MobileAppDownloadCard } from './MobileAppDownloadCard';
+
+interface Props {
+  visible: boolean;
+  onClose(): void;
+}
+
+/** The app for every device, the visitor's own first. */
+export function MobileAppDownloadDialog({ visible, onClose }: Props) {
+  return visible ? <Downloads onClose={onClose} /> : null;
+}
+
+function Downloads({ onClose }: Pick<Props, 'onClose'>) {
+  const { t } = useTranslation();
+  const [{ manifest, failed }] = useModel(() => createDownloadManifest(fetchAppDownloads), []);
+  return (
+    <WebDialog title={t('scoped_room_download_app')} onClose={onClose} testID="app-downloads">
+      <Text step="secondary" tone="secondary" centred>
+        {t('download_return_invite')}
+      </Text>
+      {getPreferredDownloadOrder(getUserAgent()).map((platform) => (
+        <MobileAppDownloadCard
+          key={platform}
+          platform={platform}
+          downloads={manifest}
+          unavailable={failed}
+        />
+      ))}
+      <Button
+        pill
+        tone="plain"
+        label={t('download_official_site')}
+        onPress={() => void openUrl(getServerUrl())}
+      />
+    </WebDialog>
+  );
+}

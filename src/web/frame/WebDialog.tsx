@@ -1,0 +1,104 @@
+import { type ReactNode, type RefObject, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { DimmedModal } from '@/ui/DimmedModal';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useWebModalFocus } from '@/ui/useModalFocus';
+
+interface Props {
+  title: string;
+  onClose(): void;
+  /** False where a press beside the card would lose what is being written in it. */
+  closesBeside?: boolean;
+  /** Gets the focus back. */
+  returnFocusRef?: RefObject<object | null>;
+  testID: string;
+  children: ReactNode;
+}
+
+/** The dialog of the pages in a browser. It is open for as long as it is mounted. */
+export function WebDialog({ title, onClose, closesBeside = true, ...props }: Props) {
+  const { returnFocusRef, testID, children } = props;
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const card = useRef<View>(null);
+  const closeButton = useRef<View>(null);
+  useWebModalFocus({
+    visible: true,
+    containerRef: card,
+    initialFocusRef: closeButton,
+    returnFocusRef,
+  });
+  return (
+    <DimmedModal
+      label={title}
+      onRequestClose={onClose}
+      onPressBeside={closesBeside ? onClose : undefined}
+    >
+      <View style={styles.layer}>
+        <View ref={card} style={styles.card} testID={testID}>
+          <View style={styles.header}>
+            <View style={styles.slot} />
+            <Text
+              role="heading"
+              step="navigationTitle"
+              centred
+              numberOfLines={2}
+              style={styles.title}
+            >
+              {title}
+            </Text>
+            <AccessibleButton
+              ref={closeButton}
+              accessibilityLabel={t('close')}
+              onPress={onClose}
+              style={({ pressed }) => [styles.slot, styles.close, pressed && styles.pressed]}
+              testID={`${testID}-close`}
+            >
+              <Icon name="close" size={20} tone="secondary" />
+            </AccessibleButton>
+          </View>
+          <ScrollView
+            style={styles.scroll}
+            contentContainerStyle={styles.body}
+            keyboardShouldPersistTaps="handled"
+          >
+            {children}
+          </ScrollView>
+        </View>
+      </View>
+    </DimmedModal>
+  );
+}
+
+const useStyles = themedStyles((colors, isDark) => ({
+  layer: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 12,
+    pointerEvents: 'box-none',
+  },
+  card: {
+    width: '100%',
+    maxWidth: 600,
+    maxHeight: '85%',
+    borderRadius: 20,
+    overflow: 'hidden',
+    // A dark card would be lost on the dark page.
+    borderWidth: isDark ? StyleSheet.hairlineWidth : 0,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: isDark ? colors.bg : colors.groupedBackground,
+    boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
+  },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 4, padding: 6 },
+  slot: { width: 44, height: 44 },
+  close: { alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
+  pressed: { backgroundColor: colors.surfaceHover },
+  title: { flex: 1 },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  body: { gap: 12, padding: 12, paddingTop: 2 },
+}));

@@ -1,0 +1,24 @@
+import { useState } from 'react';
+import { textOrEmpty } from '@/model/read/fields';
+import { useRouteParams } from '@/ui/useRouteParams';
+import { RoomAccessGate } from './access/RoomAccessGate';
+import { PageFileDrops } from './composer/PageFileDrops';
+import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversationScreen';
+
+/** A room's page in a browser: the room itself, or the gate while the browser has no access to it. */
+export function ScopedRoomScreen() {
+  const roomId = textOrEmpty(useRouteParams().roomId);
+  // A room that was unavailable stays so: it is opened anew instead.
+  const [visit, setVisit] = useState(0);
+  return (
+    <PageFileDrops>
+      <ScopedRoomConversationScreen
+        key={`${visit} ${roomId}`}
+        roomId={roomId}
+        unavailableFallback={
+          <RoomAccessGate roomId={roomId} onReopen={() => setVisit((count) => count + 1)} />
+        }
+      />
+    </PageFileDrops>
+  );
+}

@@ -1,0 +1,217 @@
+import { router } from 'expo-router';
+import { type ReactNode, useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { declarePrivatePage } from '@/platform/pageHead';
+import { roomPath } from '@/rooms/roomNavigation';
+import { Brand } from '@/sign-in/Brand';
+import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
+import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
+import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
+import { Button } from '@/ui/Button';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Field } from '@/ui/Field';
+import { LoadState } from '@/ui/LoadState';
+import { Screen } from '@/ui/Screen';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
+import { AppLinks } from '@/web/downloads/AppLinks';
+import { APPLICATION_MAX_LENGTH, createRoomAccess, type RoomAccessState } from './roomAccess';
+import { roomAccessClient } from './roomAccessClient';
+
+interface Props {
+  /** May be empty. */
+  roomId: string;
+  /** Shows the room's path anew: the browser was let in, or the person wants another try. */
+  onReopen(): void;
+}
+
+/** Stands in front of a room that this browser has no access to. */
+export function RoomAccessGate({ roomId, onReopen }: Props) {
+  const { t } = useTranslation();
+  const pageTitle = `${t('room_invite_title')} · ${t('app_name')}`;
+  useEffect(() => declarePrivatePage(pageTitle), [pageTitle]);
+
+  const ownPath = roomPath(roomId);
+  const enter = (path: string | undefined) => {
+    if (path && path !== ownPath) router.replace(path);
+    onReopen();
+  };
+  const [state, access] = useModel(
+    (latest: () => typeof enter) =>
+      createRoomAccess({
+        roomId,
+        client: roomAccessClient,
+        onAdmitted: (path) => latest()(path),
+      }),
+    [roomId],
+    { inputs: enter },
+  );
+  const { phase, roomName } = state;
+  const isScoped = phase === 'scoped';
+  const login = usePhoneLogin({
+    captchaAppId: useAuthPublicConfig().tencentCaptchaAppId ?? '',
+    verifyScopedRoom: true,
+    scopedInviteRoomId: roomId,
+    scopedRoomId: isScoped ? roomId : undefined,
+    deferScopedInviteJoin: true,
+    onScopedResult(answer) {
+      const refusal = access.take(answer.outcome);
+      if (!refusal) enter(answer.scopedPath);
+      else if (isScoped && refusal !== 'pending') {
+        login.setError(t(refusal === 'closed' ? 'room_invite_closed' : 'spaces_no_permission'));
+      }
+      return true;
+    },
+  });
+
+  return (
+    <GatePage showsLinks={!!roomId && !WITHOUT_LINKS.has(phase)}>
+      {phase === 'loading' && <LoadState state="loading" text={t('room_invite_loading')} />}
+      {phase === 'failed' && (
+        <LoadState
+          state="failed"
+          text={t('room_browser_load_failed')}
+          onRetry={onReopen}
+          testID="room-gate-failed"
+        />
+      )}
+      {phase === 'pending' && (
+        <Words title={t('room_invite_pending_title')} text={t('room_invite_pending_body')} />
+      )}
+      {isScoped && (
+        <>
+          <Words
+            title={
+              roomName
+                ? t('room_access_confirm_room_title', { name: roomName })
+                : t('room_access_confirm_title')
+            }
+          />
+          {roomId ? <PhoneLoginSection login={login} /> : null}
+        </>
+      )}
+      {state.invitation && phase !== 'pending' && (
+        <>
+          <Words
+            title={t(
+              phase === 'applying'
+                ? 'room_invite_apply_room_title'
+                : 'room_access_confirm_room_title',
+              { name: roomName },
+            )}
+            text={state.invitation.description}
+          />
+          {phase === 'closed' && <ErrorLine text={t('room_invite_closed')} />}
+          {phase === 'applying' && <Application state={state} access={access} />}
+          {phase === 'invited' && (
+            <>
+              <Text step="secondary" tone="secondary">
+                {t('room_invite_login')}
+              </Text>
+              <PhoneLoginSection login={login} />
+            </>
+          )}
+        </>
+      )}
+    </GatePage>
+  );
+}
+
+const WITHOUT_LINKS: ReadonlySet<RoomAccessState['phase']> = new Set([
+  'loading',
+  'failed',
+  'pending',
+]);
+
+function GatePage(props: { showsLinks: boolean; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <Screen scrolls contentStyle={styles.page} testID="room-gate">
+      <View style={styles.card}>
+        <Brand />
+        {props.children}
+        {props.showsLinks && (
+          <View style={styles.footer}>
+            <AppLinks />
+          </View>
+        )}
+      </View>
+    </Screen>
+  );
+}
+
+function Words({ title, text }: { title: string; text?: string }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.words}>
+      <Text role="heading" step="largeTitle" style={styles.title} testID="room-gate-title">
+        {title}
+      </Text>
+      {text ? (
+        <Text step="secondary" tone="secondary">
+          {text}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+interface ApplicationProps {
+  state: RoomAccessState;
+  access: ReturnType<typeof createRoomAccess>;
+}
+
+function Application({ state: { message, sending, error }, access }: ApplicationProps) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  return (
+    <View style={styles.application}>
+      <Field
+        multiline
+        label={t('room_invite_message_label')}
+        placeholder={t('room_invite_message_placeholder')}
+        value={message}
+        onChangeText={access.write}
+        maxLength={APPLICATION_MAX_LENGTH}
+        editable={!sending}
+        testID="room-application"
+      />
+      <Text step="metadata" tone="muted" style={styles.count} testID="room-application-count">
+        {`${message.length}/${APPLICATION_MAX_LENGTH}`}
+      </Text>
+      <ErrorLine text={error && t(error)} testID="room-application-error" />
+      <Button
+        label={t('room_invite_apply')}
+        busy={sending}
+        onPress={access.apply}
+        testID="room-apply"
+      />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { alignItems: 'center', justifyContent: 'center', padding: 16 },
+  card: {
+    width: '100%',
+    maxWidth: 480,
+    gap: 24,
+    padding: 24,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: 20,
+    borderColor: colors.border,
+    backgroundColor: colors.groupedSurface,
+    boxShadow: '0px 8px 32px rgba(0, 0, 0, 0.06)',
+  },
+  words: { gap: 8 },
+  title: { fontSize: 24, lineHeight: 32 },
+  application: { gap: 12 },
+  count: { alignSelf: 'flex-end', marginTop: -4 },
+  footer: {
+    paddingTop: 20,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+  },
+}));

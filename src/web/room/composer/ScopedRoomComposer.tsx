@@ -1,0 +1,155 @@
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, type TextInput, type TextInputKeyPressEvent, View } from 'react-native';
+import { AttachmentStrip } from '@/chat/composer/AttachmentStrip';
+import { ComposerActionMenu } from '@/chat/composer/ComposerActionMenu';
+import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
+import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
+import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
+import { composerArea } from '@/chat/composer/composerArea';
+import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
+import type { ChatTypography } from '@/chat-page/chatFont';
+import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
+import { hasFinePointer } from '@/platform/browserPage';
+import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
+import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
+import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
+import { canAddRoomAttachments, roomSendBlockReason } from '@/rooms/composer/roomComposerRules';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { useModel } from '@/ui/useModel';
+import { usePresence } from '@/ui/usePresence';
+import {
+  createScopedRoomComposer,
+  droppedRoomFile,
+  pickScopedRoomFiles,
+  SCOPED_ROOM_MESSAGE_MAX_LENGTH,
+  type ScopedRoomComposerInputs,
+} from './guestComposerModel';
+import { useInputMethod } from './useInputMethod';
+
+interface Props extends ScopedRoomComposerInputs {
+  roomId: string;
+  currentUserName: string;
+  typography: ChatTypography;
+}
+
+/** The foot of a guest's room. Nothing of it outlives the page. */
+export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inputs }: Props) {
+  const { members, currentUserId, readOnly } = inputs;
+  const { t } = useTranslation();
+  const input = useRef<TextInput>(null);
+  const whenWritten = useInputMethod(input);
+  const [state, composer] = useModel(
+    (latest: () => ScopedRoomComposerInputs) =>
+      createScopedRoomComposer(roomId, latest, whenWritten),
+    [roomId, whenWritten],
+    { inputs },
+  );
+  const { pickerOpen, sending } = state;
+
+  // A picker that is still leaving would take the focus back, and a browser forget the cursor.
+  const picker = usePresence(pickerOpen);
+  const selection = picker.isPresent ? undefined : state.selection;
+  useEffect(() => {
+    if (!selection) return;
+    input.current?.focus();
+    const frame = requestAnimationFrame(composer.cursorPlaced);
+    return () => cancelAnimationFrame(frame);
+  }, [selection, composer]);
+
+  const canAttach = canAddRoomAttachments(state, readOnly);
+  const menuOpen = state.menuOpen && canAttach;
+  useDesktopFileDrop((files) => composer.attach(async () => files.map(droppedRoomFile)), canAttach);
+
+  /** On a screen's keyboard Enter begins a new line: there is no other key for that. */
+  function answerKey(event: TextInputKeyPressEvent): void {
+    const key = event.nativeEvent as unknown as KeyboardEvent;
+    if (!hasFinePointer() || resolveDesktopComposerKeyboardAction(key) !== 'submit') return;
+    event.preventDefault();
+    void composer.submit();
+  }
+
+  const sendAs = t('scoped_room_send_as_placeholder', { name: currentUserName });
+  return (
+    <View style={[composerArea, styles.area]}>
+      <AttachmentStrip>
+        {state.attachments.map((attachment) => (
+          <RoomAttachmentCard
+            key={attachment.id}
+            attachment={attachment}
+            onRemove={composer.removeAttachment}
+          />
+        ))}
+      </AttachmentStrip>
+      <ComposerInputCard
+        compact
+        inputRef={input}
+        inputStyle={typography.body}
+        value={state.text}
+        selection={selection}
+        onChangeText={composer.change}
+        onKeyPress={answerKey}
+        placeholder={readOnly ? t('scoped_room_read_only') : sendAs}
+        accessibilityLabel={sendAs}
+        maxLength={SCOPED_ROOM_MESSAGE_MAX_LENGTH}
+        editable={!readOnly}
+        testID="room-input"
+        menu={menuOpen && <AttachMenu composer={composer} />}
+        leftActions={
+          <ComposerPlusButton
+            menuOpen={menuOpen}
+            onToggleMenu={composer.toggleMenu}
+            disabled={!canAttach}
+            testID="room-plus"
+          />
+        }
+        rightActions={
+          <ComposerSendButton
+            canSend={roomSendBlockReason(state, readOnly) === null}
+            isSending={sending}
+            onSend={composer.submit}
+            testID="room-send"
+          />
+        }
+      />
+      <ErrorLine
+        text={state.sendError ? t('scoped_room_send_failed') : null}
+        style={styles.error}
+        testID="room-send-error"
+      />
+      {picker.isPresent && (
+        <RoomMentionPicker
+          visible={pickerOpen}
+          members={members}
+          currentUserId={currentUserId}
+          onSelect={composer.pickMention}
+          onClose={composer.closePicker}
+          onDismiss={picker.onDismiss}
+        />
+      )}
+    </View>
+  );
+}
+
+const CHOICES = [
+  { id: 'media', icon: 'image-outline', labelKey: 'pick_image', types: ['image/*', 'video/*'] },
+  { id: 'file', icon: 'document-outline', labelKey: 'pick_file', types: undefined },
+] as const;
+
+function AttachMenu({ composer }: { composer: RoomComposerModel }) {
+  const { t } = useTranslation();
+  return (
+    <ComposerActionMenu
+      items={CHOICES.map(({ labelKey, types, ...item }) => ({
+        ...item,
+        label: t(labelKey),
+        onPress: () => void composer.attach(() => pickScopedRoomFiles(types && [...types])),
+      }))}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  area: { paddingBottom: 8 },
+  error: { paddingHorizontal: 4 },
+});

@@ -1,0 +1,70 @@
+import { askAccountForAiDataConsent } from '@/consent/askAiDataConsent';
+import { guessMimeType } from '@/files/transfer/fileNames';
+import type { FileUploadSource } from '@/files/transfer/upload';
+import type { RoomMember, RoomMessageDraft } from '@/model/room';
+import { randomUUID } from '@/platform/crypto';
+import { addressOfFile } from '@/platform/fileDrop';
+import { pickDocuments } from '@/platform/pickers';
+import {
+  buildRoomPickedDocument,
+  type RoomAttachmentSource,
+} from '@/rooms/attachments/roomAttachmentSource';
+import { uploadScopedRoomAttachment } from '@/rooms/attachments/uploadScopedRoomAttachment';
+import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
+import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
+
+export const SCOPED_ROOM_MESSAGE_MAX_LENGTH = 20_000;
+
+/** What the page around a composer gives it. */
+export interface ScopedRoomComposerInputs {
+  currentUserId: string;
+  members: readonly RoomMember[];
+  readOnly: boolean;
+  send(message: RoomMessageDraft): Promise<void>;
+}
+
+const silent = { phase: 'idle', error: '', transcript: '' } as const;
+const noMeter = { meterLevel: 0, durationMillis: 0 };
+
+/** A guest only types. */
+const noDictation: VoiceDraft = {
+  getState: () => silent,
+  subscribe: () => () => {},
+  meter: { getState: () => noMeter, subscribe: () => () => {} },
+  start() {},
+  stop() {},
+  startRecording: async () => false,
+  stopRecording: async () => null,
+  cancelRecording() {},
+  leave() {},
+  clearError() {},
+};
+
+/** `whenWritten`: a text that is taken away under an input method leaves half a word behind. */
+export const createScopedRoomComposer = (
+  roomId: string,
+  inputs: () => ScopedRoomComposerInputs,
+  whenWritten: () => Promise<void>,
+) =>
+  createRoomComposer({
+    situation: () => ({ members: inputs().members, offline: inputs().readOnly }),
+    async send(message) {
+      await inputs().send(message);
+      await whenWritten();
+    },
+    upload: (source) => uploadScopedRoomAttachment(roomId, source),
+    askConsent: () => askAccountForAiDataConsent(inputs().currentUserId, 'room'),
+    createId: () => `room-web:${randomUUID()}`,
+    maxLength: SCOPED_ROOM_MESSAGE_MAX_LENGTH,
+    createDictation: () => noDictation,
+  });
+
+export const pickScopedRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
+  (await pickDocuments(types)).map(buildRoomPickedDocument);
+
+export const droppedRoomFile = (file: FileUploadSource): RoomAttachmentSource => ({
+  name: file.name,
+  mimeType: guessMimeType(file.name),
+  size: file.size,
+  uri: addressOfFile(file as File),
+});

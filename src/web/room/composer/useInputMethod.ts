@@ -1,0 +1,32 @@
+import { type RefObject, useEffect, useState } from 'react';
+import type { TextInput } from 'react-native';
+
+/** Gives the function that settles once no input method is at work in the field. */
+export function useInputMethod(input: RefObject<TextInput | null>): () => Promise<void> {
+  const [work] = useState(() => ({ isComposing: false, waiting: [] as (() => void)[] }));
+  useEffect(() => {
+    const field = input.current as unknown as HTMLElement | null;
+    const begin = () => {
+      work.isComposing = true;
+    };
+    const end = () => {
+      work.isComposing = false;
+      for (const goOn of work.waiting.splice(0)) goOn();
+    };
+    field?.addEventListener('compositionstart', begin);
+    field?.addEventListener('compositionend', end);
+    return () => {
+      field?.removeEventListener('compositionstart', begin);
+      field?.removeEventListener('compositionend', end);
+      end();
+    };
+  }, [input, work]);
+  const [whenWritten] = useState(
+    () => () =>
+      new Promise<void>((goOn) => {
+        if (work.isComposing) work.waiting.push(goOn);
+        else goOn();
+      }),
+  );
+  return whenWritten;
+}

@@ -1,0 +1,86 @@
+import { isRecord } from '@/model/isRecord';
+import { endAll } from '@/model/whenever';
+import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/relaySocket';
+
+export interface RoomEventStreamPorts {
+  url: string;
+  openSocket: OpenRelaySocket;
+  isHidden(): boolean;
+  /** Tells of every change of that. */
+  onVisibility(listener: () => void): () => void;
+  /** The page is seen again. */
+  onSeen(): void;
+  /** From now on every event comes; earlier ones may have been missed. */
+  onOpened(): void;
+  onEvent(event: string, payload: unknown): void;
+  onAccessEnded(): void;
+}
+
+const RECONNECT_MS = 1500;
+const ACCESS_ENDED: readonly number[] = [4401, 4403];
+
+/**
+ * Follows the events of one room for as long as the page is seen. Gives the end.
+ *
+ *     hidden ──seen──▶ connected ──closed──▶ waiting
+ *        ▲                │  ▲                │  │
+ *        └────hidden──────┴──┼────────────────┘  │
+ *                            └─────1500 ms───────┘
+ */
+export function followRoomEvents(ports: RoomEventStreamPorts): () => void {
+  let socket: RelaySocket | null = null;
+  let reconnection: ReturnType<typeof setTimeout> | undefined;
+
+  function connect(): void {
+    clearTimeout(reconnection);
+    if (socket || ports.isHidden()) return;
+    try {
+      socket = ports.openSocket(ports.url, { opened: ports.onOpened, message: receive, closed });
+    } catch {
+      reconnectLater();
+    }
+  }
+
+  function reconnectLater(): void {
+    if (!ports.isHidden()) reconnection = setTimeout(connect, RECONNECT_MS);
+  }
+
+  function closed(code: number): void {
+    socket = null;
+    if (ACCESS_ENDED.includes(code)) ports.onAccessEnded();
+    else reconnectLater();
+  }
+
+  function disconnect(): void {
+    clearTimeout(reconnection);
+    socket?.close();
+    socket = null;
+  }
+
+  function receive(text: string): void {
+    const frame = parse(text);
+    if (isRecord(frame) && typeof frame.event === 'string') {
+      ports.onEvent(frame.event, frame.payload);
+    }
+  }
+
+  function visibilityChanged(): void {
+    if (ports.isHidden()) disconnect();
+    else {
+      ports.onSeen();
+      connect();
+    }
+  }
+
+  const end = endAll(disconnect, ports.onVisibility(visibilityChanged));
+  connect();
+  return end;
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,264 @@
+import { createStore } from 'zustand/vanilla';
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { currentOnly } from '@/model/async/currentOnly';
+import { wakeAt } from '@/model/async/wakeAt';
+import { orHeld } from '@/model/deepEqual';
+import { isRecord } from '@/model/isRecord';
+import { keepingHeld, listedCount } from '@/model/read/answers';
+import { readRoomMessage } from '@/model/read/readRoom';
+import type { RoomJoinPolicy, RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room';
+import {
+  incrementRoomSequence,
+  isAfterRoomSequence as isAfter,
+  maxRoomSequence,
+  mergeRoomMessages,
+} from '@/model/roomSequence';
+import { readable } from '@/model/screenModel';
+import { toMs } from '@/model/time';
+import { endAll } from '@/model/whenever';
+import { RetryTimer } from '@/sync/engine/retryTimer';
+import { replicaLoop } from '@/sync/replica/replicaLoop';
+import {
+  SCOPED_ROOM_PAGE_SIZE,
+  type ScopedRoomAccess,
+  type ScopedRoomClient,
+} from '@/web/room/scopedRoomClient';
+import { followRoomEvents, type RoomEventStreamPorts } from './roomEventStream';
+
+export interface ScopedRoomState {
+  phase: 'loading' | 'live' | 'unavailable';
+  /** Set while the room is live. */
+  access: ScopedRoomAccess | null;
+  /** Each once, in ascending sequence. */
+  messages: readonly RoomMessage[];
+  hasOlder: boolean;
+  loadingOlder: boolean;
+  /** That of the last attachment that was opened. */
+  attachmentFailed: boolean;
+  /** A new one whenever the newest message is to be shown, wherever the reader is. */
+  arrival: object;
+}
+
+export interface ScopedRoomPorts
+  extends Pick<RoomEventStreamPorts, 'url' | 'openSocket' | 'isHidden' | 'onVisibility'> {
+  roomId: string;
+  client: ScopedRoomClient;
+  /** Opens an address that is still being asked for. */
+  openAddress(address: Promise<string>): Promise<void>;
+}
+
+const CLOSED: Omit<ScopedRoomState, 'phase'> = {
+  access: null,
+  messages: [],
+  hasOlder: false,
+  loadingOlder: false,
+  attachmentFailed: false,
+  arrival: {},
+};
+
+/** A connection can die without a word, so the service is asked now and then. */
+const LOOK_MS = 45_000;
+
+const endsAccess = (error: unknown, ...statuses: number[]): boolean =>
+  statuses.includes(apiErrorStatus(error) ?? 0);
+
+export type ScopedRoomConversation = ReturnType<typeof createScopedRoomConversation>;
+
+/**
+ * A guest's view of one room. It holds what the service has told since the page was opened, and
+ * nothing of that once the access has ended, after which no late answer counts.
+ *
+ * Up to the tail no message is missing. Only a page or the very next sequence moves it; whatever
+ * lies beyond asks for a catch-up, and nothing beyond it is reported as read.
+ */
+export function createScopedRoomConversation(ports: ScopedRoomPorts) {
+  const { roomId, client } = ports;
+  const store = createStore<ScopedRoomState>(() => ({ phase: 'loading', ...CLOSED }));
+  const { getState, setState } = store;
+  const visits = currentOnly();
+  const refreshes = currentOnly();
+  let isOpen = () => false;
+  let tail: RoomSequence = '0';
+  let stopFollowing = () => {};
+  let stopExpiry = () => {};
+
+  const catchUps = replicaLoop({ pass: catchUp, onFailure: catchUpFailed });
+  const catchUpRetry = new RetryTimer(() => void catchUps.request());
+  const refreshRetry = new RetryTimer(() => void refresh());
+
+  function close(phase: ScopedRoomState['phase']): void {
+    visits.cancel();
+    catchUpRetry.reset();
+    refreshRetry.reset();
+    stopExpiry();
+    stopFollowing();
+    setState({ phase, ...CLOSED });
+  }
+  const endAccess = () => close('unavailable');
+
+  function hold(next: ScopedRoomAccess, change?: Partial<ScopedRoomState>): void {
+    const { access: held } = getState();
+    const members = orHeld(held?.members ?? [], keepingHeld(next.members, held?.members ?? []));
+    const access = { ...next, members };
+    setState({ access, ...change });
+    stopExpiry();
+    const expiry = toMs(access.expiresAt);
+    const expire = () => {
+      if (Date.now() >= expiry) endAccess();
+      else stopExpiry = wakeAt(expiry, expire);
+    };
+    expire();
+  }
+
+  function add(messages: readonly RoomMessage[], change?: Partial<ScopedRoomState>): void {
+    setState({ messages: mergeRoomMessages(getState().messages, messages), ...change });
+    reportRead();
+  }
+
+  function reportRead(): void {
+    if (getState().messages.length > 0) client.reportRead(tail).catch(() => {});
+  }
+
+  /** One message that was announced, or that the guest has sent. */
+  function take(message: RoomMessage): void {
+    const isNext = !isAfter(message.sequence, incrementRoomSequence(tail));
+    if (isNext) tail = maxRoomSequence(tail, message.sequence);
+    add([message], { arrival: {} });
+    if (!isNext) void catchUps.request();
+  }
+
+  async function catchUp(): Promise<void> {
+    const isWanted = isOpen;
+    while (isWanted() && !ports.isHidden()) {
+      const page = await client.newer(tail);
+      if (!isWanted()) return;
+      const end = page.at(-1)?.sequence ?? '0';
+      const isFurther = isAfter(end, tail);
+      if (isFurther) {
+        tail = end;
+        add(page, { arrival: {} });
+      }
+      if (!isFurther || listedCount(page) < SCOPED_ROOM_PAGE_SIZE) break;
+    }
+    catchUpRetry.reset();
+  }
+
+  function catchUpFailed(error: unknown): void {
+    if (!isOpen()) return;
+    if (endsAccess(error, 401)) endAccess();
+    else catchUpRetry.schedule();
+  }
+
+  /** Of two answers the older one may come last. */
+  async function refresh(): Promise<void> {
+    if (ports.isHidden()) return;
+    const isWanted = isOpen;
+    const isNewest = refreshes.begin();
+    try {
+      const { messages: _, hasOlder: __, ...access } = await client.bootstrap();
+      if (!isWanted() || !isNewest()) return;
+      refreshRetry.reset();
+      hold(access);
+    } catch (error) {
+      if (!isWanted()) return;
+      if (endsAccess(error, 401, 403)) endAccess();
+      else if (isNewest()) refreshRetry.schedule();
+    }
+  }
+
+  function recover(): void {
+    void catchUps.request();
+    void refresh();
+  }
+
+  function takeEvent(event: string, payload: unknown): void {
+    if (!event.startsWith('room.')) return;
+    const message =
+      event === 'room.message.created' && isRecord(payload) && readRoomMessage(payload.message);
+    if (message && message.roomId === roomId) take(message);
+    else recover();
+  }
+
+  function follow(): () => void {
+    const look = (): void => void catchUps.request();
+    /** What the room was like when the first connection opened has only just been told. */
+    let opened = look;
+    const looks = setInterval(look, LOOK_MS);
+    return endAll(
+      () => clearInterval(looks),
+      followRoomEvents({
+        ...ports,
+        onSeen: look,
+        onOpened() {
+          opened();
+          opened = recover;
+        },
+        onEvent: takeEvent,
+        onAccessEnded: endAccess,
+      }),
+    );
+  }
+
+  return {
+    ...readable(store),
+
+    async start(): Promise<void> {
+      isOpen = visits.begin();
+      const isWanted = isOpen;
+      setState({ phase: 'loading', ...CLOSED });
+      try {
+        const { messages, hasOlder, ...access } = await client.bootstrap();
+        if (!isWanted()) return;
+        tail = messages.at(-1)?.sequence ?? '0';
+        hold(access, { phase: 'live', messages, hasOlder });
+      } catch {
+        if (isWanted()) endAccess();
+        return;
+      }
+      if (!isWanted()) return;
+      reportRead();
+      stopFollowing = follow();
+    },
+    stop: () => close('loading'),
+
+    async loadOlder(): Promise<void> {
+      const { messages, hasOlder, loadingOlder } = getState();
+      const [first] = messages;
+      if (!first || !hasOlder || loadingOlder) return;
+      const isWanted = isOpen;
+      setState({ loadingOlder: true });
+      const page = await client.older(first.sequence).catch(() => null);
+      if (!isWanted()) return;
+      if (page) add(page.messages, { hasOlder: page.hasMore, loadingOlder: false });
+      else setState({ loadingOlder: false });
+    },
+
+    /** Fails unless the service has taken the message. */
+    async send(draft: RoomMessageDraft): Promise<void> {
+      const isWanted = isOpen;
+      try {
+        const message = await client.send(draft);
+        if (isWanted()) take(message);
+      } catch (error) {
+        if (isWanted() && endsAccess(error, 401)) endAccess();
+        throw error;
+      }
+    },
+
+    async openAttachment(attachmentId: string): Promise<void> {
+      const isWanted = isOpen;
+      setState({ attachmentFailed: false });
+      try {
+        await ports.openAddress(client.attachmentAddress(attachmentId));
+      } catch {
+        if (isWanted()) setState({ attachmentFailed: true });
+      }
+    },
+
+    /** The service tells it with the invitation too. */
+    setJoinPolicy(joinPolicy: RoomJoinPolicy): void {
+      const { access } = getState();
+      if (access) setState({ access: { ...access, room: { ...access.room, joinPolicy } } });
+    },
+  };
+}

@@ -1,0 +1,80 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { reloadAt } from '@/platform/browserPage';
+import { roomPath } from '@/rooms/roomNavigation';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Icon } from '@/ui/Icon';
+import { Row } from '@/ui/list/Row';
+import { Spinner } from '@/ui/Spinner';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel } from '@/ui/useModel';
+import { createScopedRoomClient } from '@/web/room/scopedRoomClient';
+import { createBrowserLogout } from './browserLogout';
+
+interface Props {
+  roomId: string;
+  variant?: 'icon' | 'menu';
+}
+
+/** Ends this browser's access to the room. */
+export function RoomBrowserLogoutButton({ roomId, variant = 'icon' }: Props) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const [{ busy, failed }, logout] = useModel(
+    () =>
+      createBrowserLogout(createScopedRoomClient(roomId).logOut, () => reloadAt(roomPath(roomId))),
+    [roomId],
+  );
+  const error = failed ? t('room_browser_logout_failed') : null;
+  if (variant === 'menu') {
+    return (
+      <View>
+        <Row
+          destructive
+          icon="log-out-outline"
+          title={t('room_browser_logout')}
+          busy={busy}
+          onPress={logout.press}
+          testID="room-logout"
+        />
+        <ErrorLine centred text={error} style={styles.error} testID="room-logout-error" />
+      </View>
+    );
+  }
+  return (
+    <View>
+      <AccessibleButton
+        accessibilityLabel={t('room_browser_logout')}
+        busy={busy}
+        onPress={logout.press}
+        style={styles.button}
+        testID="room-logout"
+      >
+        {busy ? <Spinner aria-hidden /> : <Icon name="log-out-outline" tone="secondary" />}
+      </AccessibleButton>
+      {error && (
+        <View style={styles.bubble}>
+          <ErrorLine centred text={error} />
+        </View>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  error: { paddingHorizontal: 16, paddingBottom: 12 },
+  button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  bubble: {
+    position: 'absolute',
+    top: '100%',
+    right: 0,
+    width: 160,
+    padding: 10,
+    borderRadius: 12,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    backgroundColor: colors.bg,
+    boxShadow: '0px 4px 16px rgba(0, 0, 0, 0.16)',
+  },
+}));

@@ -1,0 +1,26 @@
+import { useTranslation } from 'react-i18next';
+import { ConversationSchedules } from '@/schedules/ConversationSchedules';
+import { WebDialog } from '@/web/frame/WebDialog';
+
+interface Props {
+  roomId: string;
+  sessionId?: string;
+  /** By the ids of agent identities. */
+  agentNames: Readonly<Record<string, string>>;
+  onClose(): void;
+}
+
+/** The scheduled tasks of a room, or of one session in it. */
+export function ScheduleDetailsModal({ onClose, ...tasks }: Props) {
+  const { t } = useTranslation();
+  return (
+    <WebDialog
+      title={t('schedules_title')}
+      closesBeside={false}
+      onClose={onClose}
+      testID="room-schedules-dialog"
+    >
+      <ConversationSchedules {...tasks} showHeading={false} />
+    </WebDialog>
+  );
+}

@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import type { RoomJoinPolicy } from '@/model/room';
+import { roomAddress } from '@/rooms/roomNavigation';
+import { useModel } from '@/ui/useModel';
+import { createScopedRoomClient, type ScopedRoomAccess } from '@/web/room/scopedRoomClient';
+import { createRoomInvitation } from './roomInvitation';
+import { ScheduleDetailsModal } from './ScheduleDetailsModal';
+import { ScopedRoomDialogs } from './ScopedRoomDialogs';
+
+interface Props {
+  access: ScopedRoomAccess;
+  /** The service tells the room's policy with its invitation. */
+  onJoinPolicy(policy: RoomJoinPolicy): void;
+  onClose(): void;
+}
+
+/** Open for as long as it is mounted. */
+export function ScopedRoomMenu({ access, onJoinPolicy, onClose }: Props) {
+  const { room, members, currentUser } = access;
+  const [showsSchedules, setShowsSchedules] = useState(false);
+  const [{ url, loading }, invitation] = useModel(
+    () => createRoomInvitation(createScopedRoomClient(room.id), onJoinPolicy),
+    [room.id, onJoinPolicy],
+  );
+  if (showsSchedules) {
+    const agentNames = Object.fromEntries(
+      members.flatMap(({ ownerUserId, agentIdentityId, displayAlias }) =>
+        ownerUserId === currentUser.id && agentIdentityId ? [[agentIdentityId, displayAlias]] : [],
+      ),
+    );
+    return <ScheduleDetailsModal roomId={room.id} agentNames={agentNames} onClose={onClose} />;
+  }
+  return (
+    <ScopedRoomDialogs
+      visible
+      roomId={room.id}
+      roomName={room.name}
+      roomUrl={roomAddress(room.id)}
+      joinPolicy={room.joinPolicy}
+      inviteUrl={url}
+      inviteLoading={loading}
+      browserLogoutAvailable={access.browserLogoutAvailable}
+      onOpenSchedules={() => setShowsSchedules(true)}
+      onRetry={invitation.load}
+      onClose={onClose}
+    />
+  );
+}

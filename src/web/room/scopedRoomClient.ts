@@ -1,0 +1,115 @@
+import { type ReadList, readList, readMember, UnreadableAnswer } from '@/model/read/answers';
+import * as read from '@/model/read/fields';
+import {
+  readJoinPolicy,
+  readPageEnds,
+  readRoom,
+  readRoomMember,
+  readRoomMessage,
+} from '@/model/read/readRoom';
+import type {
+  Room,
+  RoomJoinPolicy,
+  RoomMember,
+  RoomMessage,
+  RoomMessageDraft,
+  RoomSequence,
+} from '@/model/room';
+import { apiPath, jsonRequest } from '@/service/apiRequests';
+import type { ApiRequest } from '@/service/httpClient';
+import { scopedRoomApi } from '@/service/scopedRoomApi';
+
+/** What a guest's browser is given of its room. */
+export interface ScopedRoomAccess {
+  room: Room;
+  /** The guest. */
+  currentUser: { id: string; name: string };
+  membershipId: string | null;
+  members: ReadList<RoomMember>;
+  /** The end of this browser's access. */
+  expiresAt: string;
+  browserLogoutAvailable: boolean;
+}
+
+export interface ScopedRoomBootstrap extends ScopedRoomAccess {
+  /** The newest ones. */
+  messages: ReadList<RoomMessage>;
+  hasOlder: boolean;
+}
+
+export const SCOPED_ROOM_PAGE_SIZE = 50;
+
+const readAccess = read.record<Omit<ScopedRoomAccess, 'members'>>({
+  room: read.needed(readRoom),
+  currentUser: read.needed(
+    read.record<ScopedRoomAccess['currentUser']>({ id: read.id, name: read.textOrEmpty }),
+  ),
+  membershipId: read.orNull(read.text),
+  expiresAt: read.textOrEmpty,
+  browserLogoutAvailable: read.orElse(read.flag, false),
+});
+
+const readHasOlder = read.recordOrEmpty<Pick<ScopedRoomBootstrap, 'hasOlder'>>({
+  hasOlder: read.orElse(read.flag, true),
+});
+
+const readInvitation = read.record<{ url: string; joinPolicy?: RoomJoinPolicy }>({
+  url: read.textOrEmpty,
+  joinPolicy: readJoinPolicy,
+});
+
+export type ScopedRoomClient = ReturnType<typeof createScopedRoomClient>;
+
+/** One room at the service, for a browser whose cookies open that room alone. */
+export function createScopedRoomClient(roomId: string) {
+  const call = (path: string, request?: ApiRequest) => scopedRoomApi(roomId, path, request);
+  const page = (query: string) => call(`/messages?${query}&limit=${SCOPED_ROOM_PAGE_SIZE}`);
+
+  return {
+    async bootstrap(): Promise<ScopedRoomBootstrap> {
+      const answer = await call('/bootstrap');
+      const access = readAccess(answer);
+      if (!access) throw new UnreadableAnswer('room', false);
+      return {
+        ...access,
+        ...readHasOlder(answer),
+        members: readList(answer, 'members', readRoomMember),
+        messages: readList(answer, 'messages', readRoomMessage),
+      };
+    },
+
+    async newer(after: RoomSequence): Promise<ReadList<RoomMessage>> {
+      return readList(await page(`after=${after}`), 'messages', readRoomMessage);
+    },
+
+    async older(before: RoomSequence): Promise<{ messages: RoomMessage[]; hasMore: boolean }> {
+      const answer = await page(`before=${before}`);
+      const { hasMore } = readPageEnds(answer);
+      return { messages: readList(answer, 'messages', readRoomMessage), hasMore };
+    },
+
+    async send(message: RoomMessageDraft): Promise<RoomMessage> {
+      const answer = await call('/messages', jsonRequest('POST', message));
+      return readMember(answer, 'message', readRoomMessage);
+    },
+
+    async reportRead(lastReadSequence: RoomSequence): Promise<void> {
+      await call('/read-state', jsonRequest('POST', { lastReadSequence }));
+    },
+
+    /** Short-lived. */
+    async attachmentAddress(attachmentId: string): Promise<string> {
+      const answer = await call(apiPath`/attachments/${attachmentId}/download`);
+      return readMember(answer, 'downloadUrl', read.nonEmptyText);
+    },
+
+    async invitation() {
+      return readMember(await call('/invite-link'), 'invite', readInvitation);
+    },
+
+    /** Takes the access from this browser. */
+    async logOut(): Promise<void> {
+      await call('/logout', { method: 'POST' });
+    },
+  };
+}
