@@ -2,7 +2,6 @@ import { type RefObject, useContext, useEffect, useState } from 'react';
 import { Keyboard, type TextInput, useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
-import { shouldDisableChatVoiceInput } from '@/sync/outbound/chatSendRules';
 import type { ToastType } from '@/ui/Toast';
 import { useModelState } from '@/ui/useModel';
 import { isDictating } from '@/voice/dictation/transcriptRules';
@@ -14,7 +13,8 @@ import { ChatPlusMenu } from './composer/ChatPlusMenu';
 import { ComposerToolbar } from './composer/ComposerToolbar';
 import { AgentCapabilityPickerSheet } from './composer/capabilities/AgentCapabilityPickerSheet';
 import { useAgentCapabilities } from './composer/capabilities/useAgentCapabilities';
-import { appendCapabilityInvocation, hasSendableComposerContent } from './composer/composerText';
+import { appendCapabilityInvocation } from './composer/composerText';
+import { useChatComposerState } from './composer/useChatComposerState';
 import { useComposerBottomInset } from './composer/useComposerBottomInset';
 import { useReasoningEffortPreference } from './composer/useReasoningEffortPreference';
 import { QueuedMessagePanel } from './queue/QueuedMessagePanel';
@@ -138,26 +138,13 @@ type Surroundings = Omit<Props, 'showToast'> &
 
 /** The only thing that a key press draws again. */
 function DraftComposer({ chat, ...surroundings }: Surroundings) {
-  const { text } = useModelState(chat.draft);
-  const { uploadTasks, isUploading } = useModelState(chat.uploads);
-  const { isStopping } = useModelState(chat.agentStop);
-  const isSending = useModelState(chat.sender, (sender) => sender.isSending);
-  const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
-  const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
-  const voiceDisabled = shouldDisableChatVoiceInput({
-    ...{ machineOffline, relayState, isSending },
-    sessionId: chat.session.sessionId,
-    readOnlySession: readOnly,
-  });
+  const { isUploading, ...state } = useChatComposerState(chat);
   return (
     <ChatComposer
       {...surroundings}
-      {...{ uploadTasks, isTyping, isSending, isStopping, voiceDisabled }}
+      {...state}
       voice={chat.voice}
-      input={text}
       onInputChange={chat.draft.change}
-      canSend={canManage && !isUploading && hasSendableComposerContent(text, uploadTasks.length)}
-      canStop={session?.activity?.canStop}
       onSend={chat.actions.handleComposerSend}
       onAbort={chat.agentStop.handleAbort}
       onCancelUpload={chat.uploads.cancelUpload}

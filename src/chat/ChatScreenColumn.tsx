@@ -11,13 +11,12 @@ export interface ChatScreenColumnProps extends ChatTranscriptViewProps {
   chatWebViewRef: RefObject<ChatWebViewHandle | null>;
   header?: ReactNode;
   composer: ReactNode;
-  desktopMessages?: boolean;
   onOpenExternalChannel?(): void;
 }
 
 /** A conversation from top to bottom: header, notices, transcript, composer. */
 export function ChatScreenColumn(props: ChatScreenColumnProps) {
-  const { header, composer, desktopMessages, onOpenExternalChannel, ...transcript } = props;
+  const { header, composer, onOpenExternalChannel, ...transcript } = props;
   const { chat, chatWebViewRef } = props;
   const showScrollBtn = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
   return (
@@ -32,7 +31,7 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
         <ChatTranscriptView {...transcript} />
         {showScrollBtn && (
           <ScrollToLatestButton
-            desktop={desktopMessages}
+            desktop={props.desktop}
             onPress={() => chatWebViewRef.current?.scrollToBottom()}
             testID="chat-scroll-to-bottom"
           />

@@ -90,7 +90,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const agentStop = createAgentStop(session);
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
-  const actions = createChatScreenActions({ session, sender, draft, voice }, ports.t, view);
+  const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);
   const scroll = createChatScroll(address, ports.reading, {
     nearTop: history.loadOlderMessages,
     moved: (position) => view().onScrollPositionChange?.(position),

@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
+import type { ChatQueue } from '@/chat/sending/chatQueue';
 import type { ChatSender } from '@/chat/sending/chatSender';
 import type { ComposerDraft } from '@/chat/sending/composerDraft';
 import type { ChatSession } from '@/chat/session/chatSession';
@@ -27,13 +28,14 @@ export interface ActionsView {
 interface Parts {
   session: ChatSession;
   sender: ChatSender;
+  queue: ChatQueue;
   draft: ComposerDraft;
   voice: VoiceDraft;
 }
 
 /** What the send button and the file panel ask of the composer. */
 export function createChatScreenActions(
-  { session, sender, draft, voice }: Parts,
+  { session, sender, queue, draft, voice }: Parts,
   t: TFunction,
   view: () => ActionsView,
 ) {
@@ -64,6 +66,11 @@ export function createChatScreenActions(
 
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
+      if (queue.getState().editingQueueMessageId) {
+        const isTaken = await queue.handleSubmitEditQueued();
+        if (!isTaken) view().showToast(t('msg_edit_queued_failed'), 'error');
+        return;
+      }
       const { phase } = voice.getState();
       if (phase === 'listening') {
         const heard = await voice.stopRecording({ skipRefine: true });

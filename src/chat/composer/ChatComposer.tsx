@@ -3,16 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { type TextInput, View } from 'react-native';
 import { UploadStrip, type UploadStripProps } from '@/chat/uploads/UploadStrip';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { Icon } from '@/ui/Icon';
-import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ComposerInputCard } from './ComposerInputCard';
 import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './ComposerPrimaryButton';
 import { ComposerVoiceControl } from './ComposerVoiceControl';
 import { composerArea } from './composerArea';
 import { COMPOSER_MAX_LENGTH } from './composerText';
+import { QueuedEditBanner } from './QueuedEditBanner';
 import { COMPOSER_BOTTOM_GAP } from './useComposerBottomInset';
 import { useDictatedInput } from './useDictatedInput';
 
@@ -69,34 +66,3 @@ export function ChatComposer(props: ChatComposerProps) {
     </View>
   );
 }
-
-function QueuedEditBanner({ onCancel }: { onCancel?(): void }) {
-  const styles = useStyles();
-  const { t } = useTranslation();
-  return (
-    <View style={styles.banner}>
-      <Icon name="create-outline" size={16} tone="brand" />
-      <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.bannerText}>
-        {t('msg_editing_queued')}
-      </Text>
-      <AccessibleButton onPress={() => onCancel?.()} style={styles.cancel}>
-        <Text step="compactAction" tone="brand">
-          {t('cancel')}
-        </Text>
-      </AccessibleButton>
-    </View>
-  );
-}
-
-const useStyles = themedStyles((colors) => ({
-  banner: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 8,
-    paddingLeft: 14,
-    borderRadius: 12,
-    backgroundColor: colors.brandLight,
-  },
-  bannerText: { flex: 1 },
-  cancel: { minWidth: 44, minHeight: 44, justifyContent: 'center', paddingHorizontal: 14 },
-}));

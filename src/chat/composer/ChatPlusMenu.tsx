@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { ComposerActionMenu } from './ComposerActionMenu';
+import { ComposerActionMenu, type ComposerMenuItem } from './ComposerActionMenu';
 
 /** An action that is not given is not offered. */
 export interface ChatPlusMenuProps {
@@ -14,8 +14,12 @@ export interface ChatPlusMenuProps {
   onOpenCapabilities?(): void;
 }
 
-/** All that it offers needs the machine. While that is offline, the menu says so and stays. */
 export function ChatPlusMenu(props: ChatPlusMenuProps) {
+  return <ComposerActionMenu items={useChatPlusMenuItems(props)} />;
+}
+
+/** All that it offers needs the machine. While that is offline, the menu says so and stays. */
+export function useChatPlusMenuItems(props: ChatPlusMenuProps): ComposerMenuItem[] {
   const { t } = useTranslation();
   const offers = [
     ['media', 'image-outline', 'pick_image', props.onPickMedia],
@@ -23,7 +27,7 @@ export function ChatPlusMenu(props: ChatPlusMenuProps) {
     ['browser', 'folder-outline', 'file_browser', props.onOpenFileDrawer],
     ['capabilities', 'flash-outline', 'agent_capabilities_action', props.onOpenCapabilities],
   ] as const;
-  const items = offers.flatMap(([id, icon, label, act]) => {
+  return offers.flatMap(([id, icon, label, act]) => {
     if (!act) return [];
     const onPress = () => {
       if (props.machineOffline) return props.showToast(t('machine_offline_error'));
@@ -32,5 +36,4 @@ export function ChatPlusMenu(props: ChatPlusMenuProps) {
     };
     return { id, icon, label: t(label), onPress, active: id === 'browser' && props.fileDrawerOpen };
   });
-  return <ComposerActionMenu items={items} />;
 }

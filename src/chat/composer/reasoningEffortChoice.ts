@@ -24,7 +24,11 @@ export interface ReasoningEffortChoice {
   /** Goes with the next message. */
   effort: string;
   label: string;
-  /** Takes the model's next effort, the first after the last, and remembers it for this model. */
+  /** Those of the model; may be empty. */
+  efforts: readonly ReasoningEffortOption[];
+  /** Remembers the effort for this model. */
+  choose(effort: string): void;
+  /** Takes the model's next effort, the first after the last. */
   cycle(): void;
 }
 
@@ -38,9 +42,10 @@ export function reasoningEffortChoice(
   if (!model || !effort) return undefined;
   const efforts = model.supportedReasoningEfforts ?? [];
   const next = efforts[(efforts.findIndex(({ id }) => id === effort) + 1) % efforts.length];
+  const choose = (id: string) => saveReasoningEffortPreference(agentType, model.id, id);
   return {
-    effort,
+    ...{ effort, efforts, choose },
     label: getReasoningEffortDisplayLabel(effort, efforts),
-    cycle: () => saveReasoningEffortPreference(agentType, model.id, next?.id ?? effort),
+    cycle: () => choose(next?.id ?? effort),
   };
 }

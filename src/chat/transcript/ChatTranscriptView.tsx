@@ -14,7 +14,13 @@ import { useModelState } from '@/ui/useModel';
 export interface ChatTranscriptViewProps
   extends Pick<
     ChatWebViewProps,
-    'initialScrollPosition' | 'onSessionPress' | 'onLinkPress' | 'onEditQueued' | 'onDeleteQueued'
+    | 'initialScrollPosition'
+    | 'onSessionPress'
+    | 'onLinkPress'
+    | 'onEditQueued'
+    | 'onDeleteQueued'
+    | 'desktop'
+    | 'onShortcut'
   > {
   chat: Chat;
   chatWebViewRef: Ref<ChatWebViewHandle>;

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Modal, Pressable, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
+import { isEditable } from '@/ui/keyboard';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 import { themedStyles } from '@/ui/themedStyles';
@@ -24,18 +25,25 @@ export interface DesktopMenuItem {
   testID?: string;
 }
 
-export interface DesktopMenuProps {
+export interface DesktopMenuCardProps {
   /** Read out for the menu as a whole. */
   label: string;
-  heading?: ReactNode;
-  items: DesktopMenuItem[];
+  /** The rows have the role "menuitem" or "menuitemradio"; a search field may stand among them. */
+  children: ReactNode;
   /** What the menu counts as before it has been laid out. */
   estimatedSize: Size;
   place: (viewport: Size, menu: Size) => { left: number; top: number };
   style?: ViewStyle;
   closesOnTab?: boolean;
+  /** With the press outside that asked for it, if it was one. */
+  onClose: (press?: MouseEvent) => void;
+  testID?: string;
+}
+
+export interface DesktopMenuProps extends Omit<DesktopMenuCardProps, 'children'> {
+  heading?: ReactNode;
+  items: DesktopMenuItem[];
   showsFocusRing?: boolean;
-  onClose: () => void;
 }
 
 const isElement = (view: unknown): view is HTMLElement =>
@@ -43,28 +51,39 @@ const isElement = (view: unknown): view is HTMLElement =>
 
 const enabledItems = (card: unknown): HTMLElement[] =>
   isElement(card)
-    ? [...card.querySelectorAll<HTMLElement>('[role=menuitem]:not([aria-disabled=true])')]
+    ? [...card.querySelectorAll<HTMLElement>('[role^=menuitem]:not([aria-disabled=true])')]
     : [];
 
-/** The card that row menus and context menus share. It is open for as long as it is mounted. */
-export function DesktopMenu({
+/** A menu of plain commands. */
+export function DesktopMenu({ heading, items, showsFocusRing, ...card }: DesktopMenuProps) {
+  const { colors } = useTheme();
+  return (
+    <DesktopMenuCard {...card}>
+      {heading}
+      {items.map((item, index) => (
+        <Item key={index} {...item} ringColor={showsFocusRing ? colors.brand : 'transparent'} />
+      ))}
+    </DesktopMenuCard>
+  );
+}
+
+/** The card that all menus share. It is open for as long as it is mounted. */
+export function DesktopMenuCard({
   label,
-  heading,
-  items,
+  children,
   estimatedSize,
   place,
   style,
   closesOnTab = false,
-  showsFocusRing = false,
   onClose,
-}: DesktopMenuProps) {
-  const { colors } = useTheme();
+  testID,
+}: DesktopMenuCardProps) {
   const styles = useStyles();
   const viewport = useWindowDimensions();
   const card = useRef<View>(null);
   const [size, setSize] = useState<Size | null>(null);
   const latestClose = useLatest(onClose);
-  useEscapeKey(true, onClose, { includeEditable: true });
+  useEscapeKey(true, () => onClose(), { includeEditable: true });
 
   useEffect(() => {
     const frame = requestAnimationFrame(() =>
@@ -77,27 +96,30 @@ export function DesktopMenu({
         return;
       }
       const choices = enabledItems(card.current);
-      const current = choices.indexOf(document.activeElement as HTMLElement);
-      const next = nextMenuIndex(event.key, current, choices.length);
-      if (next === null) return;
+      const focused = document.activeElement as HTMLElement;
+      const current = choices.indexOf(focused);
+      const next = nextMenuIndex(event.key, current, choices.length, isEditable(focused));
+      if (next === null || event.isComposing) return;
       event.preventDefault();
       choices[next]?.focus({ preventScroll: true });
+      choices[next]?.scrollIntoView({ block: 'nearest' });
     };
-    const leave = (event: Event) => {
+    const leave = (event: MouseEvent) => {
       const isInside =
         isElement(card.current) &&
         event.target instanceof Node &&
         card.current.contains(event.target);
       // The system's own menu stays away from ours.
       if (event.type === 'contextmenu') event.preventDefault();
-      if (!isInside) latestClose()();
+      if (!isInside) latestClose()(event);
     };
-    document.addEventListener('keydown', moveFocus);
+    // On the way down, because text fields keep their key presses to themselves.
+    document.addEventListener('keydown', moveFocus, true);
     document.addEventListener('pointerdown', leave);
     document.addEventListener('contextmenu', leave);
     return () => {
       cancelAnimationFrame(frame);
-      document.removeEventListener('keydown', moveFocus);
+      document.removeEventListener('keydown', moveFocus, true);
       document.removeEventListener('pointerdown', leave);
       document.removeEventListener('contextmenu', leave);
     };
@@ -109,6 +131,7 @@ export function DesktopMenu({
         ref={card}
         role="menu"
         aria-label={label}
+        testID={testID}
         onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}
         style={[
           styles.card,
@@ -117,10 +140,7 @@ export function DesktopMenu({
           style,
         ]}
       >
-        {heading}
-        {items.map((item, index) => (
-          <Item key={index} {...item} ringColor={showsFocusRing ? colors.brand : 'transparent'} />
-        ))}
+        {children}
       </View>
     </Modal>
   );

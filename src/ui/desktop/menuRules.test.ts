@@ -37,6 +37,16 @@ test.each([
   expect(nextMenuIndex(key, current, 3)).toBe(next);
 });
 
+test('in a text field only the arrows leave for the items', () => {
+  const lead = (key: string) => nextMenuIndex(key, -1, 3, true);
+  expect([lead('ArrowDown'), lead('ArrowUp'), lead('Home'), lead('End')]).toEqual([
+    0,
+    2,
+    null,
+    null,
+  ]);
+});
+
 test('a menu without enabled items has nowhere to go', () => {
   expect(nextMenuIndex('ArrowDown', -1, 0)).toBeNull();
 });

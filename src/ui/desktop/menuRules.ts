@@ -34,9 +34,17 @@ export const contextMenuPosition = (
   top: inside(pointer.y, menu.height, viewport.height),
 });
 
-/** The item that a key moves the focus to (`current` is -1 for none); null for every other key. */
-export function nextMenuIndex(key: string, current: number, count: number): number | null {
-  if (count === 0) return null;
+/**
+ * The item that a key moves the focus to (`current` is -1 for none); null for every other key. In a
+ * text field Home and End move the cursor.
+ */
+export function nextMenuIndex(
+  key: string,
+  current: number,
+  count: number,
+  inTextField = false,
+): number | null {
+  if (count === 0 || (inTextField && !key.startsWith('Arrow'))) return null;
   switch (key) {
     case 'ArrowDown':
       return (current + 1) % count;

@@ -1,0 +1,137 @@
+import { type RefObject, useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, type TextInput, View } from 'react-native';
+import type { Chat } from '@/chat/chat';
+import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
+import { COMPOSER_MAX_LENGTH } from '@/chat/composer/composerText';
+import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
+import { QueuedEditBanner } from '@/chat/composer/QueuedEditBanner';
+import { useChatComposerState } from '@/chat/composer/useChatComposerState';
+import { useDictatedInput } from '@/chat/composer/useDictatedInput';
+import { UploadStrip } from '@/chat/uploads/UploadStrip';
+import type { ChatUploadTask } from '@/chat/uploads/uploadTask';
+import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
+import { useRelayConnectivityFeedbackStatus } from '@/sync/relay/useRelayConnectivityFeedbackStatus';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
+import {
+  DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
+  DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
+  DESKTOP_CHAT_HORIZONTAL_GUTTER,
+} from '@/ui/desktop/workspaceMetrics';
+import { useModelState } from '@/ui/useModel';
+import { voiceDisabledReason } from './composerReasons';
+import { DesktopComposerMenu } from './DesktopComposerMenu';
+import { DesktopComposerPrimaryButton } from './DesktopComposerPrimaryButton';
+import { DesktopComposerVoiceControl } from './DesktopComposerVoiceControl';
+import { pastedFiles } from './pastedFiles';
+
+interface Props {
+  chat: Chat;
+  textInputRef: RefObject<TextInput | null>;
+  onPreviewUpload(task: ChatUploadTask): void;
+  showToast(message: string): void;
+}
+
+/** Where the next message is written. A key press draws this again, and nothing else. */
+export function DesktopChatComposer({ chat, textInputRef, onPreviewUpload, showToast }: Props) {
+  const { t } = useTranslation();
+  const { uploads, queue, agentStop, draft, voice } = chat;
+  const composer = useChatComposerState(chat);
+  const dictated = useDictatedInput(voice, textInputRef);
+  const isEditingQueued = useModelState(queue, (state) => state.editingQueueMessageId !== null);
+  const voiceReason = useVoiceReason(chat, isEditingQueued, composer.isSending);
+  usePaste(textInputRef, uploads.addFiles);
+  useFocusOnOpening(chat, textInputRef);
+  const send = () => void chat.actions.handleComposerSend();
+
+  return (
+    <View style={styles.shell}>
+      {isEditingQueued && <QueuedEditBanner onCancel={queue.handleCancelEditQueued} />}
+      <UploadStrip
+        uploadTasks={composer.uploadTasks}
+        onCancelUpload={uploads.cancelUpload}
+        onPreviewUpload={onPreviewUpload}
+      />
+      <ComposerInputCard
+        desktop
+        inputRef={textInputRef}
+        inputStyle={desktopComposerMetrics.input}
+        value={composer.input}
+        // Whatever the field reports was typed: it has no replays that would have to be told apart.
+        onChangeText={dictated.isReadOnly ? undefined : draft.setText}
+        onFocus={dictated.onFocus}
+        onKeyPress={(event) => {
+          const press = event.nativeEvent as unknown as KeyboardEvent;
+          // A line break is the field's own.
+          if (resolveDesktopComposerKeyboardAction(press) !== 'submit') return;
+          event.preventDefault();
+          if (composer.canSend) send();
+        }}
+        placeholder={t('input_placeholder')}
+        accessibilityLabel={t('input_placeholder')}
+        maxLength={COMPOSER_MAX_LENGTH}
+        testID="chat-input"
+        leftActions={<DesktopComposerMenu {...{ chat, textInputRef, showToast }} />}
+        rightActions={
+          <>
+            <DesktopChatContextControls chat={chat} />
+            <DesktopComposerVoiceControl
+              {...dictated.control}
+              disabled={composer.voiceDisabled || isEditingQueued}
+              disabledReason={voiceReason && t(voiceReason)}
+            />
+            <DesktopComposerPrimaryButton
+              {...composer}
+              onSend={send}
+              onAbort={agentStop.handleAbort}
+            />
+          </>
+        }
+      />
+    </View>
+  );
+}
+
+function useVoiceReason(chat: Chat, isEditingQueued: boolean, isSending: boolean) {
+  const { machineOffline, relayState } = useModelState(chat);
+  const feedback = useRelayConnectivityFeedbackStatus(useRelayConnectivitySnapshot());
+  return voiceDisabledReason({ isEditingQueued, isSending, machineOffline, relayState, feedback });
+}
+
+/** The field's own events do not tell of a paste. */
+function usePaste(field: RefObject<TextInput | null>, addFiles: Chat['uploads']['addFiles']): void {
+  useEffect(() => {
+    const element = field.current as unknown as HTMLElement | null;
+    function paste(event: ClipboardEvent): void {
+      const files = pastedFiles(event.clipboardData);
+      if (files.length === 0) return;
+      event.preventDefault();
+      void addFiles(files);
+    }
+    element?.addEventListener('paste', paste);
+    return () => element?.removeEventListener('paste', paste);
+  }, [field, addFiles]);
+}
+
+/** Whoever opens a chat, or comes back to it, can write at once. */
+function useFocusOnOpening(chat: Chat, field: RefObject<TextInput | null>): void {
+  const isPresented = useModelState(chat.history, (history) => history.isPresented);
+  useEffect(() => {
+    if (!isPresented) return;
+    const timer = setTimeout(() => field.current?.focus());
+    return () => clearTimeout(timer);
+  }, [field, isPresented]);
+}
+
+const styles = StyleSheet.create({
+  shell: {
+    width: '100%',
+    maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
+    alignSelf: 'center',
+    gap: 8,
+    paddingTop: 12,
+    paddingHorizontal: DESKTOP_CHAT_HORIZONTAL_GUTTER,
+    paddingBottom: DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
+  },
+});

@@ -1,0 +1,35 @@
+import type { PlainMessageKey } from '@/i18n/keys';
+import type { RelayConnectivityFeedback } from '@/sync/relay/connectivity';
+import type { RelayConnectionState } from '@/sync/relay/relayClient';
+
+interface VoiceObstacles {
+  isEditingQueued: boolean;
+  isSending: boolean;
+  machineOffline: boolean;
+  relayState: RelayConnectionState;
+  feedback: RelayConnectivityFeedback;
+}
+
+/** Why nothing can be dictated now; undefined where nothing speaks against it. */
+export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | undefined {
+  if (chat.isEditingQueued) return 'msg_editing_queued';
+  if (chat.isSending) return 'desktop_composer_sending';
+  if (chat.machineOffline) return 'machine_offline_error';
+  if (chat.relayState === 'connected') return undefined;
+  switch (chat.feedback) {
+    case 'network_offline':
+      return 'relay_network_offline_draft';
+    case 'version_unsupported':
+      return 'relay_version_unsupported';
+    case 'auth_required':
+      return 'relay_auth_required';
+    default:
+      return 'relay_disconnected_retry';
+  }
+}
+
+/** What the send button says. */
+export function sendLabel(composer: { canSend: boolean; isUploading: boolean }): PlainMessageKey {
+  if (composer.canSend) return 'send';
+  return composer.isUploading ? 'desktop_composer_wait_upload' : 'desktop_composer_enter_message';
+}

@@ -1,0 +1,145 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { View } from 'react-native';
+import type { Chat } from '@/chat/chat';
+import type { ReasoningEffortChoice } from '@/chat/composer/reasoningEffortChoice';
+import { useReasoningEffortPreference } from '@/chat/composer/useReasoningEffortPreference';
+import { useModelState } from '@/ui/useModel';
+import {
+  resolveDesktopContextControlMode,
+  resolveDesktopModelControl,
+  toggleDesktopContextMenu,
+} from './contextControlRules';
+import { DesktopContextButton, DesktopContextStatus } from './DesktopContextButton';
+import { DesktopContextPopover, MenuRow } from './DesktopContextPopover';
+import { DesktopModelMenu } from './DesktopModelMenu';
+
+/** With which model, and how hard, the agent is to think. */
+export function DesktopChatContextControls({ chat }: { chat: Chat }) {
+  const { t } = useTranslation();
+  const { sessionActions } = chat;
+  const facts = useModelState(chat);
+  const { showModelSelector, modelSelectorBusy } = useModelState(sessionActions);
+  const effort = useReasoningEffortPreference(facts);
+  const [effortOpen, setEffortOpen] = useState(false);
+  const modelButton = useRef<View>(null);
+  const effortButton = useRef<View>(null);
+
+  const { visible, canSwitch } = resolveDesktopModelControl({
+    modelCount: facts.models.length,
+    configuredModelId: facts.modelId,
+    canFollowAgentModel: !!facts.agentIdentityId,
+    manager: facts.isManager,
+  });
+  const modelMode = resolveDesktopContextControlMode({ visible, optionCount: canSwitch ? 2 : 1 });
+  const effortMode = resolveDesktopContextControlMode({
+    visible: !!effort,
+    optionCount: effort?.efforts.length ?? 0,
+  });
+
+  // A menu whose choices have gone does not come back with them.
+  useEffect(() => {
+    if (modelMode !== 'menu') sessionActions.closeModelSelector();
+  }, [modelMode, sessionActions]);
+  if (effortOpen && effortMode !== 'menu') setEffortOpen(false);
+
+  function toggleModels(): void {
+    setEffortOpen(false);
+    if (toggleDesktopContextMenu(showModelSelector, modelMode, modelSelectorBusy)) {
+      sessionActions.openModelSelector();
+    } else sessionActions.closeModelSelector();
+  }
+  function toggleEfforts(): void {
+    sessionActions.closeModelSelector();
+    setEffortOpen(toggleDesktopContextMenu(effortOpen, effortMode));
+  }
+
+  const model = { label: facts.modelLabel || t('model'), testID: 'desktop-model' };
+  return (
+    <>
+      {modelMode === 'status' && <DesktopContextStatus {...model} />}
+      {modelMode === 'menu' && (
+        <DesktopContextButton
+          {...model}
+          accessibilityLabel={t('model_selector_title')}
+          expanded={showModelSelector}
+          onPress={toggleModels}
+          buttonRef={modelButton}
+        />
+      )}
+      {modelMode === 'menu' && showModelSelector && (
+        <DesktopModelMenu
+          chat={chat}
+          buttonRef={modelButton}
+          onClose={(press) => {
+            sessionActions.closeModelSelector();
+            if (isOn(effortButton, press)) toggleEfforts();
+          }}
+        />
+      )}
+      {effort && effortMode === 'status' && (
+        <DesktopContextStatus label={effort.label} testID="desktop-effort" />
+      )}
+      {effort && effortMode === 'menu' && (
+        <DesktopContextButton
+          label={effort.label}
+          accessibilityLabel={t('reasoning_effort')}
+          expanded={effortOpen}
+          onPress={toggleEfforts}
+          buttonRef={effortButton}
+          testID="desktop-effort"
+        />
+      )}
+      {effort && effortOpen && (
+        <EffortMenu
+          effort={effort}
+          buttonRef={effortButton}
+          onClose={(press) => {
+            setEffortOpen(false);
+            if (isOn(modelButton, press)) toggleModels();
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+/** An open menu lies over the whole window, also over the button of the other one. */
+function isOn(button: RefObject<View | null>, press?: MouseEvent): boolean {
+  const box = (button.current as unknown as HTMLElement | null)?.getBoundingClientRect();
+  if (!box || !press) return false;
+  const { clientX: x, clientY: y } = press;
+  return x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
+}
+
+interface EffortMenuProps {
+  effort: ReasoningEffortChoice;
+  buttonRef: RefObject<View | null>;
+  onClose(press?: MouseEvent): void;
+}
+
+function EffortMenu({ effort: { effort, efforts, choose }, ...popover }: EffortMenuProps) {
+  const { t } = useTranslation();
+  return (
+    <DesktopContextPopover
+      {...popover}
+      label={t('reasoning_effort')}
+      width={220}
+      estimatedHeight={240}
+      testID="desktop-effort-menu"
+    >
+      {efforts.map(({ id, name }) => (
+        <MenuRow
+          key={id}
+          label={name || id}
+          selected={id === effort}
+          onPress={() => {
+            choose(id);
+            popover.onClose();
+          }}
+          testID={`desktop-effort-${id}`}
+        />
+      ))}
+    </DesktopContextPopover>
+  );
+}
