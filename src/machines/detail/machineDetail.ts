@@ -1,43 +1,29 @@
 import { createStore } from 'zustand/vanilla';
 import {
-  canPauseMachineRemoteAccess,
-  isRemoteAccessPauseUnsupported,
-  parseRemoteAccessPauseAcknowledgement,
-} from '@/machines/detail/remoteAccessPause';
+  type AskMachineItself,
+  type MachineRequestFailure,
+  pauseRemoteAccess,
+  setUpgradePolicy,
+  upgradePolicy,
+} from '@/machines/detail/machineRequests';
+import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { readable } from '@/model/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/** The failure's own `text`, where it has one, says it better than the key. */
-interface Failure {
-  key: 'machine_auto_upgrade_failed' | 'machine_pause_failed' | 'machine_pause_upgrade_required';
-  text?: string;
-}
-
 export interface MachineDetailState {
   refreshing: boolean;
   savingPolicy: boolean;
-  policyFailure: Failure | null;
+  policyFailure: MachineRequestFailure | null;
   pause: 'idle' | 'confirming' | 'pausing';
-  pauseFailure: Failure | null;
+  pauseFailure: MachineRequestFailure | null;
 }
 
 export interface MachineDetailCalls {
-  /** Gives the payload of the machine's answer; fails on a refusal. */
-  ask(
-    machineId: string,
-    method: 'upgrade.set-policy' | 'machine.remote-access.pause',
-    params: Record<string, unknown>,
-    timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
-  ): Promise<Record<string, unknown>>;
+  ask: AskMachineItself;
   reloadMachines(): Promise<unknown>;
   isCurrent(): boolean;
 }
-
-const POLICY_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
-const PAUSE_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 45_000 };
-
-const textOf = (error: unknown) => (error instanceof Error ? error.message : undefined);
 
 export type MachineDetailModel = ReturnType<typeof createMachineDetail>;
 
@@ -64,21 +50,15 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
     if (store.getState().pause === 'confirming' && held()?.remoteAccessDisabledAt) cancelPause();
   }
 
-  async function pauseMachine(): Promise<Failure | null> {
-    try {
-      const payload = await calls.ask(id, 'machine.remote-access.pause', {}, PAUSE_TIMEOUTS);
-      const remoteAccessDisabledAt = parseRemoteAccessPauseAcknowledgement(payload);
-      if (!remoteAccessDisabledAt) return { key: 'machine_pause_failed' };
-      if (held()) {
-        updateMachineStatus(id, false, null, null, null, { remoteAccessDisabledAt });
-        void reload();
-      }
-      return null;
-    } catch (error) {
-      return isRemoteAccessPauseUnsupported(error)
-        ? { key: 'machine_pause_upgrade_required' }
-        : { key: 'machine_pause_failed', text: textOf(error) };
+  async function pauseMachine(): Promise<MachineRequestFailure | null> {
+    const answer = await pauseRemoteAccess(calls.ask, id);
+    if ('key' in answer) return answer;
+    if (held()) {
+      const { pausedAt: remoteAccessDisabledAt } = answer;
+      updateMachineStatus(id, false, null, null, null, { remoteAccessDisabledAt });
+      void reload();
     }
+    return null;
   }
 
   return {
@@ -98,17 +78,13 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
 
     async setAutoUpgrade(on: boolean): Promise<void> {
       if (!held()?.online || !isMachineOwner(held()) || store.getState().savingPolicy) return;
-      const policy = on ? 'patch' : 'none';
       store.setState({ savingPolicy: true, policyFailure: null });
-      try {
-        await calls.ask(id, 'upgrade.set-policy', { policy }, POLICY_TIMEOUTS);
-        const machine = held();
-        if (machine) updateMachineStatus(id, machine.online, null, null, policy);
-        store.setState({ savingPolicy: false });
-      } catch (error) {
-        const policyFailure = { key: 'machine_auto_upgrade_failed', text: textOf(error) } as const;
-        store.setState({ savingPolicy: false, policyFailure });
+      const policyFailure = await setUpgradePolicy(calls.ask, id, on);
+      const machine = held();
+      if (machine && !policyFailure) {
+        updateMachineStatus(id, machine.online, null, null, upgradePolicy(on));
       }
+      store.setState({ savingPolicy: false, policyFailure });
     },
 
     askToPause: () => store.setState({ pause: 'confirming' }),

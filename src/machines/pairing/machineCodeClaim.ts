@@ -31,6 +31,8 @@ export interface MachineCodeState<Refusal = CodeRefusal> {
 export interface MachineCodeCalls<Refusal = CodeRefusal> {
   read(text: string): MachineCode<Refusal>;
   claimPair(token: string): Promise<Claim>;
+  /** What to say of a failed claim, where it is not the code that is refused. */
+  claimFailure?(error: unknown): Refusal;
   reloadMachines(): Promise<Machine[]>;
   /** False once another account is signed in. */
   isCurrent(): boolean;
@@ -82,7 +84,13 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
       await readMachines();
     } catch (error) {
       if (isHere())
-        store.setState({ error: pairing.failureOf(token, error, 'machine_code_failed') });
+        store.setState({
+          error: pairing.failureOf(
+            token,
+            error,
+            calls.claimFailure?.(error) ?? 'machine_code_failed',
+          ),
+        });
     } finally {
       store.setState({ claiming: false });
     }

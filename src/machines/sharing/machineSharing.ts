@@ -16,6 +16,7 @@ export interface MachineSharingState {
   creating: boolean;
   invite: MachineInvite | null;
   revokingIds: string[];
+  revokeFailure: string | null;
 }
 
 export interface MachineSharingCalls {
@@ -24,7 +25,8 @@ export interface MachineSharingCalls {
   revokeGrant(machineId: string, grantId: string): Promise<void>;
   /** The machine's record counts its shares. */
   reloadMachines(): Promise<unknown>;
-  onRevokeFailed(text: string): void;
+  /** Where the question is gone by then. A view that still shows it reads `revokeFailure`. */
+  onRevokeFailed?(text: string): void;
   isCurrent(): boolean;
 }
 
@@ -42,6 +44,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
     creating: false,
     invite: null,
     revokingIds: [],
+    revokeFailure: null,
   }));
   const { getState, setState } = store;
   const loads = currentOnly();
@@ -73,7 +76,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       setState({ refreshing: false });
     },
 
-    openInviting: () => setState({ isInviting: true, invite: null }),
+    openInviting: () => setState({ isInviting: true, invite: null, failure: null }),
     closeInviting: () => setState({ isInviting: false }),
     chooseExpiry: (expiry: Expiry) => setState({ expiry }),
 
@@ -82,28 +85,38 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       setState({ creating: true, failure: null });
       try {
         setState({ invite: await calls.createGrant(machineId, expiryTime(getState().expiry)) });
-        if (calls.isCurrent()) await Promise.all([load(), calls.reloadMachines()]);
+        // The link holds, whatever becomes of the lists.
+        if (calls.isCurrent()) await Promise.all([load(), reloadQuietly()]);
       } catch (error) {
         setState({ failure: { key: 'grant_create_failed', text: describeFailure(error) } });
       }
       setState({ creating: false });
     },
 
-    async revoke(grantId: string): Promise<void> {
-      if (revoked.has(grantId) || getState().revokingIds.includes(grantId)) return;
-      setState(({ revokingIds }) => ({ revokingIds: [...revokingIds, grantId] }));
+    clearRevokeFailure: () => setState({ revokeFailure: null }),
+
+    /** Gives whether the grant is gone. */
+    async revoke(grantId: string): Promise<boolean> {
+      if (revoked.has(grantId) || getState().revokingIds.includes(grantId)) return false;
+      setState(({ revokingIds }) => ({
+        revokingIds: [...revokingIds, grantId],
+        revokeFailure: null,
+      }));
       try {
         await calls.revokeGrant(machineId, grantId);
         revoked.add(grantId);
         if (calls.isCurrent()) void reloadQuietly();
       } catch (error) {
-        if (calls.isCurrent()) calls.onRevokeFailed(describeFailure(error));
+        const text = describeFailure(error);
+        setState({ revokeFailure: text });
+        if (calls.isCurrent()) calls.onRevokeFailed?.(text);
       }
       setState(({ grants, invite, revokingIds }) => ({
         grants: standing(grants),
         invite: invite && revoked.has(invite.grantId) ? null : invite,
         revokingIds: revokingIds.filter((id) => id !== grantId),
       }));
+      return revoked.has(grantId);
     },
   };
 }

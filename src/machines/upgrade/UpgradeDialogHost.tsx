@@ -32,6 +32,8 @@ function UpgradeModal({ machine, onClose }: { machine: Machine; onClose: () => v
       createMachineUpgrade(id, {
         newestVersion: () => fetchLatestCliVersion({ force: true }),
         observe: () => observeMachine(id).release,
+        recordVersion: (version) =>
+          useMachinesStore.getState().updateMachineCliVersion(id, version),
         start: (request) => askMachine(id, 'upgrade.start', request),
         isCurrent: whileSameAccount(),
       }),

@@ -7,7 +7,6 @@ import { type MachineUpgradeState, useMachinesStore } from '@/model/stores/machi
 const machines = useMachinesStore.getState();
 const report = (record: MachineUpgradeState) =>
   machines.handleUpgradeEvent({ machineId: 'm1', ...record });
-const heldVersion = () => useMachinesStore.getState().machines[0]?.cliVersion;
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 beforeEach(() => {
@@ -22,9 +21,11 @@ async function open(newest = '0.4.0') {
   const calls = {
     newestVersion: vi.fn(async () => newest),
     start: vi.fn<UpgradeCalls['start']>(async () => ({})),
+    observe: vi.fn<UpgradeCalls['observe']>(() => release),
+    recordVersion: vi.fn(),
     isCurrent: vi.fn(() => true),
   };
-  const model = createMachineUpgrade('m1', { ...calls, observe: () => release });
+  const model = createMachineUpgrade('m1', calls);
   model.start();
   onTestFinished(model.stop);
   await pass();
@@ -133,11 +134,23 @@ test('each failure says what failed, and Retry checks afresh', async () => {
   expect(calls.start).toHaveBeenCalledOnce();
 });
 
+test('without its reports there is no upgrade, and Retry asks for them again', async () => {
+  const { model, calls, release, step } = await open();
+  calls.observe.mock.calls[0]?.[0]();
+  expect(step()).toMatchObject({ kind: 'failed', key: 'machine_upgrade_check_failed' });
+  model.checkUpdate();
+  await pass();
+  expect(step().kind).toBe('ready');
+  expect(calls.observe).toHaveBeenCalledTimes(2);
+  model.stop();
+  expect(release).toHaveBeenCalledOnce();
+});
+
 test('a machine that is already there has its version recorded', async () => {
   const { calls, press, step } = await open();
   calls.start.mockResolvedValue({ alreadyLatest: true, version: '0.4.1' });
   await press();
-  expect([step().kind, heldVersion()]).toEqual(['upToDate', '0.4.1']);
+  expect([step().kind, calls.recordVersion.mock.calls]).toEqual(['upToDate', [['0.4.1']]]);
 });
 
 test('a restart times out after ten minutes, however often it is reported', async () => {

@@ -19,9 +19,11 @@ export interface UpgradeCalls {
   /** Asks anew each time. */
   newestVersion(): Promise<string>;
   /** Has the machine's reports sent to the store, until the returned function is called. */
-  observe(): () => void;
+  observe(onFailed: () => void): () => void;
   /** Gives the payload of the machine's answer; fails on a refusal. */
   start(request: { version: string; confirmedMajor: boolean }): Promise<Record<string, unknown>>;
+  /** Where nobody else tells which version the machine turned out to have. */
+  recordVersion?(version: string): void;
   isCurrent(): boolean;
 }
 
@@ -34,6 +36,8 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   let restartTimer: ReturnType<typeof setTimeout> | undefined;
   let silenceTimer: ReturnType<typeof setInterval> | undefined;
   let endings: (() => void)[] = [];
+  /** Null once it has failed. */
+  let endObservation: (() => void) | null = null;
 
   const machine = () => useMachinesStore.getState().machines.find(({ id }) => id === machineId);
   const version = () => machine()?.cliVersion ?? '';
@@ -60,7 +64,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
 
   async function carryOut(effect: UpgradeEffect): Promise<void> {
     if (effect.type === 'recordVersion') {
-      return useMachinesStore.getState().updateMachineCliVersion(machineId, effect.version);
+      return calls.recordVersion?.(effect.version);
     }
     const isNewest = requests.begin();
     const { kind } = store.getState().step;
@@ -79,6 +83,15 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     return { type: 'lookedUp', latest: await calls.newestVersion(), version: version() };
   }
 
+  function observe(): void {
+    const end = calls.observe(() => {
+      if (endObservation !== end) return;
+      endObservation = null;
+      dispatch({ type: 'unobserved' });
+    });
+    endObservation = end;
+  }
+
   async function lookAtVersion(target: string): Promise<void> {
     const latest = target || (await calls.newestVersion().catch(() => ''));
     if (latest && machine()?.online) dispatch({ type: 'fellSilent', latest, version: version() });
@@ -94,8 +107,9 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
           dispatch({ type: 'reported', record });
         }
       });
-      endings = [stopListening, calls.observe()];
+      endings = [stopListening, () => endObservation?.()];
       store.setState(UNOPENED);
+      observe();
       const record = useMachinesStore.getState().upgradeStates[machineId];
       dispatch({ type: 'opened', version: version(), record });
       // Behind a closed dialog nobody follows a machine through its restart.
@@ -111,7 +125,10 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       clearInterval(silenceTimer);
     },
 
-    checkUpdate: () => dispatch({ type: 'retried' }),
+    checkUpdate() {
+      if (!endObservation) observe();
+      dispatch({ type: 'retried' });
+    },
 
     /** The primary button: it confirms a major version, or starts the upgrade. */
     handleUpgrade: () =>

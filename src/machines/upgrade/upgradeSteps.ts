@@ -51,7 +51,9 @@ export type UpgradeEvent =
   | { type: 'callFailed'; text: string }
   | { type: 'reported'; record: MachineUpgradeState }
   | { type: 'fellSilent'; latest: string; version: string }
-  | { type: 'restartTimedOut' };
+  | { type: 'restartTimedOut' }
+  /** No report of the machine will arrive. */
+  | { type: 'unobserved' };
 
 export type UpgradeEffect =
   | { type: 'lookUp' }
@@ -124,6 +126,8 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     case 'restartTimedOut':
       if (step.kind !== 'upgrading') return [upgrade];
       return [{ ...upgrade, step: failed('machine_upgrade_restart_timeout'), reported: null }];
+    case 'unobserved':
+      return step.kind === 'success' ? [upgrade] : to(failed('machine_upgrade_check_failed'));
   }
 }
 

@@ -1,0 +1,51 @@
+import { isServiceRunning } from '@/desktop/machines/thisComputer/localService';
+import { type AgentStatusKind, getAgentStatusKind } from '@/machines/agents/installedAgents';
+import type { MachineAgentInfo } from '@/model/machine';
+import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
+
+export type MachineListSurface =
+  'forbidden' | 'initial-loading' | 'error' | 'offline' | 'ready' | 'empty';
+
+export type DesktopMachineDetailSurface =
+  | { kind: 'loading' | 'missing' | 'forbidden' | 'offline' | 'error' }
+  /** The machine is known from before, whatever has become of the list. */
+  | { kind: 'content'; notice: 'offline' | 'error' | null };
+
+export function resolveDesktopMachineDetailSurface(
+  isFound: boolean,
+  list: MachineListSurface,
+): DesktopMachineDetailSurface {
+  if (list === 'forbidden') return { kind: 'forbidden' };
+  if (isFound) {
+    return { kind: 'content', notice: list === 'offline' || list === 'error' ? list : null };
+  }
+  if (list === 'initial-loading') return { kind: 'loading' };
+  return { kind: list === 'offline' || list === 'error' ? list : 'missing' };
+}
+
+/**
+ * Whether the machine's client is upgraded by its own command line, and so from here. On this
+ * computer that holds only for a client that the user installed.
+ */
+export function resolveDesktopMachineUpdateOwner(known: {
+  machineId: string;
+  status: DesktopControlStatus | null;
+  source: { kind: string } | null;
+}): 'cli' | 'unknown' {
+  const { machineId, status, source } = known;
+  if (!status?.machineId) return 'unknown';
+  if (status.machineId !== machineId) return 'cli';
+  const launcher = isServiceRunning(status) ? status.launcher : source?.kind;
+  return launcher === 'global-cli' ? 'cli' : 'unknown';
+}
+
+export type DesktopMachineResourceStatus = AgentStatusKind | 'unknown' | 'unavailable';
+
+export function resolveDesktopMachineResourceStatus(seen: {
+  relayConnected: boolean;
+  machineOnline: boolean;
+  info: MachineAgentInfo | undefined;
+}): DesktopMachineResourceStatus {
+  if (!seen.relayConnected) return 'unknown';
+  return seen.machineOnline ? getAgentStatusKind(true, seen.info) : 'unavailable';
+}

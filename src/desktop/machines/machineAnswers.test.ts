@@ -1,0 +1,95 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { parseDesktopMachineConnectionInput } from './add/connectionInput';
+import { desktopMachinePort } from './desktopMachinePort';
+import { desktopMachineSharingClient } from './sharing/desktopMachineSharingClient';
+import { listAgentCatalog, selectInstallableAgents } from './tools/agentCatalog';
+import { fetchDesktopCliVersion } from './upgrade/fetchDesktopCliVersion';
+
+const machine = { id: 'm1', name: 'Studio', os: 'macOS', agentList: [] };
+const grant = {
+  id: 'g1',
+  granteeId: null,
+  granteeName: null,
+  permission: 'use',
+  expiresAt: null,
+  revokedAt: null,
+  createdAt: '2026-05-01T00:00:00.000Z',
+  redeemed: false,
+};
+const invite = { grantId: 'g1', inviteUrl: 'https://x/i', expiresAt: null };
+const { granteeName: _, ...nameless } = grant;
+
+function hostAnswers(value: unknown) {
+  const execute = vi.fn(async () => ({ ok: true, value }));
+  const getLatestCliVersion = async () => ({ ok: true, value });
+  vi.stubGlobal('vantorelDesktop', { account: { execute }, app: { getLatestCliVersion } });
+  return execute;
+}
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test.each([
+  ['machines', desktopMachinePort.listMachines, { machines: [machine] }, [machine]],
+  ['machines', desktopMachinePort.listMachines, { machines: [machine, { id: 'm2' }] }, null],
+  ['machines', desktopMachinePort.listMachines, [machine], null],
+  ['a claim', () => desktopMachinePort.claimPair('vt-'), { machine }, machine],
+  ['a claim', () => desktopMachinePort.claimPair('vt-'), {}, null],
+  ['grants', () => desktopMachineSharingClient.listGrants('m1'), { grants: [grant] }, [grant]],
+  ['grants', () => desktopMachineSharingClient.listGrants('m1'), { grants: [nameless] }, null],
+  ['an invitation', () => desktopMachineSharingClient.createGrant('m1'), invite, invite],
+  ['an invitation', () => desktopMachineSharingClient.createGrant('m1'), { grantId: 'g' }, null],
+  ['a release', fetchDesktopCliVersion, { version: '2.1.0-beta.1' }, '2.1.0-beta.1'],
+  ['a release', fetchDesktopCliVersion, { version: '2.1' }, null],
+  ['a catalog', listAgentCatalog, { agents: [{ id: 'a', name: '' }] }, null],
+])('%s (%#) is taken whole or not at all', async (_name, ask, answer, expected) => {
+  hostAnswers(answer);
+  if (expected === null) await expect(ask()).rejects.toThrow(/invalid/);
+  else expect(await ask()).toMatchObject(expected as object);
+});
+
+test('an invitation for ever names no end', async () => {
+  const execute = hostAnswers(invite);
+  await desktopMachineSharingClient.createGrant('m1');
+  expect(execute).toHaveBeenCalledWith(expect.objectContaining({ input: { machineId: 'm1' } }));
+});
+
+const TOKEN = 't'.repeat(43);
+
+test.each([
+  [' vt-abcd-efgh-ijkl\n', 'pair'],
+  ['pair: vt-abcd-efgh-ijkl', 'pair'],
+  [`share:${TOKEN}`, 'share'],
+  [`http://localhost:8081/machine-invites/${TOKEN}`, 'share'],
+  ['PAIR:vt-abcd-efgh-ijkl', 'refused'],
+  ['vt-ABCD-efgh-ijkl', 'refused'],
+  ['vt-abcd-efgh-ijk', 'refused'],
+  [`share: ${TOKEN}`, 'refused'],
+  [`share:${TOKEN}t`, 'refused'],
+  [`http://localhost:8081/machine-invites/${TOKEN}/`, 'refused'],
+  ['auth-a_B-9', 'refused'],
+  ['http://localhost:8081/spaces/r1', 'refused'],
+  ['', 'refused'],
+])('%j is %s', (line, kind) => {
+  expect(parseDesktopMachineConnectionInput(line).kind).toBe(kind);
+});
+
+test('only what runs on a machine, and is not there already, can be installed', () => {
+  const windows = { os: 'Windows', agentList: ['claude', 'codex', 'acp:here'] };
+  const catalog = [
+    { id: 'here', name: 'Here' },
+    { id: 'mac', name: 'Mac', platforms: ['darwin-arm64'] },
+    { id: 'opencode', name: 'OpenCode ACP' },
+    { id: 'twin', name: ' claude ' },
+    { id: 'any', name: 'Any', platforms: [] },
+  ];
+  const keys = selectInstallableAgents(windows, [{ type: 'claude' }], catalog).map(
+    ({ key }) => key,
+  );
+  expect(keys).toEqual([
+    'builtin:workbuddy',
+    'builtin:cursor',
+    'builtin:opencode',
+    'builtin:pi-coding-agent',
+    'catalog:any',
+  ]);
+});

@@ -1,0 +1,92 @@
+import { createStore } from 'zustand/vanilla';
+import { errorMessage } from '@/model/errorMessage';
+import { readable } from '@/model/screenModel';
+import {
+  type DesktopControlState,
+  type DesktopControlStatus,
+  getDesktopControlAvailability,
+} from '@/platform/desktopHost/bridge';
+
+const LOGGED_SETUP_EVENTS = 80;
+
+export interface DesktopControl {
+  available: boolean;
+  /** Nothing has been heard yet. */
+  loading: boolean;
+  status: DesktopControlStatus | null;
+  appVersion: string | null;
+  /** "missing": no client is installed on this computer. */
+  connectorSource: { kind: string } | null;
+  setupRunning: boolean;
+  /** The newest events, oldest first. */
+  setupLog: unknown[];
+  setupState: unknown;
+  error: string | null;
+}
+
+/** What the host knows of this computer: whether it is a machine of the account, and runs. */
+export function createDesktopControl({ available, bridge } = getDesktopControlAvailability()) {
+  const store = createStore<DesktopControl>()(() => ({
+    available,
+    loading: available,
+    status: null,
+    appVersion: null,
+    connectorSource: null,
+    setupRunning: false,
+    setupLog: [],
+    setupState: null,
+    error: null,
+  }));
+  const { getState, setState } = store;
+  let hasHeard = false;
+  let endings: (() => void)[] = [];
+
+  function show(state: DesktopControlState): void {
+    hasHeard = true;
+    setState({
+      loading: false,
+      status: state.status ?? null,
+      ...(state.appVersion && { appVersion: state.appVersion }),
+      connectorSource: state.connectorSource ?? null,
+      setupRunning: !!state.setupRunning,
+      setupLog: state.setupLog ?? [],
+      setupState: state.setupState ?? null,
+      error: null,
+    });
+  }
+
+  /** Never fails: what went wrong stands in the state. */
+  async function refresh(): Promise<void> {
+    if (!bridge) return;
+    if (!hasHeard) setState({ loading: true });
+    try {
+      show(await bridge.getState());
+    } catch (error) {
+      setState({ loading: false, error: errorMessage(error) });
+    }
+  }
+
+  return {
+    ...readable(store),
+    bridge,
+    refresh,
+
+    start() {
+      void refresh();
+      if (!bridge) return;
+      if (!bridge.onStateChange) return setState({ error: '当前桌面版本不支持本机状态订阅' });
+      endings = [bridge.onStateChange(show)];
+      if (!bridge.onSetupEvent) return;
+      const note = (event: { type: string }) =>
+        setState({
+          setupRunning: event.type !== 'completed',
+          setupLog: [...getState().setupLog, event].slice(-LOGGED_SETUP_EVENTS),
+        });
+      endings.push(bridge.onSetupEvent(note));
+    },
+
+    stop() {
+      for (const end of endings.splice(0)) end();
+    },
+  };
+}

@@ -1,0 +1,86 @@
+import { getInstallableBuiltinAgents } from '@/machines/agents/agentInstallPrompt';
+import { getAgentDisplayName } from '@/model/agentDisplay';
+import type { Machine, MachineAgentInfo } from '@/model/machine';
+import * as read from '@/model/read/fields';
+import { allOf, shaped } from '@/model/read/shape';
+import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
+
+/** An agent that can be installed on machines. */
+export interface AgentCatalogEntry {
+  id: string;
+  name: string;
+  website?: string;
+  /** Such as "darwin-arm64"; on every platform where none is named. */
+  platforms?: string[];
+}
+
+export class DesktopMachineAgentsError extends DesktopHostError {
+  override name = 'DesktopMachineAgentsError';
+}
+
+const host = createDesktopPort({
+  prefix: 'desktop-machine-agents',
+  Failure: DesktopMachineAgentsError,
+  unavailable: 'Desktop account bridge is unavailable.',
+});
+
+const absentOr =
+  (reader: read.Reader<unknown>): read.Reader<unknown> =>
+  (value) =>
+    value === undefined ? null : reader(value);
+
+const readCatalog = shaped<{ agents: AgentCatalogEntry[] }>({
+  agents: allOf(
+    shaped<AgentCatalogEntry>({
+      id: read.nonEmptyText,
+      name: read.nonEmptyText,
+      website: absentOr(read.text),
+      platforms: absentOr(allOf(read.text)),
+    }),
+  ),
+});
+
+export async function listAgentCatalog(): Promise<AgentCatalogEntry[]> {
+  const catalog = readCatalog(await host.account('machine.agentCatalog.list'));
+  if (catalog) return catalog.agents;
+  throw new DesktopMachineAgentsError(
+    'INVALID_OUTPUT',
+    'Desktop machine agents bridge returned invalid data.',
+  );
+}
+
+/** In the catalog under names of their own, while this client has them built in. */
+const BUILT_IN = ['codebuddy-code', 'codex-acp', 'opencode'];
+
+const platformOf = (os: string): string => {
+  if (/^(?:darwin|macos)$/i.test(os)) return 'darwin-';
+  return /^(?:win32|windows)$/i.test(os) ? 'windows-' : 'linux-';
+};
+
+const folded = (name: string) => name.trim().toLowerCase();
+
+/** What could still be installed on a machine: the built-in agents, then those of the catalog. */
+export function selectInstallableAgents(
+  machine: Pick<Machine, 'os' | 'agentList'> | undefined,
+  installed: readonly { type: string; info?: MachineAgentInfo }[],
+  catalog: readonly AgentCatalogEntry[],
+): { key: string; name: string }[] {
+  if (!machine) return [];
+  const builtin = getInstallableBuiltinAgents(machine.agentList).map((type) => ({
+    key: `builtin:${type}`,
+    name: getAgentDisplayName(type),
+  }));
+  const taken = new Set([
+    ...installed.map(({ type, info }) => folded(getAgentDisplayName(type, info?.display?.name))),
+    ...builtin.map(({ name }) => folded(name)),
+  ]);
+  const platform = platformOf(machine.os);
+  const others = catalog.filter(
+    ({ id, name, platforms = [] }) =>
+      (platforms.length === 0 || platforms.some((each) => each.startsWith(platform))) &&
+      !BUILT_IN.includes(id) &&
+      !machine.agentList.includes(`acp:${id}`) &&
+      !taken.has(folded(name)),
+  );
+  return [...builtin, ...others.map(({ id, name }) => ({ key: `catalog:${id}`, name }))];
+}
