@@ -1,58 +1,48 @@
+import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
 import type { Machine } from '@/model/machine';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
-import { allOf, shaped } from '@/model/read/shape';
+import { allOf, memberOf, strictly } from '@/model/read/shape';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export class DesktopMachinePortError extends DesktopHostError {
   override name = 'DesktopMachinePortError';
 }
 
-const host = createDesktopPort({
+const port = createDesktopPort({
   prefix: 'desktop-machine',
   Failure: DesktopMachinePortError,
   unavailable: 'Desktop machine bridge is unavailable.',
 });
 
-const isWhole = shaped<Machine>({
-  id: read.nonEmptyText,
+const call = accountCalls(
+  port,
+  DesktopMachinePortError,
+  'Desktop machine bridge returned invalid data.',
+);
+
+const readWhole = strictly(readMachine, {
   name: read.text,
   os: read.text,
-  agentList: (value) => (Array.isArray(value) ? value : undefined),
+  agentList: read.listOf(read.text),
 });
-const readWhole: read.Reader<Machine> = (value) => readMachine(isWhole(value));
-
-function checked<Value>(value: Value | undefined): Value {
-  if (value !== undefined) return value;
-  throw new DesktopMachinePortError(
-    'INVALID_OUTPUT',
-    'Desktop machine bridge returned invalid data.',
-  );
-}
 
 /**
  * The account's machines, by the host. What a machine itself is asked goes through `askMachine`.
  * A change shows when the host reports it.
  */
 export const desktopMachinePort = {
-  async listMachines(): Promise<Machine[]> {
-    const answer = await host.account('machine.list');
-    const list = shaped<{ machines: unknown[] }>({ machines: allOf(readWhole) })(answer);
-    return checked(list).machines.map((machine) => checked(readWhole(machine)));
-  },
+  listMachines: (): Promise<Machine[]> =>
+    call('machine.list', {}, memberOf('machines', allOf(readWhole))),
 
-  async claimPair(pairToken: string): Promise<Machine> {
-    const answer = await host.account('machine.pair.claim', { pairToken });
-    return checked(
-      readWhole(shaped<{ machine: unknown }>({ machine: readWhole })(answer)?.machine),
-    );
-  },
+  claimPair: (pairToken: string): Promise<Machine> =>
+    call('machine.pair.claim', { pairToken }, memberOf('machine', readWhole)),
 
   async rename(machineId: string, name: string): Promise<void> {
-    await host.account('machine.update', { machineId, name });
+    await call('machine.update', { machineId, name }, ignored);
   },
 
   async remove(machineId: string): Promise<void> {
-    await host.account('machine.remove', { machineId });
+    await call('machine.remove', { machineId }, ignored);
   },
 };

@@ -25,3 +25,9 @@ export const allOf =
     const items = Array.isArray(value) ? value.map(reader) : [undefined];
     return items.every((item) => item !== undefined) ? (items as Item[]) : undefined;
   };
+
+/** The one member of an answer that is asked for. */
+export const memberOf =
+  <Value>(name: string, reader: Reader<Value>): Reader<Value> =>
+  (value) =>
+    isRecord(value) ? reader(value[name]) : undefined;

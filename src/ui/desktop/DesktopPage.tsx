@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View, type ViewProps } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 import { DesktopIconButton } from './DesktopIconButton';
 import { desktopControlMetrics } from './desktopTokens';
+import { movesWindow } from './windowDrag';
 
 interface HeaderProps {
   title: string;
@@ -20,9 +21,6 @@ interface PageProps extends HeaderProps {
   children: ReactNode;
   testID?: string;
 }
-
-/** By this bar the person moves the host's frameless window; controls in it keep their presses. */
-const dragRegion = { dataSet: { desktopDrag: 'true' } } as ViewProps;
 
 /** A page of the workspace: its bar, and one readable column that scrolls. */
 export function DesktopPage({ children, testID, ...header }: PageProps) {
@@ -41,7 +39,7 @@ export function DesktopPageHeader({ title, subtitle, onBack, backLabel, actions 
   const styles = useStyles();
   const { t } = useTranslation();
   return (
-    <View {...dragRegion} style={styles.header}>
+    <View {...movesWindow} style={styles.header}>
       <View style={styles.bar}>
         {onBack && (
           <DesktopIconButton

@@ -1,69 +1,57 @@
+import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
 import type { MachineGrant, MachineInvite } from '@/model/machineGrant';
 import * as read from '@/model/read/fields';
-import { allOf, shaped } from '@/model/read/shape';
+import { readMachineGrant, readMachineInvite } from '@/model/read/readMachineGrant';
+import { allOf, memberOf, strictly } from '@/model/read/shape';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export class DesktopMachineSharingError extends DesktopHostError {
   override name = 'DesktopMachineSharingError';
 }
 
-const host = createDesktopPort({
+const port = createDesktopPort({
   prefix: 'desktop-machine-sharing',
   Failure: DesktopMachineSharingError,
   unavailable: 'Desktop machine sharing is unavailable.',
 });
 
+const call = accountCalls(
+  port,
+  DesktopMachineSharingError,
+  'Desktop machine sharing response is invalid.',
+);
+
 const textOrNull = read.nullable(read.text);
-const readAvatar = shaped<NonNullable<MachineGrant['granteeAvatar']>>({
-  version: read.text,
-  thumbUrl: read.text,
-  originalUrl: read.text,
-});
+const timeOrNull = read.nullable(read.time);
 
 /** Who has access is no matter for guesses: a grant is whole, or the list is no answer. */
-const readGrants = shaped<{ grants: MachineGrant[] }>({
-  grants: allOf(
-    shaped<MachineGrant>({
-      id: read.nonEmptyText,
-      granteeId: textOrNull,
-      granteeName: textOrNull,
-      granteeAvatar: (value) => (value == null ? null : readAvatar(value)),
-      permission: read.oneOf('view', 'use', 'full', 'admin'),
-      expiresAt: textOrNull,
-      revokedAt: textOrNull,
-      createdAt: read.text,
-      redeemed: read.flag,
-    }),
-  ),
-});
+const readGrants = allOf(
+  strictly(readMachineGrant, {
+    granteeId: textOrNull,
+    granteeName: textOrNull,
+    permission: read.oneOf('view', 'use', 'full', 'admin'),
+    expiresAt: timeOrNull,
+    revokedAt: timeOrNull,
+    createdAt: read.text,
+    redeemed: read.flag,
+  }),
+);
 
-const readInvite = shaped<MachineInvite>({
-  grantId: read.nonEmptyText,
+const readInvite = strictly(readMachineInvite, {
   inviteUrl: read.nonEmptyText,
-  expiresAt: textOrNull,
+  expiresAt: timeOrNull,
 });
-
-function checked<Value>(value: Value | undefined): Value {
-  if (value !== undefined) return value;
-  throw new DesktopMachineSharingError(
-    'INVALID_OUTPUT',
-    'Desktop machine sharing response is invalid.',
-  );
-}
 
 /** Who else may use a machine of the account, by the host. */
 export const desktopMachineSharingClient = {
-  async listGrants(machineId: string): Promise<MachineGrant[]> {
-    return checked(readGrants(await host.account('machine.grants.list', { machineId }))).grants;
-  },
+  listGrants: (machineId: string): Promise<MachineGrant[]> =>
+    call('machine.grants.list', { machineId }, memberOf('grants', readGrants)),
 
   /** Without `expiresAt` the grant lasts until it is revoked. */
-  async createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite> {
-    const input = { machineId, ...(expiresAt && { expiresAt }) };
-    return checked(readInvite(await host.account('machine.grant.create', input)));
-  },
+  createGrant: (machineId: string, expiresAt?: string): Promise<MachineInvite> =>
+    call('machine.grant.create', { machineId, ...(expiresAt && { expiresAt }) }, readInvite),
 
   async revokeGrant(machineId: string, grantId: string): Promise<void> {
-    await host.account('machine.grant.revoke', { machineId, grantId });
+    await call('machine.grant.revoke', { machineId, grantId }, ignored);
   },
 };

@@ -1,8 +1,9 @@
+import { accountCalls } from '@/desktop/rooms/roomReplies';
 import { getInstallableBuiltinAgents } from '@/machines/agents/agentInstallPrompt';
 import { getAgentDisplayName } from '@/model/agentDisplay';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
 import * as read from '@/model/read/fields';
-import { allOf, shaped } from '@/model/read/shape';
+import { allOf, memberOf, strictly } from '@/model/read/shape';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 /** An agent that can be installed on machines. */
@@ -18,36 +19,35 @@ export class DesktopMachineAgentsError extends DesktopHostError {
   override name = 'DesktopMachineAgentsError';
 }
 
-const host = createDesktopPort({
+const port = createDesktopPort({
   prefix: 'desktop-machine-agents',
   Failure: DesktopMachineAgentsError,
   unavailable: 'Desktop account bridge is unavailable.',
 });
+
+const call = accountCalls(
+  port,
+  DesktopMachineAgentsError,
+  'Desktop machine agents bridge returned invalid data.',
+);
 
 const absentOr =
   (reader: read.Reader<unknown>): read.Reader<unknown> =>
   (value) =>
     value === undefined ? null : reader(value);
 
-const readCatalog = shaped<{ agents: AgentCatalogEntry[] }>({
-  agents: allOf(
-    shaped<AgentCatalogEntry>({
-      id: read.nonEmptyText,
-      name: read.nonEmptyText,
-      website: absentOr(read.text),
-      platforms: absentOr(allOf(read.text)),
-    }),
-  ),
-});
+const readEntry = strictly(
+  read.record<AgentCatalogEntry>({
+    id: read.id,
+    name: read.id,
+    website: read.text,
+    platforms: read.listOf(read.text),
+  }),
+  { website: absentOr(read.text), platforms: absentOr(allOf(read.text)) },
+);
 
-export async function listAgentCatalog(): Promise<AgentCatalogEntry[]> {
-  const catalog = readCatalog(await host.account('machine.agentCatalog.list'));
-  if (catalog) return catalog.agents;
-  throw new DesktopMachineAgentsError(
-    'INVALID_OUTPUT',
-    'Desktop machine agents bridge returned invalid data.',
-  );
-}
+export const listAgentCatalog = (): Promise<AgentCatalogEntry[]> =>
+  call('machine.agentCatalog.list', {}, memberOf('agents', allOf(readEntry)));
 
 /** In the catalog under names of their own, while this client has them built in. */
 const BUILT_IN = ['codebuddy-code', 'codex-acp', 'opencode'];
