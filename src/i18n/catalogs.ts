@@ -21,3 +21,9 @@ export async function persistLang(language: string): Promise<void> {
 }
 
 export { i18n };
+
+export async function toggleLanguage(): Promise<void> {
+  const language = i18n.language === 'zh' ? 'en' : 'zh';
+  await i18n.changeLanguage(language);
+  await persistLang(language);
+}

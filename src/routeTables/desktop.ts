@@ -4,5 +4,8 @@ import { phoneRoutes } from '@/routeTables/phone';
 /** A path without a row of its own here shows the phone's screen inside the desktop's frame. */
 export const desktopRoutes: RouteTable = {
   ...phoneRoutes,
+  '(auth)/_layout': () => require('@/routes/desktop/(auth)/_layout'),
+  '(auth)/login': () => require('@/routes/desktop/(auth)/login'),
+  index: () => require('@/routes/desktop/index'),
   '(main)/voice-chief': () => require('@/routes/(main)/voice-chief-retired'),
 };

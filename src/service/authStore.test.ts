@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { AuthUser } from '@/model/authUser';
 import type { KeyValueStore } from '@/platform/keyValue/types';
 import { createKeychainAuthStorage } from '@/service/authStorage';
@@ -87,6 +87,22 @@ test.each(['', 'no JSON', 'null', '{"user":{"id":"ada"}}'])(
     expect((await restarted()).isAuthenticated).toBe(false);
   },
 );
+
+test.each([
+  ['no JSON', 'corrupt'],
+  ['{"token":null,"user":null}', 'missing'],
+  [new Error('locked'), 'unavailable'],
+])('a record of %s is reported as %s', async (record, status) => {
+  const report = vi.fn();
+  const getItem = async () => {
+    if (record instanceof Error) throw record;
+    return record;
+  };
+  await createAuthStore({ ...disk(), getItem }, { report })
+    .getState()
+    .loadFromStorage();
+  expect(report.mock.calls).toEqual([[status]]);
+});
 
 test('a sign-in during the start is not replaced by the stored one', async () => {
   await createAuthStore(storage).getState().login('a1', 'r1', ada);

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { AuthUser } from '@/model/authUser';
 import type { KeyValueStore } from '@/platform/keyValue/types';
+import { type DesktopCredentialStatus, setDesktopAuthRecoveryStatus } from '@/service/authRecovery';
 import { authStorage } from '@/service/authStorage';
 import { retryStorage } from '@/service/retryStorage';
 
@@ -30,6 +31,8 @@ export interface AuthStoreOptions {
   /** False keeps the real refresh token out of the state; the record still holds it. */
   retainRefreshTokenInMemory?: boolean;
   refreshTokenPlaceholder?: string;
+  /** Hears what became of the record, and of every sign-in and sign-out. */
+  report?(status: DesktopCredentialStatus): void;
 }
 
 const STORAGE_KEY = 'vantorel_auth';
@@ -45,6 +48,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
   const {
     retainRefreshTokenInMemory = true,
     refreshTokenPlaceholder = '__main_process_managed__',
+    report = () => {},
   } = options;
   const inMemory = (refreshToken: string | null) =>
     retainRefreshTokenInMemory ? refreshToken : refreshTokenPlaceholder;
@@ -64,6 +68,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       } = get();
       const session = { token, refreshToken: inMemory(refreshToken), user, isAuthenticated: true };
       set(session);
+      report('missing');
       const record = JSON.stringify({ token, refreshToken, user });
       try {
         await enqueue(() =>
@@ -80,6 +85,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
 
     async logout() {
       set(SIGNED_OUT);
+      report('missing');
       await enqueue(() => forget(storage)).catch(() => {});
     },
 
@@ -90,9 +96,11 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
     async loadFromStorage() {
       await get().flushStorage();
       const before = get();
-      const record = parseRecord(await storage.getItem(STORAGE_KEY).catch(() => null));
+      const [status, record] = await readRecord(storage);
       // Whoever signed in or out while the record was read knows better.
-      if (!record || get() !== before) return;
+      if (get() !== before) return;
+      report(status);
+      if (!record) return;
       set({ ...record, refreshToken: inMemory(record.refreshToken), isAuthenticated: true });
     },
   }));
@@ -108,15 +116,21 @@ async function forget(storage: KeyValueStore): Promise<void> {
   }
 }
 
-function parseRecord(text: string | null): Omit<AuthSession, 'isAuthenticated'> | null {
-  if (!text) return null;
+type StoredSession = Omit<AuthSession, 'isAuthenticated'>;
+
+async function readRecord(
+  storage: KeyValueStore,
+): Promise<[DesktopCredentialStatus, StoredSession?]> {
+  const text = await storage.getItem(STORAGE_KEY).catch(() => undefined);
+  if (text === undefined) return ['unavailable'];
   try {
-    const record: Partial<AuthSession> | null = JSON.parse(text);
-    if (!record?.token || !record.user) return null;
-    return { token: record.token, refreshToken: record.refreshToken ?? null, user: record.user };
+    const record: Partial<AuthSession> | null = text ? JSON.parse(text) : null;
+    if (!record?.token || !record.user) return ['missing'];
+    const { token, refreshToken = null, user } = record;
+    return ['missing', { token, refreshToken, user }];
   } catch {
-    return null;
+    return ['corrupt'];
   }
 }
 
-export const useAuthStore = createAuthStore(authStorage);
+export const useAuthStore = createAuthStore(authStorage, { report: setDesktopAuthRecoveryStatus });

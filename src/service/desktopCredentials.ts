@@ -1,5 +1,4 @@
 import { surface } from '@/platform/surface';
-import { useAuthStore } from '@/service/authStore';
 
 /** The facet of the desktop host that keeps the sign-in. */
 export interface DesktopCredentialBridge {
@@ -23,7 +22,3 @@ export const requestDesktopPhoneCode = unavailable;
 export const loginWithDesktopPhone = unavailable;
 export const createDesktopQrLogin = unavailable;
 export const pollDesktopQrLogin = unavailable;
-
-export function retryDesktopAccountRecovery(): Promise<void> {
-  return useAuthStore.getState().loadFromStorage();
-}

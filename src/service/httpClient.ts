@@ -2,6 +2,7 @@ import type { AuthUser } from '@/model/authUser';
 import { SESSION_SYNC_DATA_EPOCH, SESSION_SYNC_PROTOCOL_VERSION } from '@/model/sessionSync';
 import { generateTraceId } from '@/model/traceId';
 import { ApiError } from '@/service/apiError';
+import { setDesktopAuthRecoveryStatus } from '@/service/authRecovery';
 import { DESKTOP_RENDERER_AUTH_SENTINEL, useAuthStore } from '@/service/authStore';
 import { deviceNameLabel, getHydratedInstallationId } from '@/service/installation';
 import { withDeadline } from '@/service/requestDeadline';
@@ -216,7 +217,12 @@ export const { api, authApi } = createApiClient({
     },
     getUser: () => useAuthStore.getState().user,
     login: (...session) => useAuthStore.getState().login(...session),
-    logout: () => useAuthStore.getState().logout(),
+    // Here it is the service that ends the sign-in, not the person.
+    logout() {
+      const ended = useAuthStore.getState().logout();
+      setDesktopAuthRecoveryStatus('expired');
+      return ended;
+    },
   },
   getRefreshBody() {
     const installationId = getHydratedInstallationId();

@@ -1,9 +1,12 @@
 import type { AuthUser } from '@/model/authUser';
-import { surface } from '@/platform/surface';
 import { ApiError } from '@/service/apiError';
 import { apiPath, jsonRequest } from '@/service/apiRequests';
 import { useAuthStore } from '@/service/authStore';
-import { loginWithDesktopPhone, requestDesktopPhoneCode } from '@/service/desktopCredentials';
+import {
+  getDesktopCredentialBridge,
+  loginWithDesktopPhone,
+  requestDesktopPhoneCode,
+} from '@/service/desktopCredentials';
 import { api } from '@/service/httpClient';
 import { getAuthDeviceMetadata } from '@/service/installation';
 import type { ScopedNicknameSetup } from '@/service/nicknameSetup';
@@ -85,7 +88,7 @@ export interface CaptchaProof {
 export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Promise<void> {
   const solved = proof?.ticket && proof.randstr ? proof : {};
   const request = { phone: internationalPhone(phone), ...solved };
-  if (surface === 'desktop') return requestDesktopPhoneCode(request);
+  if (getDesktopCredentialBridge()) return requestDesktopPhoneCode(request);
   await api('/auth/send-code', {
     ...jsonRequest('POST', request),
     signal: createRequestTimeoutSignal(),
@@ -102,10 +105,9 @@ interface SignInAnswer {
 export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
   const device = await getAuthDeviceMetadata();
   const request = { phone: internationalPhone(phone), code, ...device };
-  const { token, refreshToken, user } =
-    surface === 'desktop'
-      ? await loginWithDesktopPhone(request)
-      : await api<SignInAnswer>('/auth/verify-code', jsonRequest('POST', request));
+  const { token, refreshToken, user } = getDesktopCredentialBridge()
+    ? await loginWithDesktopPhone(request)
+    : await api<SignInAnswer>('/auth/verify-code', jsonRequest('POST', request));
   if (!token || !refreshToken || !user) throw new Error('The sign-in answer is incomplete');
   await useAuthStore.getState().login(token, refreshToken, user);
   return user;

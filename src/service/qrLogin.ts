@@ -1,7 +1,10 @@
 import type { AuthUser } from '@/model/authUser';
-import { surface } from '@/platform/surface';
 import { apiPath, jsonRequest } from '@/service/apiRequests';
-import { createDesktopQrLogin, pollDesktopQrLogin } from '@/service/desktopCredentials';
+import {
+  createDesktopQrLogin,
+  getDesktopCredentialBridge,
+  pollDesktopQrLogin,
+} from '@/service/desktopCredentials';
 import { api } from '@/service/httpClient';
 import { getAuthDeviceMetadata } from '@/service/installation';
 
@@ -21,16 +24,17 @@ export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
 /** Gives the id under which the service keeps this device waiting. */
 export async function createQrLogin(): Promise<string> {
   const device = await getAuthDeviceMetadata();
-  const { qrId } =
-    surface === 'desktop'
-      ? await createDesktopQrLogin({ installationId: device.installationId })
-      : await api<{ qrId?: string }>('/auth/qr/create', jsonRequest('POST', device));
+  const { qrId } = getDesktopCredentialBridge()
+    ? await createDesktopQrLogin({ installationId: device.installationId })
+    : await api<{ qrId?: string }>('/auth/qr/create', jsonRequest('POST', device));
   if (!qrId) throw new Error('The answer has no QR id');
   return qrId;
 }
 
 export function pollQrLogin(qrId: string): Promise<QrLoginAnswer> {
-  return surface === 'desktop' ? pollDesktopQrLogin(qrId) : api(apiPath`/auth/qr/status/${qrId}`);
+  return getDesktopCredentialBridge()
+    ? pollDesktopQrLogin(qrId)
+    : api(apiPath`/auth/qr/status/${qrId}`);
 }
 
 /** What the desktop host's failures carry. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useAuthRecovery } from '@/service/authRecovery';
 import { useAuthStore } from '@/service/authStore';
 import {
   offerAccountNicknameSetup,
@@ -34,6 +35,18 @@ test('the start brings profile and devices up to date, in the stored record too'
   await loadFromStorage();
   expect(useAuthStore.getState().user?.name).toBe('Ada L');
   expect(useProfileDevicesStore.getState()).toMatchObject({ userId: 'ada', devices: [device] });
+});
+
+test('a sign-in that the service refuses ends with a reason, one that is given up without', async () => {
+  service.mockImplementation(async () => new Response('{}', { status: 401 }));
+  await validateStoredSession();
+  expect(useAuthStore.getState().isAuthenticated).toBe(false);
+  expect(useAuthRecovery.getState().issue).toBe('session-expired');
+
+  await login('a2', 'r2', ada);
+  expect(useAuthRecovery.getState().issue).toBeNull();
+  await logout();
+  expect(useAuthRecovery.getState().issue).toBeNull();
 });
 
 test('a profile that arrives after the account has changed is dropped', async () => {

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useChatFontSize } from '@/chat-page/useChatFontSize';
-import { persistLang } from '@/i18n/catalogs';
+import { toggleLanguage } from '@/i18n/catalogs';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -23,12 +23,6 @@ export function GeneralSettingsScreen() {
   const { size } = useChatFontSize();
   const { mode, setTheme } = useTheme();
   const isChinese = i18n.language === 'zh';
-
-  async function toggleLanguage() {
-    const language = isChinese ? 'en' : 'zh';
-    await i18n.changeLanguage(language);
-    await persistLang(language);
-  }
 
   return (
     <Screen

@@ -1,0 +1,1 @@
+export { DesktopLoginScreen as default } from '@/desktop/sign-in/DesktopLoginScreen';

@@ -1,0 +1,6 @@
+import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
+import { IndexRedirect } from '@/shell/IndexRedirect';
+
+export default function DesktopIndex() {
+  return <IndexRedirect home={DEFAULT_AUTH_REDIRECT} />;
+}

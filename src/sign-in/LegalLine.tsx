@@ -1,0 +1,19 @@
+import { useTranslation } from 'react-i18next';
+import { getPublicSiteUrl } from '@/service/serverAddress';
+import { Text, type TextStep } from '@/ui/Text';
+import { TextLink } from '@/ui/TextLink';
+
+/** Stands below every form that signs somebody in. */
+export function LegalLine({ step = 'metadata' }: { step?: TextStep }) {
+  const { t } = useTranslation();
+  return (
+    <Text step={step} tone="muted" centred>
+      {t('login_legal_prefix')}
+      <TextLink
+        url={`${getPublicSiteUrl().replace(/\/+$/, '')}/privacy`}
+        testID="login-privacy"
+        label={t('privacy_title')}
+      />
+    </Text>
+  );
+}

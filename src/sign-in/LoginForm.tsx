@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useWindowDimensions } from 'react-native';
+import { os } from '@/platform/os';
+import { surface } from '@/platform/surface';
+import type { AuthPublicConfig } from '@/service/phoneLogin';
+import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
+import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
+import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
+import { QrLoginPanel } from '@/sign-in/qr/QrLoginPanel';
+import { useQrLogin } from '@/sign-in/qr/useQrLogin';
+import { SegmentedTabs } from '@/ui/SegmentedTabs';
+
+/** The ways to sign in, without the page around them. */
+export function LoginForm(props: { config: AuthPublicConfig; redirectTo: string }) {
+  const { config, redirectTo } = props;
+  const { t } = useTranslation();
+  const { width } = useWindowDimensions();
+
+  const offersQr = canShowQrLogin(surface === 'phone' ? os : 'web', width, surface === 'desktop');
+  const [tab, setTab] = useState<'phone' | 'qr'>('phone');
+  if (tab === 'qr' && !offersQr) setTab('phone');
+
+  const login = usePhoneLogin({ captchaAppId: config.tencentCaptchaAppId ?? '', redirectTo });
+  const qr = useQrLogin(tab === 'qr', redirectTo);
+
+  return (
+    <>
+      {offersQr && (
+        <SegmentedTabs
+          tabs={[
+            { id: 'phone', label: t('phone_login'), testID: 'login-tab-phone' },
+            { id: 'qr', label: t('qr_login'), testID: 'login-tab-qr' },
+          ]}
+          selected={tab}
+          onSelect={(chosen) => {
+            setTab(chosen);
+            login.clearError();
+          }}
+        />
+      )}
+      {tab === 'qr' ? (
+        <QrLoginPanel {...qr} onRefresh={qr.createQr} />
+      ) : (
+        <PhoneLoginSection login={login} />
+      )}
+    </>
+  );
+}
