@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import {
+  DesktopAccountRuntimeError,
+  type DesktopAccountRuntimeState,
+} from '@/desktop/bridge/desktopAccountRuntime';
+import type { DesktopAccountStatus } from '@/desktop/bridge/readAccountSync';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relayConnectivity';
+import { aMachine } from '@/projects/testing/heldAccount';
+import { resolveDesktopMachineInventory } from './machineInventory';
+
+const failure = (code: string) => new DesktopAccountRuntimeError(code, '');
+const status = (phase: DesktopAccountStatus['phase'], fields = {}): DesktopAccountStatus => ({
+  ...{ phase, remoteResolved: false, connectivity: null, ...fields },
+});
+const blocked = status('blocked', {
+  connectivity: { ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, reason: 'permission_revoked' },
+});
+
+test.each<[string, Partial<DesktopAccountRuntimeState>, string, number]>([
+  ['another account’s copy', { accountId: 'other' }, 'initial-loading', 0],
+  [
+    'a first start that failed',
+    { accountId: null, bootstrapped: false, error: failure('NETWORK') },
+    'error',
+    1,
+  ],
+  [
+    'one that was refused',
+    { accountId: null, bootstrapped: false, error: failure('FORBIDDEN') },
+    'forbidden',
+    0,
+  ],
+  ['a copy on its way', { bootstrapped: false }, 'initial-loading', 1],
+  ['a revoked permission', { status: blocked }, 'forbidden', 0],
+  ['a client too old', { status: status('blocked') }, 'error', 1],
+  ['no network', { status: status('offline') }, 'offline', 1],
+  ['all well', {}, 'ready', 1],
+])('%s', (_, runtime, surface, count) => {
+  const inventory = resolveDesktopMachineInventory({
+    accountId: 'me',
+    machines: [aMachine('X')],
+    remoteResolved: true,
+    runtime: {
+      ...{ revision: 1, accountId: 'me', status: status('ready'), bootstrapped: true, error: null },
+      ...runtime,
+    },
+  });
+  expect([inventory.surface, inventory.machines.length]).toEqual([surface, count]);
+});
+
+test('no machines is said only once it is certain', () => {
+  const runtime = { revision: 1, accountId: 'me', bootstrapped: true, error: null };
+  const surfaceOf = (remoteResolved: boolean) =>
+    resolveDesktopMachineInventory({
+      ...{ accountId: 'me', machines: [], remoteResolved: false },
+      runtime: { ...runtime, status: status('ready', { remoteResolved }) },
+    }).surface;
+  expect([surfaceOf(false), surfaceOf(true)]).toEqual(['initial-loading', 'empty']);
+});

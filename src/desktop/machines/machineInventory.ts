@@ -1,0 +1,50 @@
+import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
+import type { Machine } from '@/model/machine';
+
+/** "empty" is said only once the service has confirmed it. */
+export type DesktopMachineListSurface =
+  'forbidden' | 'initial-loading' | 'error' | 'offline' | 'ready' | 'empty';
+
+export interface DesktopMachineInventory {
+  machines: readonly Machine[];
+  surface: DesktopMachineListSurface;
+}
+
+interface Sources {
+  /** Of whoever is signed in. */
+  accountId: string | null | undefined;
+  /** What the store holds, and whether the service has confirmed it. */
+  machines: readonly Machine[];
+  remoteResolved: boolean;
+  runtime: DesktopAccountRuntimeState;
+}
+
+const NONE: readonly Machine[] = [];
+
+/** The one answer to what every list of machines shows, so that all of them agree. */
+export function resolveDesktopMachineInventory(sources: Sources): DesktopMachineInventory {
+  const { accountId, machines, runtime } = sources;
+  const { status, error } = runtime;
+  if (!accountId) return { machines: NONE, surface: 'forbidden' };
+  // A start that failed knows of no account, and would otherwise load for ever.
+  const hasFailedToStart = error !== null && runtime.accountId === null;
+  if (runtime.accountId !== accountId && !hasFailedToStart) {
+    return { machines: NONE, surface: 'initial-loading' };
+  }
+  if (isForbidden(runtime)) return { machines: NONE, surface: 'forbidden' };
+  if (!runtime.bootstrapped) return { machines, surface: error ? 'error' : 'initial-loading' };
+  if (error || status?.phase === 'blocked') return { machines, surface: 'error' };
+  if (status?.phase === 'offline') return { machines, surface: 'offline' };
+  if (machines.length > 0) return { machines, surface: 'ready' };
+  const isConfirmed = sources.remoteResolved || status?.remoteResolved;
+  return { machines: NONE, surface: isConfirmed ? 'empty' : 'initial-loading' };
+}
+
+function isForbidden({ status, error }: DesktopAccountRuntimeState): boolean {
+  if (error && ['AUTH_REQUIRED', 'FORBIDDEN'].includes(error.code)) return true;
+  if (status?.phase === 'signed-out') return true;
+  const reason = status?.connectivity?.reason;
+  return (
+    status?.phase === 'blocked' && (reason === 'auth_required' || reason === 'permission_revoked')
+  );
+}

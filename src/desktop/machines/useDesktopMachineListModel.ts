@@ -1,0 +1,34 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import {
+  desktopAccountActions,
+  getDesktopAccountRuntimeState,
+  startDesktopAccountRuntime,
+  subscribeDesktopAccountRuntimeState,
+} from '@/desktop/bridge/desktopAccountActions';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useAuthStore } from '@/service/authStore';
+import { type DesktopMachineInventory, resolveDesktopMachineInventory } from './machineInventory';
+
+/** A failure shows in the runtime's own state. */
+const retry = (): void =>
+  void startDesktopAccountRuntime()
+    .then(() => desktopAccountActions.reconcile())
+    .catch(() => {});
+
+/** The machines of the account, and what a list of them shows. Does not keep the runtime alive. */
+export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
+  const accountId = useAuthStore((state) => state.user?.id);
+  const machines = useMachinesStore((state) => state.machines);
+  const remoteResolved = useMachinesStore((state) => state.remoteResolved);
+  const runtime = useSyncExternalStore(
+    subscribeDesktopAccountRuntimeState,
+    getDesktopAccountRuntimeState,
+  );
+  return useMemo(
+    () => ({
+      ...resolveDesktopMachineInventory({ accountId, machines, remoteResolved, runtime }),
+      retry,
+    }),
+    [accountId, machines, remoteResolved, runtime],
+  );
+}
