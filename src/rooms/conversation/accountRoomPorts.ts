@@ -1,4 +1,5 @@
 import { boundTo } from '@/model/async/boundTo';
+import { subscribeRoomEvents } from '@/model/roomEvents';
 import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platform/network';
 import { listedRoom } from '@/rooms/listedRoom';
 import { useAuthStore } from '@/service/authStore';
@@ -24,6 +25,7 @@ export function accountRoomPorts(accountId: string, roomId: string) {
   const isSignedIn = () => useAuthStore.getState().user?.id === accountId;
   return {
     ...{ accountId, roomId, isSignedIn, onNetworkReturn },
+    subscribeEvents: subscribeRoomEvents,
     client: roomAccountClient,
     store: boundTo(db, isSignedIn),
     listed: listedRoom(accountId, roomId),

@@ -2,7 +2,11 @@ import { createStore } from 'zustand/vanilla';
 import { orHeld } from '@/model/deepEqual';
 import { keepingHeld, type ReadList } from '@/model/read/answers';
 import type { Room, RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
-import { publishRoomLocalRead, type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import {
+  publishRoomLocalRead,
+  type RoomBusEvent,
+  type subscribeRoomEvents,
+} from '@/model/roomEvents';
 import {
   decrementRoomSequence,
   incrementRoomSequence,
@@ -41,6 +45,7 @@ export interface RoomConversationPorts {
   store: ConversationStore;
   listed: ListedRoom;
   isSignedIn(): boolean;
+  subscribeEvents: typeof subscribeRoomEvents;
   /** Calls back when the device goes from offline to online; gives the end of that. */
   onNetworkReturn(listener: () => void): () => void;
   /** A live message was appended. */
@@ -324,7 +329,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
     start() {
       stop = endAll(
-        subscribeRoomEvents(takeEvent),
+        ports.subscribeEvents(takeEvent),
         ports.onNetworkReturn(() => void ask('messages')),
         followListedRoom(listed, shown.getState, takeListed),
         () => retry.reset(),

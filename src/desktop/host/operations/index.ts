@@ -2,6 +2,7 @@ import { accountSyncCommands } from '@/desktop/host/operations/accountSync';
 import { machineCommands } from '@/desktop/host/operations/machines';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { projectCommands } from '@/desktop/host/operations/projects';
+import { roomConversationOperations, roomQueries } from '@/desktop/host/operations/roomData';
 import { sessionCommands } from '@/desktop/host/operations/sessions';
 
 /** Of `sync.command`: each row gets the command's arguments. */
@@ -13,7 +14,11 @@ export const syncCommands: Operations = {
 };
 
 /** Of `account.execute`: each row gets the request's input. */
-export const accountOperations: Operations = {};
+export const accountOperations: Operations = {
+  ...roomConversationOperations,
+};
 
 /** Of `data.query`: each row gets the query's arguments. */
-export const dataQueries: Operations = {};
+export const dataQueries: Operations = {
+  ...roomQueries,
+};

@@ -1,0 +1,95 @@
+import { emitHostEvent, signedInId } from '@/desktop/host/events';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
+import { createRoomConversation } from '@/rooms/conversation/roomConversation';
+import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
+
+export interface OpenRoom extends RoomConversation {
+  accountId: string;
+  /** Settles when the service has been asked for the first time. Never fails. */
+  asked: Promise<void>;
+}
+
+/** The one looked at last stands last. */
+const rooms = new Map<string, OpenRoom>();
+const KEPT_OPEN = 3;
+
+const tellRevision = (roomId: string) =>
+  emitHostEvent('room-revision', { roomId, scopes: ['members', 'messages'] });
+
+function close(roomId: string): void {
+  rooms.get(roomId)?.stop?.();
+  rooms.delete(roomId);
+}
+
+function open(accountId: string, roomId: string): OpenRoom {
+  const ports = accountRoomPorts(accountId, roomId);
+  let told: unknown[] = [];
+
+  function tellContext(): void {
+    const { room, members, state } = conversation.getState();
+    const now = [room, members, state];
+    if (now.every((value, index) => value === told[index])) return;
+    told = now;
+    tellRevision(roomId);
+  }
+
+  /** Tells of each write once it is done: a window then reads the store again. */
+  const store = new Proxy(ports.store, {
+    get(target, name) {
+      const call: (...args: unknown[]) => Promise<unknown> = Reflect.get(target, name);
+      return async (...args: unknown[]) => {
+        const result = await call(...args);
+        if (name === 'saveRoomProgress') tellRevision(roomId);
+        else if (!String(name).startsWith('get')) tellContext();
+        return result;
+      };
+    },
+  });
+
+  function subscribeEvents(listener: (news: RoomBusEvent) => unknown): () => void {
+    return subscribeRoomEvents((news) => {
+      // What is told from here comes back by this very bus.
+      if (news.event === 'room.replica.updated') return;
+      if (conversation.getState().state !== 'forbidden') listener(news);
+      else if (news.event === 'room.sync.request' || news.roomId === roomId) {
+        // The person may have been let in again.
+        close(roomId);
+        tellRevision(roomId);
+      }
+    });
+  }
+
+  const conversation = createRoomConversation({
+    ...ports,
+    ...{ store, subscribeEvents },
+    onNewMessages: () => {},
+  });
+  conversation.subscribe(() => {
+    if (conversation.getState().state === 'forbidden') tellContext();
+  });
+  conversation.start?.();
+  return { ...conversation, accountId, asked: conversation.loadInitial() };
+}
+
+/**
+ * A room that a window looks at. The replica of all rooms fetches neither members nor details, and
+ * begins a new room at its oldest message; so the room is kept as the phone keeps the one on its
+ * screen. The last few stay open.
+ */
+export function openRoom(accountId: string, roomId: string): OpenRoom {
+  if (accountId !== signedInId()) {
+    throw new DesktopHostError('AUTH_REQUIRED', 'That account is not signed in.');
+  }
+  for (const [id, held] of rooms) if (held.accountId !== accountId) close(id);
+  const room = rooms.get(roomId) ?? open(accountId, roomId);
+  rooms.delete(roomId);
+  rooms.set(roomId, room);
+  const [oldest] = rooms.keys();
+  if (rooms.size > KEPT_OPEN && oldest !== undefined) close(oldest);
+  if (room.getState().state === 'forbidden') {
+    throw new DesktopHostError('FORBIDDEN', 'The room may not be seen.');
+  }
+  return room;
+}

@@ -1,0 +1,65 @@
+import { signedInId } from '@/desktop/host/events';
+import { openRoom } from '@/desktop/host/openRooms';
+import type { Operations } from '@/desktop/host/operations/operation';
+import type { RoomMessageDraft, RoomSequence } from '@/model/room';
+import { publishRoomLocalRead } from '@/model/roomEvents';
+import {
+  decrementRoomSequence,
+  incrementRoomSequence,
+  isAfterRoomSequence,
+} from '@/model/roomSequence';
+import { holdsMessages } from '@/rooms/conversation/roomSyncWindow';
+import { localRoomDetail } from '@/rooms/storedRoom';
+import { db } from '@/storage/db';
+import type { RoomMessageWindow } from '@/storage/roomStore';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+
+const lower = (one: RoomSequence, other: RoomSequence) =>
+  isAfterRoomSequence(one, other) ? other : one;
+
+export const roomQueries: Operations = {
+  /** The list renews a room but not its details, so what both tell is taken from the list. */
+  async getRoomSummaries(accountId: string) {
+    const rooms = await db.getRoomSummaries(accountId);
+    return rooms.map((room) => ({ ...room, roomDetail: localRoomDetail(room) }));
+  },
+
+  getRoomJoinRequests: (accountId: string) => db.getRoomJoinRequests(accountId),
+
+  async getRoomMembers(accountId: string, roomId: string) {
+    const room = openRoom(accountId, roomId);
+    const stored = await db.getRoomMembers(accountId, roomId);
+    if (stored.length > 0) return stored;
+    await room.asked;
+    openRoom(accountId, roomId);
+    return db.getRoomMembers(accountId, roomId);
+  },
+
+  /** Only what is stored without a gap: a window does not ask for what is missing. */
+  async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
+    const window = await db.getRoomSyncState(accountId, roomId);
+    if (!holdsMessages(window)) return [];
+    const { after, limit } = page;
+    const end = incrementRoomSequence(window.windowEndSequence);
+    const start = decrementRoomSequence(window.windowStartSequence);
+    const bounds = {
+      before: lower(page.before ?? end, end),
+      after: after !== undefined && isAfterRoomSequence(after, start) ? after : start,
+    };
+    if (after === undefined) return db.getRoomMessages(accountId, roomId, { ...bounds, limit });
+    return (await db.getRoomMessages(accountId, roomId, bounds)).slice(0, limit);
+  },
+
+  getRoomSyncState: (accountId: string, roomId: string) => db.getRoomSyncState(accountId, roomId),
+};
+
+export const roomConversationOperations: Operations = {
+  async 'room.message.send'({ roomId, message }: { roomId: string; message: RoomMessageDraft }) {
+    return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
+  },
+
+  async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
+    await roomAccountClient.updateReadState(read.roomId, read.lastReadSequence);
+    publishRoomLocalRead(read.roomId, read.lastReadSequence);
+  },
+};
