@@ -4,7 +4,11 @@ import type { RoomActivationMode } from '@/model/room';
 import { readable } from '@/model/screenModel';
 import { whenever } from '@/model/whenever';
 import { publishMembershipNotice } from '@/rooms/agents/membershipNotice';
-import { commitRoomAgentMode, MODE_CONFLICT } from '@/rooms/agents/mode/commitRoomAgentMode';
+import {
+  commitRoomAgentMode,
+  MODE_CONFLICT,
+  type ModeCommit,
+} from '@/rooms/agents/mode/commitRoomAgentMode';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
@@ -27,9 +31,38 @@ const loadedMode = ({ member, binding }: RoomAgentSnapshot) =>
 export const shownMode = (data: RoomAgentSnapshot, { applied }: ModeChangeState) =>
   applied ?? loadedMode(data);
 
+export interface RoomAgentModeChange extends Omit<ModeCommit, 'accountId'> {
+  roomId: string;
+}
+
+export interface ModePorts {
+  /** Fails with "agent_mode_conflict" where another device was first. */
+  save(change: RoomAgentModeChange): Promise<unknown>;
+  /** An accepted mode shows before any load. Otherwise only a load tells, after a failure too. */
+  showsAccepted: boolean;
+}
+
+/** The phone asks the service itself. */
+export const serviceModes = (ports: RoomAgentPorts): ModePorts => ({
+  showsAccepted: true,
+  async save({ roomId, ...change }) {
+    const { memberId } = change;
+    const wasAsked = await commitRoomAgentMode(
+      { ...change, accountId: ports.accountId },
+      {
+        isSignedIn: ports.isSignedIn,
+        read: () => ports.rooms.listMembers(roomId),
+        update: (activationMode) =>
+          ports.rooms.updateAgentMode(roomId, memberId, { activationMode }),
+      },
+    );
+    if (wasAsked) publishMembershipNotice(roomId, memberId);
+  },
+});
+
 /** The work mode of the panel's agent. A chosen mode shows only once the service has it. */
 export function createModeChange(
-  ports: RoomAgentPorts,
+  { save, showsAccepted }: ModePorts,
   { loader, isCurrent, canManage }: Panel,
   screen: ModeChangeScreen,
 ) {
@@ -48,34 +81,27 @@ export function createModeChange(
   async function commit(data: RoomAgentSnapshot, desired: RoomActivationMode): Promise<boolean> {
     const { room, member, agent, session } = data;
     try {
-      const wasAsked = await commitRoomAgentMode(
-        {
-          accountId: ports.accountId,
-          memberId: member.id,
-          agentIdentityId: agent.id,
-          sessionId: session.id,
-          original: shownMode(data, getState()),
-          desired,
-        },
-        {
-          isSignedIn: ports.isSignedIn,
-          read: () => ports.rooms.listMembers(room.id),
-          update: (activationMode) =>
-            ports.rooms.updateAgentMode(room.id, member.id, { activationMode }),
-        },
-      );
+      await save({
+        roomId: room.id,
+        memberId: member.id,
+        agentIdentityId: agent.id,
+        sessionId: session.id,
+        original: shownMode(data, getState()),
+        desired,
+      });
       if (!isCurrent()) return false;
       const { sessionId, mode } = loaded();
       // A load that has overtaken the answer knows better.
-      if (sessionId === session.id && mode === loadedMode(data)) setState({ applied: desired });
-      if (wasAsked) publishMembershipNotice(room.id, member.id);
+      if (showsAccepted && sessionId === session.id && mode === loadedMode(data)) {
+        setState({ applied: desired });
+      }
       return true;
     } catch (error) {
       if (!isCurrent()) return false;
       const isConflict = errorMessage(error) === MODE_CONFLICT;
       if (isConflict) setState({ applied: null, failure: 'agent_mode_conflict' });
       else setState({ failure: 'spaces_agent_mode_update_failed' });
-      return isConflict;
+      return isConflict || !showsAccepted;
     }
   }
 

@@ -1,8 +1,8 @@
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { createModeChange, type ModeChangeScreen } from './modeChange';
+import { createModeChange, type ModeChangeScreen, serviceModes } from './modeChange';
 import { type ActionsScreen, createParticipationActions } from './participationActions';
 import { mayManageRoomAgent } from './roomAgentSnapshot';
-import { createSnapshotLoader } from './snapshotLoader';
+import { createSnapshotLoader, serviceSnapshots } from './snapshotLoader';
 
 /** One's own agent in one room: what is loaded of it, its work mode, and the actions on it. */
 export function createParticipation(
@@ -10,7 +10,7 @@ export function createParticipation(
   { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },
   screen: ModeChangeScreen & ActionsScreen,
 ) {
-  const loader = createSnapshotLoader(ports, roomId, agentIdentityId);
+  const loader = createSnapshotLoader(serviceSnapshots(ports, roomId, agentIdentityId));
   let end: (() => void) | undefined;
 
   /** A change of mode and an action never run side by side. */
@@ -21,7 +21,7 @@ export function createParticipation(
   }
 
   const panel = { loader, canManage, isCurrent: () => !!end && ports.isSignedIn() };
-  const mode = createModeChange(ports, panel, screen);
+  const mode = createModeChange(serviceModes(ports), panel, screen);
   const actions = createParticipationActions(ports, panel, screen);
 
   return {

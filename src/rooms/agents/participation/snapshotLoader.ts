@@ -2,12 +2,11 @@ import { createStore } from 'zustand/vanilla';
 import { watchAgentChanges } from '@/agents/agentChanges';
 import { isRefusal } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld } from '@/model/read/answers';
 import { subscribeRoomEvents } from '@/model/roomEvents';
 import { readable } from '@/model/screenModel';
 import { endAll } from '@/model/whenever';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { ownAgentsOf } from '@/rooms/roomMemberRules';
+import { fetchRoomAgentSnapshot } from './fetchRoomAgentSnapshot';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 
 export interface LoadedSnapshot {
@@ -16,48 +15,53 @@ export interface LoadedSnapshot {
   failed: boolean;
 }
 
-export function createSnapshotLoader(ports: RoomAgentPorts, roomId: string, agentId: string) {
+/** Where a panel's agent is read, and what tells that it may have changed. */
+export interface SnapshotSource {
+  isSignedIn(): boolean;
+  /** Null: the agent is not in the room, or not as its member says. */
+  read(held: RoomAgentSnapshot | null, isWanted: () => boolean): Promise<RoomAgentSnapshot | null>;
+  /** Whether what is held may still be true after this failure. */
+  isOutlived(failure: unknown): boolean;
+  watch(changed: () => void): () => void;
+}
+
+/** The phone asks the service for each part. */
+export const serviceSnapshots = (
+  ports: RoomAgentPorts,
+  roomId: string,
+  agentIdentityId: string,
+): SnapshotSource => ({
+  isSignedIn: ports.isSignedIn,
+  read: (held, isWanted) =>
+    fetchRoomAgentSnapshot(ports, { roomId, agentIdentityId, held: held?.member, isWanted }),
+  isOutlived: (error) => !isRefusal(error, 'FORBIDDEN') && !isRefusal(error, 'NOT_FOUND'),
+  watch: (changed) =>
+    endAll(
+      watchAgentChanges(() => changed()),
+      subscribeRoomEvents((told) => {
+        const isTalk = told.event === 'room.message.created' || told.event === 'room.read.local';
+        if (!isTalk && 'roomId' in told && told.roomId === roomId) changed();
+      }),
+    ),
+});
+
+export function createSnapshotLoader(source: SnapshotSource) {
   const store = createStore<LoadedSnapshot>()(() => ({ data: null, failed: false }));
   const loads = currentOnly();
   let newest: Promise<void> | undefined;
 
-  /** Null: the agent is not in the room, or not as its member says. */
-  async function fetchSnapshot(isWanted: () => boolean): Promise<RoomAgentSnapshot | null> {
-    const [{ room }, listed] = await Promise.all([
-      ports.rooms.getRoom(roomId),
-      ports.rooms.listMembers(roomId),
-    ]);
-    const { data } = store.getState();
-    const member = ownAgentsOf(
-      keepingHeld(listed, data ? [data.member] : []),
-      ports.accountId,
-    ).find(({ agentIdentityId }) => agentIdentityId === agentId);
-    const sessionId = member?.ownBinding?.kivoSessionId;
-    if (!sessionId || !isWanted()) return null;
-    const [agent, session, binding] = await Promise.all([
-      ports.agents.getAgent(agentId),
-      ports.sessions.getSession(sessionId),
-      ports.rooms.getSessionBinding(sessionId),
-    ]);
-    const belongTogether =
-      binding?.room.id === roomId &&
-      session.id === sessionId &&
-      session.agentIdentityId === agentId;
-    return belongTogether ? { room, member, agent, session, binding } : null;
-  }
-
   async function load(): Promise<void> {
     const isNewest = loads.begin();
-    const isWanted = () => isNewest() && ports.isSignedIn();
+    const isWanted = () => isNewest() && source.isSignedIn();
     // One change is told on several buses at once, and only the last of them need ask.
     await Promise.resolve();
     if (!isWanted()) return;
     try {
-      const data = await fetchSnapshot(isWanted);
+      const data = await source.read(store.getState().data, isWanted);
       if (isWanted()) store.setState({ data, failed: !data });
     } catch (error) {
-      const isGone = isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND');
-      if (isWanted()) store.setState({ failed: true, ...(isGone && { data: null }) });
+      const isOver = !source.isOutlived(error);
+      if (isWanted()) store.setState({ failed: true, ...(isOver && { data: null }) });
     }
   }
 
@@ -78,11 +82,7 @@ export function createSnapshotLoader(ports: RoomAgentPorts, roomId: string, agen
       void refresh();
       return endAll(
         loads.cancel,
-        watchAgentChanges(() => void refresh()),
-        subscribeRoomEvents((told) => {
-          const isTalk = told.event === 'room.message.created' || told.event === 'room.read.local';
-          if (!isTalk && 'roomId' in told && told.roomId === roomId) void refresh();
-        }),
+        source.watch(() => void refresh()),
       );
     },
   };

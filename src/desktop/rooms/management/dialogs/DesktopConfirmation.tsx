@@ -1,0 +1,68 @@
+import { type RefObject, useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+
+interface Props {
+  title: string;
+  body?: string;
+  confirmLabel: string;
+  cancelLabel: string;
+  destructive?: boolean;
+  busy?: boolean;
+  /** Why the last try has failed. */
+  error?: string | null;
+  returnFocusRef?: RefObject<object | null>;
+  onCancel(): void;
+  onConfirm(): void;
+  testID?: string;
+}
+
+/** Asks before something is done. It is open for as long as it is mounted. */
+export function DesktopConfirmation(props: Props) {
+  const { title, body, confirmLabel, cancelLabel, destructive, busy, onCancel } = props;
+  const cancel = useRef<View>(null);
+  return (
+    <DesktopDialog
+      title={title}
+      busy={busy}
+      initialFocusRef={cancel}
+      returnFocusRef={props.returnFocusRef}
+      onClose={onCancel}
+    >
+      <View role="alert" style={styles.content} testID={props.testID}>
+        {body ? (
+          <Text step="desktop.body" tone="secondary">
+            {body}
+          </Text>
+        ) : null}
+        <ErrorLine text={props.error} />
+        <View style={styles.buttons}>
+          <DesktopMachineAction
+            compact
+            actionRef={cancel}
+            label={cancelLabel}
+            disabled={busy}
+            onPress={onCancel}
+          />
+          <DesktopMachineAction
+            compact
+            primary={!destructive}
+            destructive={destructive}
+            label={confirmLabel}
+            busy={busy}
+            onPress={props.onConfirm}
+            testID="desktop-confirm"
+          />
+        </View>
+      </View>
+    </DesktopDialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { gap: 14 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8, marginTop: 6 },
+});

@@ -1,0 +1,73 @@
+import { type RefObject, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, type TextInput, View } from 'react-native';
+import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopField } from '@/ui/desktop/DesktopField';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+
+interface Props {
+  value: string;
+  busy: boolean;
+  failed: boolean;
+  returnFocusRef?: RefObject<object | null>;
+  onChange(text: string): void;
+  onCancel(): void;
+  onConfirm(): void;
+}
+
+/** It is open for as long as it is mounted. */
+export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
+  const { t } = useTranslation();
+  const field = useRef<TextInput>(null);
+  const confirm = () => {
+    if (value.trim()) dialog.onConfirm();
+  };
+  return (
+    <DesktopDialog
+      title={t('spaces_settings_name')}
+      busy={busy}
+      initialFocusRef={field}
+      returnFocusRef={dialog.returnFocusRef}
+      onClose={dialog.onCancel}
+    >
+      <View style={styles.content} testID="desktop-room-rename-dialog">
+        <DesktopField
+          ref={field}
+          hidesLabel
+          label={t('spaces_settings_name')}
+          value={value}
+          maxLength={LONGEST_ROOM_NAME}
+          editable={!busy}
+          error={failed ? t('spaces_rename_failed') : null}
+          onChangeText={dialog.onChange}
+          onSubmitEditing={confirm}
+          submitBehavior="submit"
+          testID="desktop-room-rename-name"
+        />
+        <View style={styles.buttons}>
+          <DesktopMachineAction
+            compact
+            label={t('cancel')}
+            disabled={busy}
+            onPress={dialog.onCancel}
+          />
+          <DesktopMachineAction
+            compact
+            primary
+            label={t('confirm')}
+            busy={busy}
+            disabled={!value.trim()}
+            onPress={confirm}
+            testID="desktop-room-rename-confirm"
+          />
+        </View>
+      </View>
+    </DesktopDialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { gap: 16 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
+});

@@ -1,0 +1,1 @@
+export type DesktopRoomManagementPage = 'overview' | 'members' | 'invite' | 'manage';

@@ -1,0 +1,110 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { buildDesktopRoomInvitation } from '@/desktop/rooms/management/roomInvitationText';
+import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
+import { resolveDesktopRoomShareUrl } from '@/desktop/rooms/management/roomPermissions';
+import type { Room, RoomInvitation } from '@/model/room';
+import { RoomInviteQr } from '@/rooms/invite/RoomInviteQr';
+import { DesktopCopyButton } from '@/ui/desktop/DesktopCopyButton';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { LoadState } from '@/ui/LoadState';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  management: RoomManagement;
+  room: Room;
+  invite: RoomInvitation | null;
+  loading: boolean;
+  canManage: boolean;
+  onReset(): void;
+  onClose(): void;
+}
+
+/** Where a member passes the room on, and its owner takes the link back. */
+export function InvitePage({ management, room, invite, loading, canManage, ...actions }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  // Every reading of the room gives another object, and the link may have changed with the room.
+  // biome-ignore lint/correctness/useExhaustiveDependencies(room): as the line above says
+  useEffect(() => {
+    void management.loadInvite();
+  }, [management, room]);
+
+  const url = resolveDesktopRoomShareUrl(room, invite);
+  if (!url) {
+    if (loading) return <LoadState state="loading" />;
+    return (
+      <DesktopStateCard
+        role="alert"
+        icon="warning-outline"
+        iconTone="error"
+        title={t('spaces_manage_load_failed')}
+      >
+        <DesktopMachineAction compact label={t('retry')} onPress={management.loadInvite} />
+      </DesktopStateCard>
+    );
+  }
+  const closed = room.joinPolicy === 'closed';
+  const { purpose, hint, text } = buildDesktopRoomInvitation(t, room.name, url, closed);
+  return (
+    <>
+      <RoomInviteQr value={url} roomName={room.name} purpose={purpose} hint={hint} />
+      <InvitationText text={text} />
+      {canManage && !closed && (
+        <View style={styles.actions}>
+          <DesktopMachineAction
+            compact
+            destructive
+            label={t('spaces_invite_reset')}
+            onPress={actions.onReset}
+            testID="desktop-room-invite-reset"
+          />
+          <DesktopMachineAction
+            compact
+            destructive
+            label={t('spaces_invitation_close')}
+            onPress={actions.onClose}
+            testID="desktop-room-invite-close"
+          />
+        </View>
+      )}
+    </>
+  );
+}
+
+function InvitationText({ text }: { text: string }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const [status, copy] = useDesktopCopy(text);
+  return (
+    <>
+      <DesktopSection
+        title={t('spaces_invites_title')}
+        action={
+          <DesktopCopyButton
+            label={t('copy')}
+            isCopied={status === 'copied'}
+            onPress={copy}
+            testID="desktop-room-invite-copy"
+          />
+        }
+      >
+        <Text selectable step="desktop.body" style={styles.text} testID="desktop-room-invite-text">
+          {text}
+        </Text>
+      </DesktopSection>
+      <ErrorLine text={status === 'failed' ? t('spaces_share_copy_failed') : null} />
+    </>
+  );
+}
+
+const useStyles = themedStyles(() => ({
+  text: { padding: 14 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+}));

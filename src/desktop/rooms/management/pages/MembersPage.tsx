@@ -1,0 +1,86 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import {
+  buildDesktopRoomMemberRows,
+  type DesktopRoomMemberRow,
+} from '@/desktop/rooms/management/roomPermissions';
+import type { RoomMember } from '@/model/room';
+import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  accountId: string;
+  members: readonly RoomMember[];
+  /** The owner is taking members out. */
+  editing: boolean;
+  onSelect(member: RoomMember): void;
+  onRemove(member: RoomMember): void;
+}
+
+/** Everybody in the room, each person with their agents. */
+export function MembersPage({ members, ...row }: Props) {
+  const rows = useMemo(() => buildDesktopRoomMemberRows(members), [members]);
+  return (
+    <DesktopSection testID="desktop-room-member-list">
+      {rows.map((listed) => (
+        <MemberRow key={listed.member.id} {...listed} {...row} />
+      ))}
+    </DesktopSection>
+  );
+}
+
+type RowProps = DesktopRoomMemberRow & Omit<Props, 'members'>;
+
+function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemove }: RowProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { displayAlias, role, ownerDisplayName } = member;
+  const isAgent = member.principalType === 'agent';
+  const isSelf = !isAgent && member.ownerUserId === accountId;
+  const ownerName = owner?.displayAlias ?? ownerDisplayName;
+  const standing = isAgent
+    ? ownerName && t('spaces_agent_owned_by', { name: ownerName })
+    : t(`spaces_role_${role}`);
+  return (
+    <View style={[styles.row, depth === 1 && styles.indented]}>
+      <View style={styles.member}>
+        <DesktopRow
+          label={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
+          detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
+          accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
+          leading={
+            <RoomIdentityAvatar
+              size={isAgent ? 28 : 36}
+              name={displayAlias}
+              avatar={member.avatar}
+              agent={isAgent}
+              ownerAvatar={member.ownerAvatar}
+              ownerName={ownerDisplayName}
+            />
+          }
+          onPress={() => onSelect(member)}
+          testID={`desktop-room-member-${member.id}`}
+        />
+      </View>
+      {editing && role !== 'owner' && !isSelf && (
+        <DesktopIconButton
+          icon="remove-circle-outline"
+          tone="error"
+          label={`${t('spaces_member_remove')}, ${displayAlias}`}
+          onPress={() => onRemove(member)}
+          testID={`desktop-room-member-remove-${member.id}`}
+        />
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles(() => ({
+  row: { flexDirection: 'row', alignItems: 'center' },
+  indented: { paddingLeft: 32 },
+  member: { flex: 1, minWidth: 0 },
+}));
