@@ -1,5 +1,5 @@
 import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
-import type { Room, RoomSequence, RoomSummary } from '@/model/room';
+import type { Room, RoomRecordDeletion, RoomSummary } from '@/model/room';
 import { publishRoomSyncRequest } from '@/model/roomEvents';
 import { clearedBelow, hasMessageFrom, withFloor } from '@/model/roomFloor';
 import { compareRoomSequence, incrementRoomSequence, maxRoomSequence } from '@/model/roomSequence';
@@ -104,9 +104,10 @@ export async function deleteRoomRecord(
   try {
     const answer = await showUntil(roomAccountClient.deleteRoomRecord(id), show);
     if (!isSignedIn(accountId)) return 'outdated';
-    outcome = (answer.activeMembershipRetained ?? stays) ? 'cleared' : 'removed';
-    if (outcome === 'removed') await forgetRoom(accountId, id);
-    else await raiseFloor(accountId, id, answer.historyFromSequence ?? next);
+    outcome = await storeRecordDeletion(accountId, id, {
+      activeMembershipRetained: answer.activeMembershipRetained ?? stays,
+      historyFromSequence: answer.historyFromSequence ?? next,
+    });
   } catch {
     outcome = 'failed';
   }
@@ -121,14 +122,20 @@ export async function deleteRoomRecord(
   return outcome;
 }
 
-async function forgetRoom(accountId: string, roomId: string): Promise<void> {
-  await db.removeRoom(accountId, roomId);
-  removeRoomDraft(accountId, roomId);
-  dropListedRoom(accountId, roomId);
-}
-
-async function raiseFloor(accountId: string, roomId: string, floor: RoomSequence): Promise<void> {
+/** What the service has deleted goes from the database and the list: the room, or its history. */
+export async function storeRecordDeletion(
+  accountId: string,
+  roomId: string,
+  { activeMembershipRetained, historyFromSequence: floor }: Required<RoomRecordDeletion>,
+): Promise<'cleared' | 'removed'> {
+  if (!activeMembershipRetained) {
+    await db.removeRoom(accountId, roomId);
+    removeRoomDraft(accountId, roomId);
+    dropListedRoom(accountId, roomId);
+    return 'removed';
+  }
   await db.applyRoomHistoryFloor(accountId, roomId, floor);
   await db.changeRoomSummary(accountId, roomId, (room) => withFloor(room, floor));
   changeListedRoom(accountId, roomId, (room) => withFloor(room, floor));
+  return 'cleared';
 }

@@ -2,7 +2,9 @@ import { accountSyncCommands } from '@/desktop/host/operations/accountSync';
 import { machineCommands } from '@/desktop/host/operations/machines';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { projectCommands } from '@/desktop/host/operations/projects';
+import { roomAgentCommands } from '@/desktop/host/operations/roomAgents';
 import { roomConversationOperations, roomQueries } from '@/desktop/host/operations/roomData';
+import { roomOperations } from '@/desktop/host/operations/rooms';
 import { sessionCommands } from '@/desktop/host/operations/sessions';
 
 /** Of `sync.command`: each row gets the command's arguments. */
@@ -11,11 +13,13 @@ export const syncCommands: Operations = {
   ...sessionCommands,
   ...projectCommands,
   ...machineCommands,
+  ...roomAgentCommands,
 };
 
 /** Of `account.execute`: each row gets the request's input. */
 export const accountOperations: Operations = {
   ...roomConversationOperations,
+  ...roomOperations,
 };
 
 /** Of `data.query`: each row gets the query's arguments. */

@@ -3,7 +3,7 @@ import { anAgent, started } from '@/agents/testing/agentFixtures';
 import type { Agent } from '@/model/agent';
 import { OTHER_PHONE, ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
-import { getAddedRoomAgentIds, isExpectedManagedRoomBinding } from './selectionRules';
+import { getAddedRoomAgentIds, readManagedRoomBinding } from './selectionRules';
 
 const BIND = 'room.agent.bind-managed';
 const CREATE = 'POST /agents/*/sessions';
@@ -172,7 +172,7 @@ test.each([
   const ids = { roomId: 'r', agentIdentityId: 'a', kivoSessionId: 's' };
   const asked = { ...ids, activationMode: 'auto_follow' } as const;
   const binding = { ...asked, id: 'b', agentMembershipId: 'm', status: 'active', ...fields };
-  expect(isExpectedManagedRoomBinding({ binding }, asked)).toBe(isExpected);
+  expect(!!readManagedRoomBinding({ binding }, asked)).toBe(isExpected);
 });
 
 test('a session counts as being in the room unless it is detached or serves another', () => {

@@ -4,7 +4,7 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, heldMachine } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { isExpectedManagedRoomBinding } from './selectionRules';
+import { readManagedRoomBinding } from './selectionRules';
 
 interface Assignment {
   roomId: string;
@@ -19,11 +19,20 @@ export const isRelayConnected = ({ runtime }: RoomAgentPorts): boolean =>
 export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
   runtime.reconnect('manual').catch(() => {});
 
+export interface BoundRoomAgent {
+  sessionId: string;
+  memberId: string;
+  bindingId: string;
+}
+
 /**
  * The service makes the agent a session, and the agent's machine binds that to the room. After a
  * failure the session stays: the same intent id gets it again.
  */
-export async function bindRoomAgent(ports: RoomAgentPorts, assignment: Assignment): Promise<void> {
+export async function bindRoomAgent(
+  ports: RoomAgentPorts,
+  assignment: Assignment,
+): Promise<BoundRoomAgent> {
   const { agentIdentityId, assignmentIntentId } = assignment;
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
   assertSameAccount(ports);
@@ -44,7 +53,7 @@ export async function bindRoomAgent(ports: RoomAgentPorts, assignment: Assignmen
     request,
     BINDING_TIMEOUTS,
   );
-  if (!isExpectedManagedRoomBinding(payloadOf(answer, 'managed_agent_bind_failed'), request)) {
-    throw new Error('managed_agent_binding_incomplete');
-  }
+  const binding = readManagedRoomBinding(payloadOf(answer, 'managed_agent_bind_failed'), request);
+  if (!binding) throw new Error('managed_agent_binding_incomplete');
+  return { sessionId: session.id, ...binding };
 }

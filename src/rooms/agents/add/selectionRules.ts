@@ -47,17 +47,17 @@ interface ExpectedBinding {
   activationMode: RoomActivationMode;
 }
 
-/** Whether a machine's answer tells of a whole binding, and of the very one that was asked for. */
-export function isExpectedManagedRoomBinding(payload: unknown, expected: ExpectedBinding): boolean {
+/** Of a machine's answer that tells of a whole binding, and of the very one that was asked for. */
+export function readManagedRoomBinding(payload: unknown, expected: ExpectedBinding) {
   const binding = isRecord(payload) && payload.binding;
-  return (
-    isRecord(binding) &&
-    !!nonEmptyText(binding.id) &&
-    !!nonEmptyText(binding.agentMembershipId) &&
+  if (!isRecord(binding)) return null;
+  const bindingId = nonEmptyText(binding.id);
+  const memberId = nonEmptyText(binding.agentMembershipId);
+  const isExpected =
     binding.roomId === expected.roomId &&
     binding.agentIdentityId === expected.agentIdentityId &&
     binding.kivoSessionId === expected.kivoSessionId &&
     binding.activationMode === expected.activationMode &&
-    isBound(binding)
-  );
+    isBound(binding);
+  return isExpected && bindingId && memberId ? { bindingId, memberId } : null;
 }

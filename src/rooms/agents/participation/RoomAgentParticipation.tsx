@@ -20,10 +20,11 @@ import { useModel, useModelState } from '@/ui/useModel';
 import { useRedrawAt } from '@/ui/useRedrawAt';
 import { ConversationRuntime } from './ConversationRuntime';
 import { createParticipation, type Participation } from './participation';
-import { liveSession, type ParticipationAction } from './participationActions';
+import type { ParticipationAction } from './participationActions';
 import { participationDialogs } from './participationDialogs';
 import { RoomAgentModeControl } from './RoomAgentModeControl';
 import { mayManageRoomAgent, type RoomAgentSnapshot } from './roomAgentSnapshot';
+import { liveSession } from './runningTask';
 
 interface Props {
   roomId: string;

@@ -1,17 +1,14 @@
 import { createStore } from 'zustand/vanilla';
-import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/errorMessage';
 import { readable } from '@/model/screenModel';
-import { getSessionLiveActivity, type Session } from '@/model/session';
-import { useChatStore } from '@/model/stores/chatStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { heldMachine } from '@/rooms/agents/managedBinding';
+import type { Session } from '@/model/session';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
+import { isAgentRunning, reachableDaemon, stopRunningTask } from './runningTask';
 import type { Panel } from './snapshotLoader';
 
 export type ParticipationAction = 'stop' | 'restart' | 'remove';
@@ -28,22 +25,10 @@ export interface ActionsScreen {
   onRestarted?(previousSessionId: string, session: Session): void;
 }
 
-const STOP_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
-
-/** Runs begin and end without a reload of the panel, so the store knows better than the snapshot. */
-export const liveSession = (loaded: Session, { sessions } = useSessionsStore.getState()): Session =>
-  sessions.find(({ id }) => id === loaded.id) ?? loaded;
-
-function reachableDaemon({ machineId }: Session) {
-  const machine = heldMachine(machineId);
-  return machine?.online ? machine.daemonInstallationId : null;
-}
-
-function isRunning(session: Session): boolean {
-  const chat = useChatStore.getState();
-  const runsInChat = chat.sessionId === session.id && chat.runPhase !== 'idle';
-  return runsInChat || !!getSessionLiveActivity(liveSession(session));
-}
+const STOP_FAILURES: Record<string, PlainMessageKey> = {
+  room_agent_machine_offline: 'session_restart_offline',
+  room_agent_no_active_task: 'agent_task_stop_not_running',
+};
 
 /** Stop, restart and removal: each after a question, and one at a time. */
 export function createParticipationActions(
@@ -59,27 +44,21 @@ export function createParticipationActions(
     if (isCurrent()) screen.alert(title, message);
   }
 
-  async function stop(snapshot: RoomAgentSnapshot): Promise<void> {
-    const session = liveSession(snapshot.session);
-    const daemonId = reachableDaemon(session);
-    if (!daemonId) return alert('agent_task_stop_title', 'session_restart_offline');
+  async function stop({ session }: RoomAgentSnapshot): Promise<void> {
     setState({ busy: 'stop' });
     try {
-      await stopRoomAgentTask(session, daemonId, (...request) =>
-        ports.runtime.requestMachine(...request, STOP_TIMEOUTS),
-      );
+      await stopRunningTask(session, ports.runtime);
     } catch (error) {
-      const hasEnded = errorMessage(error) === 'room_agent_no_active_task';
       return alert(
         'agent_task_stop_title',
-        hasEnded ? 'agent_task_stop_not_running' : 'agent_task_stop_failed',
+        STOP_FAILURES[errorMessage(error)] ?? 'agent_task_stop_failed',
       );
     }
     if (isCurrent()) await loader.refresh();
   }
 
   async function restart({ room, member, agent, binding, session }: RoomAgentSnapshot) {
-    if (isRunning(session)) return alert('session_restart', 'session_restart_running');
+    if (isAgentRunning(session)) return alert('session_restart', 'session_restart_running');
     if (!reachableDaemon(session)) return alert('session_restart', 'session_restart_offline');
     setState({ busy: 'restart' });
     const next = await restartRoomAgentSession(ports, {

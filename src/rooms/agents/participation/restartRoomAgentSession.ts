@@ -14,6 +14,13 @@ interface Restart {
   previousKivoSessionId: string;
 }
 
+interface RestartOptions {
+  /** The same one gets a repeated restart the same new session. */
+  assignmentIntentId?: string;
+  /** The restart has surely not happened, and its new session is gone. */
+  onTakenBack?(): void;
+}
+
 /**
  * Has the agent's machine move its binding to a new session, and gives that. A session is deleted
  * only when the other is known to be the bound one:
@@ -26,14 +33,18 @@ interface Restart {
 export async function restartRoomAgentSession(
   ports: RoomAgentPorts,
   restart: Restart,
+  options: RestartOptions = {},
 ): Promise<Session> {
   const { roomId, agentIdentityId } = restart;
+  const {
+    assignmentIntentId = newAssignmentIntentId(roomId, agentIdentityId, 'restart'),
+    onTakenBack,
+  } = options;
   const { runtime } = ports;
   const discard = async (sessionId: string) => {
     if (ports.isSignedIn()) await runtime.deleteSession(sessionId, 'none').catch(() => {});
   };
 
-  const assignmentIntentId = newAssignmentIntentId(roomId, agentIdentityId, 'restart');
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
   let isSent = false;
   try {
@@ -52,6 +63,7 @@ export async function restartRoomAgentSession(
   } catch (error) {
     if (!isSent || error instanceof MachineRefusal || error instanceof RelayConnectionError) {
       await discard(session.id);
+      onTakenBack?.();
       throw error;
     }
     assertSameAccount(ports);

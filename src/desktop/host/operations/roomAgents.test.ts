@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
+import { HOME } from '../../../../local-service/server';
+
+const RESTART = 'room.agent.restart-managed';
+const BIND = 'room.agent.bind-managed';
+
+async function open(inRoom: string[] = ['a']) {
+  const world = await roomWorld({ inRoom });
+  const commands = world.phone.app.desktopHost.syncCommands;
+  const command = async (name: string, input: object) => commands[`room.agent.${name}`]?.(input);
+  const target = async (operationId: string) => {
+    const agent = { roomId: ROOM, agentIdentityId: 'a' };
+    const { member, binding, session } = (await command('get', agent)) as Record<
+      'member' | 'binding' | 'session',
+      { id: string }
+    >;
+    return {
+      ...{ ...agent, operationId },
+      ...{ memberId: member.id, bindingId: binding.id, sessionId: session.id },
+    };
+  };
+  return { ...world, command, target };
+}
+
+test('a restart without an answer is finished by its repetition, with one new session', async () => {
+  const { command, target, control, phone, sessionsOf, bindingOf } = await open();
+  const restart = await target('once');
+  control.next(RESTART, { type: 'hang' });
+  const lost = command('restart', restart).catch((error) => error.message);
+  await phone.pass(121_000);
+  expect(await lost).toBe('room_agent_result_unknown');
+  const answer = { previousSessionId: restart.sessionId };
+  expect(await command('restart', restart)).toMatchObject(answer);
+  expect(await command('restart', restart)).toMatchObject(answer);
+  expect(sessionsOf('a')).toEqual([bindingOf('a')?.kivoSessionId]);
+  expect(sessionsOf('a')).not.toContain(restart.sessionId);
+});
+
+test('a restart that the machine refused has changed nothing, and works when tried again', async () => {
+  const { command, target, control, sessionsOf, bindingOf } = await open();
+  const restart = await target('again');
+  control.next(RESTART, { type: 'refuse', error: 'room_agent_session_running' });
+  await expect(command('restart', restart)).rejects.toThrow('room_agent_session_running');
+  expect(sessionsOf('a')).toEqual([restart.sessionId]);
+  await command('restart', restart);
+  expect(sessionsOf('a')).toEqual([bindingOf('a')?.kivoSessionId]);
+  expect(sessionsOf('a')).not.toContain(restart.sessionId);
+});
+
+test.each(['restart', 'remove'])('a second %s waits until the first has ended', async (action) => {
+  const { command, target } = await open();
+  const [first, second] = [await target('first'), await target('second')];
+  const running = command(action, first);
+  await expect(command(action, second)).rejects.toThrow('room_agent_busy');
+  await running;
+});
+
+test('where the second agent fails the first is in, and the retry adds only the second', async () => {
+  const { command, control, sessionsOf } = await open([]);
+  const agents = ['a', 'b'].map((agentIdentityId) => ({
+    ...{ agentIdentityId, activationMode: 'mention_only' },
+  }));
+  const addition = { operationId: 'add', roomId: ROOM, agents };
+  control.next(BIND, { type: 'wait', ms: 0 });
+  control.next(BIND, { type: 'refuse', error: 'machine_busy' });
+  const half = await command('add', addition);
+  expect(half).toMatchObject({
+    completed: [{ agentIdentityId: 'a' }],
+    pendingAgentIds: ['b'],
+    failure: { agentIdentityId: 'b', recovery: 'retry' },
+  });
+  const whole = (await command('add', addition)) as { completed: object[] };
+  expect(whole).toMatchObject({ completed: [{ agentIdentityId: 'a' }, { agentIdentityId: 'b' }] });
+  expect(whole.completed[0]).toEqual((half as typeof whole).completed[0]);
+  expect([sessionsOf('a').length, sessionsOf('b').length]).toEqual([1, 1]);
+});
+
+test('an offline machine can be tried again, a lost room cannot', async () => {
+  const { command, control, phone } = await open([]);
+  const agents = [{ agentIdentityId: 'a', activationMode: 'paused' }];
+  const addition = { operationId: 'add', roomId: ROOM, agents };
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.pass(1000);
+  const adding = command('add', addition);
+  await phone.pass(16_000);
+  expect(await adding).toMatchObject({ failure: { recovery: 'retry' } });
+  control.forbidRoom(ROOM);
+  expect(await command('add', addition)).toMatchObject({ failure: { recovery: 'blocked' } });
+});

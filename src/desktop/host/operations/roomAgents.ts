@@ -1,0 +1,177 @@
+import { signedInId } from '@/desktop/host/events';
+import type { Operations } from '@/desktop/host/operations/operation';
+import { isRefusal } from '@/model/apiErrorStatus';
+import { errorMessage } from '@/model/errorMessage';
+import { MachineRefusal } from '@/model/machineAnswer';
+import type { RoomActivationMode, RoomMember } from '@/model/room';
+import { type BoundRoomAgent, bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
+import { publishMembersChange, publishMembershipNotice } from '@/rooms/agents/membershipNotice';
+import { commitRoomAgentMode } from '@/rooms/agents/mode/commitRoomAgentMode';
+import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
+import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
+import { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
+import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/runningTask';
+import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
+import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { ownAgentsOf } from '@/rooms/roomMemberRules';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+import { RelayConnectionError } from '@/sync/relay/relayManager';
+
+interface InRoom {
+  roomId: string;
+  agentIdentityId: string;
+}
+
+interface Target extends InRoom {
+  /** The same for every repetition of what a person has asked for once. */
+  operationId: string;
+  memberId: string;
+  bindingId: string;
+  sessionId: string;
+}
+
+/** The phone's own ways, which here must not lead back to the host. */
+const accountPorts = (): RoomAgentPorts => ({
+  ...accountRoomAgentPorts(signedInId() ?? ''),
+  runtime: engineRuntime,
+});
+
+async function read(ports: RoomAgentPorts, { roomId, agentIdentityId }: InRoom) {
+  const snapshot = await fetchRoomAgentSnapshot(ports, { roomId, agentIdentityId });
+  if (!snapshot) throw new Error('room_agent_binding_unavailable');
+  return snapshot;
+}
+
+async function setMode(change: RoomAgentModeChange) {
+  const ports = accountPorts();
+  const { roomId, memberId } = change;
+  const wasAsked = await commitRoomAgentMode(
+    { ...change, accountId: ports.accountId },
+    {
+      isSignedIn: ports.isSignedIn,
+      read: () => ports.rooms.listMembers(roomId),
+      update: (activationMode) => ports.rooms.updateAgentMode(roomId, memberId, { activationMode }),
+    },
+  );
+  if (wasAsked) publishMembershipNotice(roomId, memberId);
+  return read(ports, change);
+}
+
+/** What has been done. A window that lost the answer gets it again. */
+const outcomes = new Map<string, Promise<unknown>>();
+/** The agents to which something is being done. */
+const busyAgents = new Set<string>();
+
+/** An operation happens once, however often it is asked for; after a failure it is tried again. */
+function once<Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Outcome> {
+  const { operationId, roomId, agentIdentityId } = target;
+  const known = outcomes.get(operationId);
+  if (known) return known as Promise<Outcome>;
+  const agent = `${roomId} ${agentIdentityId}`;
+  if (busyAgents.has(agent)) throw new Error('room_agent_busy');
+  busyAgents.add(agent);
+  const outcome = act().finally(() => busyAgents.delete(agent));
+  outcomes.set(operationId, outcome);
+  outcome.catch(() => outcomes.delete(operationId));
+  return outcome;
+}
+
+/** So often a restart was taken back; its next try needs another new session. */
+const takenBack = new Map<string, number>();
+
+async function restart(target: Target) {
+  const ports = accountPorts();
+  const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
+  const { session } = await read(ports, target);
+  // An earlier try, of which no answer came, may have brought the agent its new session.
+  if (session.id === sessionId && isAgentRunning(session))
+    throw new Error('room_agent_session_running');
+  if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
+  const tries = takenBack.get(operationId) ?? 0;
+  let failure = 'room_agent_result_unknown';
+  try {
+    const next = await restartRoomAgentSession(
+      ports,
+      { roomId, bindingId, agentIdentityId, previousKivoSessionId: sessionId },
+      {
+        assignmentIntentId: [operationId, agentIdentityId, tries].join(':'),
+        onTakenBack() {
+          takenBack.set(operationId, tries + 1);
+          failure = 'room_agent_binding_unavailable';
+        },
+      },
+    );
+    publishMembersChange(roomId, target.memberId);
+    return { previousSessionId: sessionId, session: next };
+  } catch (error) {
+    const known = ['room_agent_session_running', 'account_changed'];
+    if (known.includes(errorMessage(error))) failure = errorMessage(error);
+    else if (error instanceof RelayConnectionError) failure = 'room_agent_machine_offline';
+    throw new Error(failure);
+  }
+}
+
+async function remove({ roomId, memberId, agentIdentityId, sessionId }: Target) {
+  const removal = { roomId, membershipId: memberId, agentId: agentIdentityId, sessionId };
+  await removeRoomAgent(accountPorts(), removal);
+  return { removed: true };
+}
+
+interface Addition {
+  operationId: string;
+  roomId: string;
+  agents: { agentIdentityId: string; activationMode: RoomActivationMode }[];
+}
+
+async function asBound(
+  ports: RoomAgentPorts,
+  { id: memberId, ownBinding }: RoomMember,
+): Promise<BoundRoomAgent | null> {
+  const sessionId = ownBinding?.kivoSessionId;
+  const binding = sessionId && (await ports.rooms.getSessionBinding(sessionId));
+  return binding ? { sessionId, memberId, bindingId: binding.id } : null;
+}
+
+/** Only where the room itself is out of reach is there nothing to try again. */
+const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
+  if (isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND')) return 'blocked';
+  const isKnown = error instanceof MachineRefusal || error instanceof RelayConnectionError;
+  return isKnown || /^(relay|machine_identity)_unavailable$/.test(errorMessage(error))
+    ? 'retry'
+    : 'reconcile';
+};
+
+/** One agent after the other, and none after a failure. Those in the room already count as added. */
+async function add({ operationId, roomId, agents }: Addition) {
+  const ports = accountPorts();
+  const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];
+  const pending = () =>
+    agents
+      .map(({ agentIdentityId }) => agentIdentityId)
+      .filter((id) => !completed.some((agent) => agent.agentIdentityId === id));
+  for (const agent of agents) {
+    const { agentIdentityId } = agent;
+    try {
+      const own = ownAgentsOf(await ports.rooms.listMembers(roomId), ports.accountId);
+      const member = own.find((held) => held.agentIdentityId === agentIdentityId);
+      const assignmentIntentId = `${operationId}:${agentIdentityId}`;
+      const bound =
+        (member && (await asBound(ports, member))) ??
+        (await bindRoomAgent(ports, { roomId, ...agent, assignmentIntentId }));
+      completed.push({ agentIdentityId, ...bound });
+      publishMembersChange(roomId, bound.memberId);
+    } catch (error) {
+      const failure = { agentIdentityId, code: errorMessage(error), recovery: recoveryFrom(error) };
+      return { completed, pendingAgentIds: pending(), failure };
+    }
+  }
+  return { completed, pendingAgentIds: pending() };
+}
+
+export const roomAgentCommands: Operations = {
+  'room.agent.get': (agent: InRoom) => read(accountPorts(), agent),
+  'room.agent.setMode': setMode,
+  'room.agent.restart': (target: Target) => once(target, () => restart(target)),
+  'room.agent.remove': (target: Target) => once(target, () => remove(target)),
+  'room.agent.add': add,
+};

@@ -1,0 +1,153 @@
+import { accountStatus } from '@/desktop/host/accountStatus';
+import { emitHostEvent, signedInId } from '@/desktop/host/events';
+import type { Operation, Operations } from '@/desktop/host/operations/operation';
+import type { RoomListItem, RoomNotificationPreferences, RoomPatch } from '@/model/room';
+import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { incrementRoomSequence } from '@/model/roomSequence';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+import { storeRecordDeletion } from '@/rooms/list/roomListChanges';
+import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { localRoomDetail, storeFetchedRoom } from '@/rooms/storedRoom';
+import { db } from '@/storage/db';
+import { type RoomChanges, roomAccountClient as rooms } from '@/sync/account/roomAccountClient';
+import { roomInvitationClient } from '@/sync/account/roomInvitationClient';
+
+interface InRoom {
+  roomId: string;
+}
+
+function account(): string {
+  const id = signedInId();
+  if (id) return id;
+  throw new DesktopHostError('AUTH_REQUIRED', 'Nobody is signed in.');
+}
+
+const tell = (roomId: string) =>
+  emitHostEvent('room-revision', { roomId, scopes: ['inventory', 'members'] });
+
+const storedRoom = async (accountId: string, roomId: string) =>
+  (await db.getRoomSummaries(accountId)).find(({ id }) => id === roomId);
+
+/**
+ * Stores a room as it is after a change, so that a window that reads it next finds the change. The
+ * service has done it: if this fails, its event or the next sync brings the rest.
+ */
+async function keep(roomId: string, { isNew = false } = {}): Promise<void> {
+  const accountId = account();
+  try {
+    const [detail, members] = await Promise.all([rooms.getRoom(roomId), rooms.listMembers(roomId)]);
+    if (signedInId() !== accountId) return;
+    await storeFetchedRoom(db, accountId, { ...detail, members }, { onlyIfStored: !isNew });
+  } catch (error) {
+    console.warn(`[desktop host] room ${roomId} is stored as it was`, error);
+  }
+  tell(roomId);
+}
+
+/** Does something to a room at the service, and keeps what has become of the room. */
+const changing =
+  <Input extends InRoom>(change: (input: Input) => Promise<unknown>): Operation =>
+  async (input: Input) => {
+    await change(input);
+    await keep(input.roomId);
+  };
+
+async function store(room: RoomListItem): Promise<void> {
+  const summary = { latestMessage: null, avatarMembers: [], ...room };
+  await db.upsertRoomSummaries(account(), [summary]);
+  await keep(room.id);
+}
+
+interface PreferenceChange extends InRoom, Partial<RoomNotificationPreferences> {
+  pinned?: boolean;
+}
+
+async function changePreferences({ roomId, pinned, ...muted }: PreferenceChange) {
+  if (pinned === undefined) return rooms.updateNotificationPreferences(roomId, muted);
+  const accountId = account();
+  const pinnedAt = await rooms.updatePreference(roomId, pinned);
+  await db.changeRoomSummary(accountId, roomId, (room) => ({ ...room, pinnedAt }));
+  tell(roomId);
+  return { pinnedAt };
+}
+
+async function update({ roomId, changes }: InRoom & { changes: RoomChanges }) {
+  const patch: RoomPatch = await rooms.updateRoom(roomId, changes);
+  await keep(roomId);
+  const stored = await storedRoom(account(), roomId);
+  return { room: stored ? { ...localRoomDetail(stored), ...patch } : null };
+}
+
+async function deleteRecord({ roomId }: InRoom): Promise<void> {
+  const accountId = account();
+  const room = await storedRoom(accountId, roomId);
+  const answer = await rooms.deleteRoomRecord(roomId);
+  if (signedInId() !== accountId) return;
+  await storeRecordDeletion(accountId, roomId, {
+    activeMembershipRetained: !!room && !isRoomReadOnly(room),
+    historyFromSequence: incrementRoomSequence(room?.lastSequence ?? '0'),
+    ...answer,
+  });
+  emitHostEvent('room-revision', { roomId, scopes: ['inventory', 'messages'] });
+}
+
+async function join(request: { joinHandle: string; message?: string }) {
+  const result = await roomInvitationClient.join(request);
+  if (result.outcome === 'joined') await keep(result.roomId, { isNew: true });
+  else publishRoomSyncRequest('tab-focused');
+  return result;
+}
+
+const operations: Operations = {
+  async 'room.create'({ name }: { name: string }) {
+    const room = await rooms.createRoom(name);
+    await store(room);
+    return { room };
+  },
+  'room.get': ({ roomId }: InRoom) => rooms.getRoom(roomId),
+  'room.update': update,
+  'room.delete': changing(({ roomId }) => rooms.deleteRoom(roomId)),
+  'room.leave': changing(({ roomId }) => rooms.leaveRoom(roomId)),
+  'room.record.delete': deleteRecord,
+  'room.preferences.update': changePreferences,
+
+  'room.members.list': async ({ roomId }: InRoom) => ({
+    memberships: await rooms.listMembers(roomId),
+  }),
+  'room.member.remove': changing((member: InRoom & { membershipId: string }) =>
+    rooms.removeMember(member.roomId, member.membershipId),
+  ),
+
+  'room.joinRequests.list': async ({ roomId }: InRoom) => ({
+    joinRequests: await rooms.listPendingJoinRequests(roomId),
+  }),
+  'room.joinRequest.review': changing(
+    (review: InRoom & { requestId: string; decision: 'approve' | 'reject' }) =>
+      rooms.reviewJoinRequest(review.roomId, review.requestId, review.decision),
+  ),
+  async 'room.joinRequest.cancel'({ roomId, requestId }: InRoom & { requestId: string }) {
+    await rooms.cancelJoinRequest(roomId, requestId);
+    publishRoomSyncRequest('tab-focused');
+  },
+
+  'room.inviteLink.get': async ({ roomId }: InRoom) => ({
+    invite: await rooms.getInviteLink(roomId),
+  }),
+  'room.inviteLink.reset': async ({ roomId }: InRoom) => ({
+    invite: await rooms.resetInviteLink(roomId),
+  }),
+  'room.invitation.exchange': roomInvitationClient.exchange,
+  'room.invitation.join': join,
+};
+
+/** "OFFLINE" promises that nothing was sent. */
+const whileOnline =
+  (operation: Operation): Operation =>
+  (input) => {
+    if (accountStatus().phase !== 'offline') return operation(input);
+    throw new DesktopHostError('OFFLINE', 'The service cannot be reached.', true);
+  };
+
+export const roomOperations: Operations = Object.fromEntries(
+  Object.entries(operations).map(([name, operation]) => [name, whileOnline(operation)]),
+);
