@@ -21,6 +21,11 @@ function answerEscape(event: KeyboardEvent): void {
   binding.handler();
 }
 
+/** On the way down, because text fields keep their key presses to themselves. */
+function answerEscapeInField(event: KeyboardEvent): void {
+  if (isEditable(event.target)) answerEscape(event);
+}
+
 /** A modal beneath would take the release of the same press for its own. */
 function swallowEscape(event: KeyboardEvent): void {
   if (event.key === 'Escape') event.stopPropagation();
@@ -37,10 +42,15 @@ export function useEscapeKey(
   useEffect(() => {
     if (!hasKeyboard || !active) return;
     const binding = { handler: () => latest()(), includeEditable };
-    if (escapeBindings.push(binding) === 1) document.addEventListener('keydown', answerEscape);
+    if (escapeBindings.push(binding) === 1) {
+      document.addEventListener('keydown', answerEscape);
+      document.addEventListener('keydown', answerEscapeInField, true);
+    }
     return () => {
       escapeBindings.splice(escapeBindings.indexOf(binding), 1);
-      if (!escapeBindings.length) document.removeEventListener('keydown', answerEscape);
+      if (escapeBindings.length > 0) return;
+      document.removeEventListener('keydown', answerEscape);
+      document.removeEventListener('keydown', answerEscapeInField, true);
     };
   }, [active, includeEditable, latest]);
 }
