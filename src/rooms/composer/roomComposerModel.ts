@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { cutText } from '@/model/cutText';
 import type { RoomMember, RoomMessageDraft } from '@/model/room';
 import { readable } from '@/model/screenModel';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
@@ -45,8 +46,6 @@ export interface RoomComposerPorts {
   onSent?(): void;
   onDictated?(): void;
 }
-
-const HALF_A_CHARACTER = /[\ud800-\udbff]$/;
 
 export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
 
@@ -132,9 +131,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (phase() === 'error') dictation.clearError();
       const { text } = store.getState();
       // A mention or a dictation may have led past the limit, and a key must not cut that off.
-      const next = typed
-        .slice(0, Math.max(ports.maxLength, text.length))
-        .replace(HALF_A_CHARACTER, '');
+      const next = cutText(typed, Math.max(ports.maxLength, text.length));
       if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
       // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
+import { cutText } from '@/model/cutText';
 import { readable } from '@/model/screenModel';
 import type { RoomAccessClient, RoomInviteBootstrap } from './roomAccessClient';
 
@@ -93,7 +94,7 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
     },
 
     write: (message: string): void =>
-      setState({ message: message.slice(0, APPLICATION_MAX_LENGTH), error: null }),
+      setState({ message: cutText(message, APPLICATION_MAX_LENGTH), error: null }),
 
     async apply(): Promise<void> {
       const message = getState().message.trim();

@@ -1,6 +1,6 @@
 import { memo, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
 import type { ChatTypography } from '@/chat-page/chatFont';
 import type { RoomMember, RoomMessage } from '@/model/room';
@@ -41,7 +41,7 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
   return (
     <ScrollView
       ref={frame}
-      style={styles.frame}
+      style={[styles.frame, keepsItsPlace]}
       contentContainerStyle={styles.content}
       testID="room-messages"
     >
@@ -71,6 +71,9 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
     </ScrollView>
   );
 });
+
+/** The browser's own way of holding a row would move a list that is turned round. */
+const keepsItsPlace = { overflowAnchor: 'none' } as ViewStyle;
 
 const styles = StyleSheet.create({
   frame: { flex: 1, flexDirection: 'column-reverse' },

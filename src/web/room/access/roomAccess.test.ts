@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ApiError } from '@/service/apiError';
+import { createRoomAccess } from './roomAccess';
+import type { RoomAccessClient } from './roomAccessClient';
+
+const invitation = vi.fn<RoomAccessClient['invitation']>();
+const apply = vi.fn<RoomAccessClient['apply']>();
+const roomName = vi.fn<RoomAccessClient['roomName']>();
+const onAdmitted = vi.fn();
+
+const invited = { id: 'r', name: 'Plans', description: '' };
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  invitation.mockResolvedValue(invited);
+  roomName.mockResolvedValue('Private');
+});
+
+async function open(roomId = 'r') {
+  const access = createRoomAccess({ roomId, client: { invitation, apply, roomName }, onAdmitted });
+  await access.start();
+  return access;
+}
+
+test.each([
+  [invited, 'invited', 'Plans'],
+  [{ ...invited, id: 'another' }, 'scoped', 'Private'],
+  [new ApiError(404, ''), 'scoped', 'Private'],
+  [new ApiError(410, ''), 'scoped', 'Private'],
+  [new ApiError(403, ''), 'failed', ''],
+  [new ApiError(500, ''), 'failed', ''],
+  [new Error('offline'), 'failed', ''],
+])('the invitation %o makes it "%s"', async (answer, phase, name) => {
+  if (answer instanceof Error) invitation.mockRejectedValue(answer);
+  else invitation.mockResolvedValue(answer);
+  expect((await open()).getState()).toMatchObject({ phase, roomName: name });
+});
+
+test('nobody applies without an invitation, but may wait for an earlier application', async () => {
+  invitation.mockRejectedValue(new ApiError(404, ''));
+  const access = await open();
+  for (const outcome of ['needs_application', 'join_closed']) {
+    expect(access.take(outcome)).not.toBeNull();
+    expect(access.getState().phase).toBe('scoped');
+  }
+  access.take('pending_approval');
+  expect(access.getState().phase).toBe('pending');
+});
+
+test('an application needs words, goes once, and outlasts a failure', async () => {
+  const access = await open();
+  access.take('needs_application');
+  access.write(' \n　');
+  await access.apply();
+  expect(access.getState().error).toBe('room_invite_message_required');
+  expect(apply).not.toHaveBeenCalled();
+
+  access.write(` ${'好'.repeat(600)}`);
+  apply.mockRejectedValueOnce(new Error('offline'));
+  await Promise.all([access.apply(), access.apply()]);
+  expect(apply).toHaveBeenCalledExactlyOnceWith('r', '好'.repeat(499));
+  expect(access.getState()).toMatchObject({ error: 'room_invite_join_failed', phase: 'applying' });
+
+  apply.mockResolvedValueOnce({ outcome: 'pending_approval', scopedPath: '' });
+  await access.apply();
+  expect(access.getState()).toMatchObject({ error: null, phase: 'pending' });
+  apply.mockResolvedValueOnce({ outcome: 'joined', scopedPath: '/spaces/r' });
+  await access.apply();
+  expect(onAdmitted).toHaveBeenCalledExactlyOnceWith('/spaces/r');
+});

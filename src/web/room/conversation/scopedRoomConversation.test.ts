@@ -1,0 +1,221 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RoomMessage } from '@/model/room';
+import { ApiError } from '@/service/apiError';
+import { scriptedSockets } from '@/sync/relay/scriptedSockets';
+import type { ScopedRoomBootstrap, ScopedRoomClient } from '@/web/room/scopedRoomClient';
+import { createScopedRoomConversation } from './scopedRoomConversation';
+
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+/** Ordinary numbers end before it. */
+const FIRST = 2n ** 53n;
+
+const at = (index: number): string => String(FIRST + BigInt(index));
+const message = (index: number, text = `No. ${index}`) =>
+  ({ id: `m${index}`, roomId: 'r', sequence: at(index), kind: 'text', text }) as RoomMessage;
+const inFuture = (ms: number) => new Date(Date.now() + ms).toISOString();
+
+let messages: RoomMessage[];
+let room: { name: string; expiresAt: string };
+let page: { hidden: boolean; changed(): void };
+let sockets: ReturnType<typeof scriptedSockets<never>>;
+
+const bootstrap = vi.fn<ScopedRoomClient['bootstrap']>();
+const newer = vi.fn<ScopedRoomClient['newer']>();
+const send = vi.fn<ScopedRoomClient['send']>();
+const reportRead = vi.fn<ScopedRoomClient['reportRead']>();
+const opened: { stop(): void }[] = [];
+
+const answer = (): ScopedRoomBootstrap =>
+  ({
+    room: { id: 'r', name: room.name },
+    currentUser: { id: 'me', name: 'Ann' },
+    members: [],
+    expiresAt: room.expiresAt,
+    messages: messages.slice(-50),
+    hasOlder: messages.length > 50,
+  }) as unknown as ScopedRoomBootstrap;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetAllMocks();
+  messages = [message(1)];
+  room = { name: 'Old', expiresAt: inFuture(8 * HOUR) };
+  page = { hidden: false, changed() {} };
+  sockets = scriptedSockets();
+  bootstrap.mockImplementation(async () => answer());
+  newer.mockImplementation(async (after) =>
+    messages.filter(({ sequence }) => BigInt(sequence) > BigInt(after)).slice(0, 50),
+  );
+  reportRead.mockResolvedValue();
+});
+afterEach(() => {
+  for (const conversation of opened.splice(0)) conversation.stop();
+  vi.useRealTimers();
+});
+
+async function open() {
+  const conversation = createScopedRoomConversation({
+    roomId: 'r',
+    client: { bootstrap, newer, send, reportRead } as Partial<ScopedRoomClient> as ScopedRoomClient,
+    url: 'ws://service/events',
+    openSocket: sockets.environment.openSocket,
+    isHidden: () => page.hidden,
+    onVisibility(listener) {
+      page.changed = listener;
+      return () => {
+        page.changed = () => {};
+      };
+    },
+    openAddress: async () => {},
+  });
+  opened.push(conversation);
+  await conversation.start();
+  await vi.advanceTimersByTimeAsync(0);
+  const texts = () => conversation.getState().messages.map(({ text }) => text);
+  return { ...conversation, texts };
+}
+
+const announce = (payload: object, event = 'room.message.created') => {
+  sockets.latest.says({ event, payload });
+  return vi.advanceTimersByTimeAsync(0);
+};
+const setHidden = (hidden: boolean) => {
+  page.hidden = hidden;
+  page.changed();
+  return vi.advanceTimersByTimeAsync(0);
+};
+/** Everybody else writes, and no event tells of it. */
+const write = (count: number) => {
+  for (let n = 0; n < count; n += 1) messages.push(message(messages.length + 1));
+};
+const inOrder = () => messages.map(({ text }) => text);
+
+test.each([
+  ['the connection broke', () => sockets.latest.fails(), () => vi.advanceTimersByTimeAsync(1500)],
+  ['the page was hidden', () => setHidden(true), () => setHidden(false)],
+  ['nobody noticed anything', () => {}, () => vi.advanceTimersByTimeAsync(45_000)],
+  ['an event was lost', () => {}, () => announce({ message: messages.at(-1) })],
+])('120 messages that were missed are all there, once: %s', async (_, goAway, comeBack) => {
+  const room = await open();
+  await goAway();
+  write(120);
+  await comeBack();
+  expect(room.texts()).toEqual(inOrder());
+  expect(reportRead).toHaveBeenLastCalledWith(at(121));
+});
+
+test('what lies behind a gap is not reported as read until a repeated catch-up has closed it', async () => {
+  const room = await open();
+  write(3);
+  newer.mockRejectedValueOnce(new Error('offline'));
+  await announce({ message: message(4) });
+  expect(reportRead).toHaveBeenLastCalledWith(at(1));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(room.texts()).toEqual(inOrder());
+  expect(reportRead).toHaveBeenLastCalledWith(at(4));
+});
+
+test.each(['event', 'answer'])('a sent message shows once, its %s first', async (first) => {
+  const room = await open();
+  const mine = message(2, 'mine');
+  send.mockImplementation(async () => {
+    messages.push(mine);
+    if (first === 'event') await announce({ message: mine });
+    return mine;
+  });
+  await room.send({ clientMessageId: '', text: '', attachmentIds: [], mentionMembershipIds: [] });
+  if (first === 'answer') await announce({ message: mine });
+  expect(room.texts()).toEqual(['No. 1', 'mine']);
+});
+
+test('a hidden page has no connection, and a broken one is replaced after 1500 ms', async () => {
+  await open();
+  sockets.latest.fails();
+  await vi.advanceTimersByTimeAsync(1499);
+  expect(sockets.sockets).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(sockets.sockets).toHaveLength(2);
+  sockets.latest.fails();
+  await setHidden(true);
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(sockets.sockets).toHaveLength(2);
+});
+
+const refuse = (status: number) => new ApiError(status, '');
+
+test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
+  ['the browser was logged out', () => sockets.latest.closes(4401)],
+  ['the member was removed', () => sockets.latest.closes(4403)],
+  ['its time is over', () => vi.advanceTimersByTimeAsync(8 * HOUR)],
+  [
+    'a send is refused',
+    (room) => {
+      send.mockRejectedValue(refuse(401));
+      return expect(room.send({} as never)).rejects.toThrow();
+    },
+  ],
+  [
+    'a refresh is refused',
+    () => {
+      bootstrap.mockRejectedValue(refuse(403));
+      return announce({}, 'room.updated');
+    },
+  ],
+  [
+    'a catch-up is refused',
+    () => {
+      newer.mockRejectedValue(refuse(401));
+      return vi.advanceTimersByTimeAsync(45_000);
+    },
+  ],
+])('the access ends, and nothing comes back: %s', async (_, end) => {
+  const room = await open();
+  let answerLate = (_: ScopedRoomBootstrap) => {};
+  bootstrap.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  await announce({}, 'room.updated');
+  await end(room);
+  const ended = { phase: 'unavailable', access: null, messages: [] };
+  expect(room.getState()).toMatchObject(ended);
+
+  bootstrap.mockClear();
+  newer.mockClear();
+  answerLate(answer());
+  await setHidden(false);
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(room.getState()).toMatchObject(ended);
+  expect([sockets.sockets.length, bootstrap.mock.calls, newer.mock.calls]).toEqual([1, [], []]);
+});
+
+test('an access of 30 days lasts them, and a refresh may prolong it', async () => {
+  room.expiresAt = inFuture(30 * DAY);
+  const { getState } = await open();
+  await vi.advanceTimersByTimeAsync(DAY);
+  expect(getState().phase).toBe('live');
+  room.expiresAt = inFuture(30 * DAY);
+  await announce({}, 'room.updated');
+  page.hidden = true;
+  await vi.advanceTimersByTimeAsync(30 * DAY - 1);
+  expect(getState().phase).toBe('live');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(getState().phase).toBe('unavailable');
+});
+
+test.each(['2001-01-01T00:00:00Z', 'soon'])('an access until "%s" is over', async (expiresAt) => {
+  room.expiresAt = expiresAt;
+  expect((await open()).getState().phase).toBe('unavailable');
+  expect(sockets.sockets).toHaveLength(0);
+});
+
+test('of two refreshes the newer counts, whichever is answered last', async () => {
+  const { getState } = await open();
+  let answerFirst = (_: ScopedRoomBootstrap) => {};
+  bootstrap.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)));
+  await announce({}, 'room.updated');
+  const old = answer();
+  room.name = 'New';
+  await announce({}, 'room.updated');
+  answerFirst(old);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(getState().access?.room.name).toBe('New');
+});
