@@ -14,6 +14,7 @@ const webEnv = (surface) => ({
   ...quietEnv,
   EXPO_PUBLIC_SURFACE: surface,
   EXPO_PUBLIC_WORKBENCH: '1',
+  EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
   // The journeys serve a challenge of their own in the vendor's place.
   EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
   // Nor do they ask the public registry anything.

@@ -55,6 +55,7 @@ await main(async () => {
       EXPO_PUBLIC_SURFACE: surface,
       EXPO_PUBLIC_SERVER_URL: serviceUrl,
       EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
+      EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
       EXPO_PUBLIC_WORKBENCH: '1',
       BROWSER: 'none',
       CI: '',

@@ -19,6 +19,7 @@ import { roomStorageRoutes } from './roomStorage';
 import { roomRoutes } from './rooms';
 import { scheduleRoutes } from './schedules';
 import { sessionRoutes } from './sessions';
+import { thisComputerRoutes } from './thisComputer';
 import { voiceDraftRoutes } from './voiceDrafts';
 
 const LARGEST_BODY = 110 * 1024 * 1024;
@@ -61,6 +62,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     agentRoutes,
     releaseRoutes,
     voiceDraftRoutes,
+    thisComputerRoutes,
   ]) {
     routes(app, state);
   }

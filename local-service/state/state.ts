@@ -50,6 +50,8 @@ export class ServiceState {
   readonly agents: Agents;
   /** Machines that wait to be paired, by the code that they show. */
   readonly unpaired = new Map<string, MachineSeed>();
+  /** The machine that is the computer on which a desktop app runs. */
+  thisComputer = 'machine_home';
   /** While set, a text message is sent only to those who solved the captcha. */
   captchaAppId: string | null = null;
   /** Where the links of invitations lead, and where the page is that shows a room to a guest. */

@@ -7,5 +7,9 @@ export const desktopRoutes: RouteTable = {
   '(auth)/_layout': () => require('@/routes/desktop/(auth)/_layout'),
   '(auth)/login': () => require('@/routes/desktop/(auth)/login'),
   index: () => require('@/routes/desktop/index'),
+  '(main)/machine-agents': () => require('@/routes/desktop/(main)/machine-agents'),
+  '(main)/machine-sharing': () => require('@/routes/desktop/(main)/machine-sharing'),
+  '(main)/machine/[machineId]': () => require('@/routes/desktop/(main)/machine/[machineId]'),
+  '(main)/machines': () => require('@/routes/desktop/(main)/machines'),
   '(main)/voice-chief': () => require('@/routes/(main)/voice-chief-retired'),
 };

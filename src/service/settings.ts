@@ -79,6 +79,9 @@ export const AGENT_VENDOR_PAGES = {
   },
 };
 
+/** A developer's service has a machine that takes the part of the computer that the app runs on. */
+export const PLAYS_THIS_COMPUTER = process.env.EXPO_PUBLIC_PLAYS_THIS_COMPUTER === '1';
+
 /** Names a delivery of the app apart from its version; empty when the version says it all. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
 

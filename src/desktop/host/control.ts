@@ -1,4 +1,4 @@
-import { appInfo } from '@/platform/appInfo';
+import { thisComputer } from '@/desktop/host/thisComputer';
 import { copyText } from '@/platform/clipboard';
 import type { DesktopControlBridge, DesktopHostCommand } from '@/platform/desktopHost/bridge';
 import { openUrl } from '@/platform/openUrl';
@@ -27,25 +27,8 @@ const writeText = (text: string) =>
     () => false,
   );
 
-const noService = async () => ({
-  running: false,
-  stale: false,
-  remoteAccessDisabled: false,
-  error: 'This computer has no local service.',
-});
-
-/** A page knows nothing of the computer that it runs on. */
 export const control: DesktopControlBridge = {
-  getState: async () => ({
-    status: null,
-    appVersion: appInfo.version,
-    connectorSource: null,
-    setupRunning: false,
-    setupLog: [],
-  }),
-  onStateChange: () => () => {},
-  startDaemon: noService,
-  stopDaemon: noService,
+  ...thisComputer,
   app: {
     subscribeCommands,
     async openExternal({ url }) {

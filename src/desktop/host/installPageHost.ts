@@ -1,7 +1,9 @@
+import { answer } from '@/desktop/host/answer';
 import { control } from '@/desktop/host/control';
 import { accountOperations, dataQueries } from '@/desktop/host/operations';
 import { run } from '@/desktop/host/run';
 import { syncFacet } from '@/desktop/host/syncFacet';
+import { fetchLatestCliVersion } from '@/machines/cliVersion';
 import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
 
 /**
@@ -15,6 +17,10 @@ export function installPageHost(): void {
     sync: syncFacet,
     account: { execute: ({ operation, input }) => run(accountOperations, operation, [input]) },
     data: { query: ({ method, args }) => run(dataQueries, method, args) },
+    app: {
+      getLatestCliVersion: () =>
+        answer(async () => ({ version: await fetchLatestCliVersion({ force: true }) })),
+    },
     clipboard: control.clipboard,
     control,
   };

@@ -32,7 +32,7 @@ export interface MachineCodeCalls<Refusal = CodeRefusal> {
   read(text: string): MachineCode<Refusal>;
   claimPair(token: string): Promise<Claim>;
   /** What to say of a failed claim, where it is not the code that is refused. */
-  claimFailure?(error: unknown): Refusal;
+  claimFailure?(error: unknown): Refusal | undefined;
   reloadMachines(): Promise<Machine[]>;
   /** False once another account is signed in. */
   isCurrent(): boolean;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PromptToCopy } from '@/machines/setup/PromptToCopy';
-import { setupAddresses } from '@/machines/setup/setupAddresses';
+import { useToolHelpPrompt } from '@/machines/tools/useToolHelpPrompt';
 import { Field } from '@/ui/Field';
 import { Section } from '@/ui/list/Section';
 
@@ -9,9 +9,6 @@ import { Section } from '@/ui/list/Section';
 export function MachineAgentHelp() {
   const { t } = useTranslation();
   const [typed, setTyped] = useState('');
-  const agent = typed.trim().replace(/\s+/g, ' ');
-  const { VANTOREL_SKILL_URL: skillUrl, VANTOREL_AGENT_INSTALL_DOC_URL: installUrl } =
-    setupAddresses;
 
   return (
     <Section>
@@ -19,7 +16,7 @@ export function MachineAgentHelp() {
         title={t('machine_agents_more_title')}
         hint={t('machine_agents_missing_hint')}
         copyLabel={t('machine_agents_copy_help')}
-        prompt={agent && t('machine_agents_help_prompt', { agent, skillUrl, installUrl })}
+        prompt={useToolHelpPrompt(typed)}
         testID="machine-agent-help"
       >
         <Field

@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
-import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
+import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
@@ -7,6 +8,7 @@ import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopMachineActionProps {
   label: string;
+  icon?: IconName;
   onPress(): void;
   disabled?: boolean;
   /** What it started still runs: it shows so and takes no press. */
@@ -49,9 +51,12 @@ export function DesktopMachineAction(props: DesktopMachineActionProps) {
       {busy ? (
         <Spinner aria-hidden size="small" tone={tone} />
       ) : (
-        <Text step="desktop.control" tone={tone} centred>
-          {label}
-        </Text>
+        <View style={styles.words}>
+          {props.icon && <Icon name={props.icon} size={16} tone={tone} />}
+          <Text step="desktop.control" tone={tone} centred>
+            {label}
+          </Text>
+        </View>
       )}
     </Pressable>
   );
@@ -79,6 +84,7 @@ const useStyles = themedStyles((colors, isDark) => {
       marginTop: 0,
       alignSelf: 'flex-start',
     },
+    words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
     lit: { backgroundColor: colors.surfaceHover },
     primary: { borderColor: fill, backgroundColor: fill },
     primaryLit: { borderColor: lit, backgroundColor: lit },

@@ -1,4 +1,8 @@
 import { accountSyncCommands } from '@/desktop/host/operations/accountSync';
+import {
+  machineAccountOperations,
+  machineAgentCommands,
+} from '@/desktop/host/operations/machineAccount';
 import { machineCommands } from '@/desktop/host/operations/machines';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { projectCommands } from '@/desktop/host/operations/projects';
@@ -14,10 +18,12 @@ export const syncCommands: Operations = {
   ...projectCommands,
   ...machineCommands,
   ...roomAgentCommands,
+  ...machineAgentCommands,
 };
 
 /** Of `account.execute`: each row gets the request's input. */
 export const accountOperations: Operations = {
+  ...machineAccountOperations,
   ...roomConversationOperations,
   ...roomOperations,
 };

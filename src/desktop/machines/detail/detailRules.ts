@@ -1,10 +1,8 @@
+import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
 import { isServiceRunning } from '@/desktop/machines/thisComputer/localService';
 import { type AgentStatusKind, getAgentStatusKind } from '@/machines/agents/installedAgents';
 import type { MachineAgentInfo } from '@/model/machine';
 import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
-
-export type MachineListSurface =
-  'forbidden' | 'initial-loading' | 'error' | 'offline' | 'ready' | 'empty';
 
 export type DesktopMachineDetailSurface =
   | { kind: 'loading' | 'missing' | 'forbidden' | 'offline' | 'error' }
@@ -13,14 +11,12 @@ export type DesktopMachineDetailSurface =
 
 export function resolveDesktopMachineDetailSurface(
   isFound: boolean,
-  list: MachineListSurface,
+  list: DesktopMachineListSurface,
 ): DesktopMachineDetailSurface {
   if (list === 'forbidden') return { kind: 'forbidden' };
-  if (isFound) {
-    return { kind: 'content', notice: list === 'offline' || list === 'error' ? list : null };
-  }
-  if (list === 'initial-loading') return { kind: 'loading' };
-  return { kind: list === 'offline' || list === 'error' ? list : 'missing' };
+  const trouble = list === 'offline' || list === 'error' ? list : null;
+  if (isFound) return { kind: 'content', notice: trouble };
+  return { kind: trouble ?? (list === 'initial-loading' ? 'loading' : 'missing') };
 }
 
 /**

@@ -1,0 +1,67 @@
+import type { Operations } from '@/desktop/host/operations/operation';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+import { machineAccountClient as client } from '@/sync/account/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+
+interface OfMachine {
+  machineId: string;
+}
+
+/** The service announces neither a new name nor a grant. What was done counts, list or no list. */
+const lookAgain = () => reloadMachines().catch(() => {});
+
+/** The account's machines, and who else may use them. */
+export const machineAccountOperations: Operations = {
+  'machine.list': async () => ({ machines: await reloadMachines() }),
+
+  /** The service gives only the id; its caller reads the record in the list, which it asks for next. */
+  async 'machine.pair.claim'({ pairToken }: { pairToken: string }) {
+    const { machineId: id } = await client.claimPair(pairToken);
+    return { machine: { id, name: '', os: '', agentList: [] } };
+  },
+
+  async 'machine.update'({ machineId, name }: OfMachine & { name: string }) {
+    await client.updateMachine(machineId, name);
+    useMachinesStore.getState().renameMachine(machineId, name);
+    void lookAgain();
+  },
+
+  async 'machine.remove'({ machineId }: OfMachine) {
+    await client.removeMachine(machineId);
+    useMachinesStore.getState().removeMachine(machineId);
+    void lookAgain();
+  },
+
+  'machine.grants.list': async ({ machineId }: OfMachine) => ({
+    grants: await client.listGrants(machineId),
+  }),
+
+  async 'machine.grant.create'({ machineId, expiresAt }: OfMachine & { expiresAt?: string }) {
+    const invite = await client.createGrant(machineId, expiresAt);
+    void lookAgain();
+    return invite;
+  },
+
+  async 'machine.grant.revoke'({ machineId, grantId }: OfMachine & { grantId: string }) {
+    await client.revokeGrant(machineId, grantId);
+    void lookAgain();
+  },
+
+  'machine.agentCatalog.list': async () => ({ agents: await client.listAgentCatalog() }),
+};
+
+/** What a machine has found out about its agents shows before its caller goes on. */
+export const machineAgentCommands: Operations = {
+  async 'machine.agents.refresh'(
+    machineId: string,
+    params: Record<string, unknown>,
+    connectTimeoutMs?: number,
+    responseTimeoutMs?: number,
+  ) {
+    const waits = { connectTimeoutMs, responseTimeoutMs };
+    const found = await engineRuntime.requestMachine(machineId, 'agents.refresh', params, waits);
+    if (found.ok) await lookAgain();
+    return found;
+  },
+};

@@ -1,0 +1,65 @@
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { appInfo } from '@/platform/appInfo';
+import type {
+  DesktopControlBridge,
+  DesktopControlState,
+  DesktopControlStatus,
+} from '@/platform/desktopHost/bridge';
+import { openUrl } from '@/platform/openUrl';
+import { publicAddress } from '@/service/serverAddress';
+import { PLAYS_THIS_COMPUTER } from '@/service/settings';
+
+type ThisComputer = Pick<
+  DesktopControlBridge,
+  'getState' | 'onStateChange' | 'startDaemon' | 'stopDaemon' | 'openLog'
+>;
+
+const stateWith = (status: DesktopControlStatus | null): DesktopControlState => ({
+  status,
+  appVersion: appInfo.version,
+  connectorSource: status && { kind: status.launcher },
+  setupRunning: false,
+  setupLog: [],
+});
+
+const noService = async () => ({
+  running: false,
+  stale: false,
+  remoteAccessDisabled: false,
+  error: 'This computer has no local service.',
+});
+
+/** A page knows nothing of the computer that it runs on. */
+const unknown: ThisComputer = {
+  getState: async () => stateWith(null),
+  onStateChange: () => () => {},
+  startDaemon: noService,
+  stopDaemon: noService,
+};
+
+const addressOf = (path: string) => publicAddress(`/this-computer${path}`);
+
+async function ask(path: string, method: 'GET' | 'POST' = 'POST'): Promise<DesktopControlStatus> {
+  const response = await fetch(addressOf(path), { method });
+  if (!response.ok) throw new Error(`This computer does not answer: ${response.status}`);
+  return response.json();
+}
+
+const getState = async () => stateWith(await ask('', 'GET'));
+
+/** A machine of the developer's service takes the part of this computer. */
+const played: ThisComputer = {
+  getState,
+  startDaemon: () => ask('/start'),
+  stopDaemon: () => ask('/stop'),
+  openLog: () => openUrl(addressOf('/log')),
+
+  /** What happens to it reaches the account too, and this page by that. */
+  onStateChange: (listener) =>
+    useMachinesStore.subscribe(({ machines }, before) => {
+      if (machines === before.machines) return;
+      getState().then(listener, () => {});
+    }),
+};
+
+export const thisComputer = PLAYS_THIS_COMPUTER ? played : unknown;

@@ -1,0 +1,125 @@
+import { useIsFocused } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { useWindowDimensions, View } from 'react-native';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { machineHref } from '@/machines/machineRoutes';
+import { invitationHref } from '@/machines/pairing/machineCode';
+import { useAuthStore } from '@/service/authStore';
+import { DesktopField } from '@/ui/desktop/DesktopField';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopPage } from '@/ui/desktop/DesktopPage';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useEscapeKey } from '@/ui/useModalFocus';
+import { ClientInstallGuide } from './ClientInstallGuide';
+import { openManualInstallPage } from './openInstallGuide';
+import { PAIRING_FAILURES, useMachinePairing } from './useMachinePairing';
+
+const COMPACT_BELOW = 760;
+
+interface Props {
+  onBack?: () => void;
+  onConnected?: (machineId: string) => void;
+}
+
+/** From a computer without the client to a machine of the account, in two steps. */
+export function DesktopAddMachineScreen(props: Props) {
+  const accountId = useAuthStore(({ user }) => user?.id);
+  return accountId ? <AddMachine key={accountId} {...props} /> : null;
+}
+
+function AddMachine({ onBack, onConnected }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const isCompact = useWindowDimensions().width < COMPACT_BELOW;
+  const goBack =
+    onBack ?? (() => (router.canGoBack() ? router.back() : router.replace('/(main)/machines')));
+  const [state, pairing] = useMachinePairing({
+    openInvitation: (link) => router.navigate(invitationHref(link)),
+    onConnected: onConnected ?? ((machineId) => router.replace(machineHref(machineId))),
+  });
+  useEscapeKey(useIsFocused(), goBack, { includeEditable: true });
+  const isBusy = state.claiming || state.reading;
+  const isEditable = !isBusy && !state.claimed;
+
+  return (
+    <DesktopPage title={t('add_machine')} onBack={goBack} testID="desktop-add-machine-page">
+      <SetupStepHeading index={1} title={t('setup_step_install')} />
+      <ClientInstallGuide onOpenManualInstall={openManualInstallPage} />
+      <SetupStepHeading index={2} title={t('setup_step_connect')} />
+      <Text step="desktop.body" tone="secondary">
+        {t('desktop_add_machine_step_pair_body')}
+      </Text>
+      <View style={[styles.row, isCompact && styles.wrapped]}>
+        <View style={isCompact ? styles.wholeLine : styles.field}>
+          <DesktopField
+            hidesLabel
+            autoFocus
+            autoCapitalize="none"
+            autoCorrect={false}
+            spellCheck={false}
+            label={t('machine_code_placeholder')}
+            placeholder={t('machine_code_placeholder')}
+            value={state.input}
+            editable={isEditable}
+            onChangeText={pairing.setInput}
+            onSubmitEditing={pairing.submit}
+            submitBehavior="submit"
+            testID="desktop-machine-code"
+          />
+        </View>
+        <DesktopMachineAction compact label={t('cancel')} onPress={goBack} />
+        <DesktopMachineAction
+          compact
+          primary
+          label={t('confirm_add_machine')}
+          disabled={!state.input.trim() || !isEditable}
+          busy={isBusy}
+          onPress={pairing.submit}
+          testID="desktop-machine-connect"
+        />
+      </View>
+      {state.error && (
+        <View role="alert" style={styles.failure} testID="desktop-machine-code-error">
+          <Text step="desktop.body" tone="error" style={styles.field}>
+            {t(PAIRING_FAILURES[state.error])}
+          </Text>
+          {state.claimed && (
+            <DesktopMachineAction compact label={t('retry')} onPress={pairing.readMachines} />
+          )}
+        </View>
+      )}
+    </DesktopPage>
+  );
+}
+
+function SetupStepHeading({ index, title }: { index: number; title: string }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.step}>
+      <Text step="desktop.windowTitle" tone="brand">
+        {String(index).padStart(2, '0')}
+      </Text>
+      <Text role="heading" step="desktop.dialogTitle">
+        {title}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  step: { flexDirection: 'row', alignItems: 'baseline', gap: 8, marginTop: 8 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  wrapped: { flexWrap: 'wrap', justifyContent: 'flex-end' },
+  field: { flex: 1, minWidth: 0 },
+  wholeLine: { width: '100%' },
+  failure: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 12,
+    borderRadius: 8,
+    backgroundColor: colors.surface,
+  },
+}));

@@ -1,0 +1,20 @@
+import { setupAddresses } from '@/machines/setup/setupAddresses';
+import { type DesktopControlBridge, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
+import { openUrl } from '@/platform/openUrl';
+
+/** Has the host open an address outside the app. False where it cannot. */
+export async function openDesktopClientInstallGuide(
+  bridge: DesktopControlBridge,
+  url: string,
+): Promise<boolean> {
+  const answer = await bridge.app?.openExternal?.({ url });
+  return !!answer?.ok;
+}
+
+/** How to install the client by hand; in a window of the browser's own where the host opens none. */
+export async function openManualInstallPage(): Promise<void> {
+  const bridge = getDesktopControlBridge();
+  const url = setupAddresses.VANTOREL_MANUAL_INSTALL_URL;
+  const isOpen = bridge && (await openDesktopClientInstallGuide(bridge, url).catch(() => false));
+  if (!isOpen) await openUrl(url);
+}

@@ -1,0 +1,56 @@
+import { DesktopMachinePortError, desktopMachinePort } from '@/desktop/machines/desktopMachinePort';
+import type { InvitationLink } from '@/machines/pairing/machineCode';
+import { createMachineCodeClaim } from '@/machines/pairing/machineCodeClaim';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { useModel } from '@/ui/useModel';
+import { parseDesktopMachineConnectionInput } from './connectionInput';
+
+/** What is wrong with the line, or with its claim. */
+type Refusal = 'invalid' | 'connection-failed' | 'pair_auth_expired';
+
+function claimFailure(error: unknown): Refusal | undefined {
+  if (!(error instanceof DesktopMachinePortError)) return undefined;
+  if (error.code === 'AUTH_REQUIRED') return 'pair_auth_expired';
+  const isUnreached = error.retryable || /^(?:OFFLINE|BRIDGE_UNAVAILABLE)$/.test(error.code);
+  return isUnreached ? 'connection-failed' : undefined;
+}
+
+export const PAIRING_FAILURES = {
+  invalid: 'desktop_add_machine_invalid',
+  'connection-failed': 'desktop_add_machine_connection_failed',
+  pair_auth_expired: 'pair_auth_expired',
+  machine_code_failed: 'desktop_add_machine_pair_unavailable',
+  setup_claim_refresh_failed: 'desktop_add_machine_refresh_failed',
+  setup_refresh_failed: 'desktop_add_machine_refresh_failed',
+} as const;
+
+interface Ways {
+  openInvitation(link: InvitationLink): void;
+  onConnected(machineId: string): void;
+}
+
+/** For one account. A claim counts only once the list holds its machine, and is never made twice. */
+export function useMachinePairing(ways: Ways) {
+  return useModel(
+    (inputs: () => Ways) => {
+      const isCurrent = whileSameAccount();
+      return createMachineCodeClaim<Refusal>({
+        read: parseDesktopMachineConnectionInput,
+        claimPair: async (code) => ({ machineId: (await desktopMachinePort.claimPair(code)).id }),
+        claimFailure,
+        async reloadMachines() {
+          const machines = await desktopMachinePort.listMachines();
+          if (isCurrent()) useMachinesStore.getState().setMachines(machines);
+          return machines;
+        },
+        isCurrent,
+        openInvitation: (link) => inputs().openInvitation(link),
+        onConfirmed: ({ machineId }) => machineId && inputs().onConnected(machineId),
+        waitsForList: true,
+      });
+    },
+    [],
+    { inputs: ways },
+  );
+}

@@ -1,0 +1,71 @@
+import { useTranslation } from 'react-i18next';
+import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import type { Machine } from '@/model/machine';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { DesktopSwitch } from '@/ui/desktop/DesktopSwitch';
+import { Text } from '@/ui/Text';
+
+interface Props {
+  machine: Machine;
+  /** The machine's own command line upgrades it, and can be told to from here. */
+  isUpgradedHere: boolean;
+  pending: boolean;
+  onAutoUpgrade(isOn: boolean): void;
+  onUpgrade(): void;
+}
+
+export function ClientVersionSection(props: Props) {
+  const { machine, isUpgradedHere, pending, onAutoUpgrade, onUpgrade } = props;
+  const { t } = useTranslation();
+  const { cliVersion: version = '' } = machine;
+  const isOwner = isMachineOwner(machine);
+  const isBlocked = isMachineCliVersionBlocked(version);
+  const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');
+
+  return (
+    <>
+      <DesktopSection
+        title={t('desktop_machine_client_version_title')}
+        testID="desktop-machine-client"
+      >
+        <DesktopRow
+          label={isBlocked ? `${known} · ${t('machine_cli_upgrade_required_short')}` : known}
+          icon={isBlocked ? 'warning-outline' : 'terminal-outline'}
+        />
+        {isOwner && isUpgradedHere && (
+          <DesktopRow
+            label={t('machine_auto_upgrade_title')}
+            trailing={
+              <DesktopSwitch
+                accessibilityLabel={t('machine_auto_upgrade_title')}
+                value={machine.autoUpgrade === 'patch'}
+                disabled={!machine.online || pending}
+                onValueChange={onAutoUpgrade}
+                testID="desktop-machine-auto-upgrade"
+              />
+            }
+          />
+        )}
+        {isOwner && isUpgradedHere && (
+          <DesktopRow
+            label={t('machine_cli_upgrade_action')}
+            onPress={onUpgrade}
+            testID="desktop-machine-upgrade"
+          />
+        )}
+      </DesktopSection>
+      {isOwner && isBlocked && (
+        <Text step="desktop.body" tone="warning">
+          {t('machine_cli_blocked_detail', { version, minVersion: MIN_RELAY_UPLOAD_CLI_VERSION })}
+        </Text>
+      )}
+      {isOwner && !isUpgradedHere && (
+        <Text step="desktop.metadata" tone="secondary">
+          {t('desktop_machine_update_owner_unknown')}
+        </Text>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,156 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useEffect, useMemo, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { MachineStatus } from '@/desktop/machines/machineStatus';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { groupInstalledAgents } from '@/machines/agents/installedAgents';
+import { getAgentLaunchLabel } from '@/machines/launchLabels';
+import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import type { Machine } from '@/model/machine';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { projectHref } from '@/projects/projectHref';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { StatusDot } from '@/ui/StatusDot';
+import { Text } from '@/ui/Text';
+import {
+  type DesktopMachineResourceStatus,
+  resolveDesktopMachineResourceStatus,
+} from './detailRules';
+
+interface Props {
+  machine: Machine;
+  status: MachineStatus;
+}
+
+/** What is on a machine, its AI tools and projects, and who else may use them. */
+export function DesktopMachineResourcesSection({ machine, status }: Props) {
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const allProjects = useProjectsStore((state) => state.projects);
+  const projects = useMemo(
+    () => allProjects.filter(({ machineId }) => machineId === machine.id),
+    [allProjects, machine.id],
+  );
+  const tools = groupInstalledAgents(machine).all;
+  const { relayConnected } = status;
+  const machineOnline = status.presentation === 'online';
+  const projectStatus = relayConnected ? (machineOnline ? 'available' : 'unavailable') : 'unknown';
+  const { sharedCount: count = 0 } = machine;
+
+  return (
+    <>
+      <DesktopSection
+        title={`${t('desktop_machine_tools')} · ${tools.length}`}
+        action={
+          <DesktopMachineAction
+            compact
+            label={t('desktop_machine_view_all')}
+            onPress={() => router.navigate(machineAgentsHref(machine.id))}
+            testID="desktop-machine-tools"
+          />
+        }
+      >
+        {tools.map(({ type, info }) => (
+          <DesktopRow
+            key={type}
+            icon="terminal-outline"
+            label={info?.display?.name || getAgentLaunchLabel(type)}
+            detail={info?.runtime?.cliVersion || info?.display?.version || '—'}
+            trailing={
+              <ResourceStatus
+                status={resolveDesktopMachineResourceStatus({
+                  relayConnected,
+                  machineOnline,
+                  info,
+                })}
+              />
+            }
+          />
+        ))}
+        {tools.length === 0 && <DesktopRow label={t('desktop_machine_no_tools')} />}
+      </DesktopSection>
+      <DesktopSection title={`${t('desktop_machine_projects')} · ${projects.length}`}>
+        {projects.map((project) => (
+          <DesktopRow
+            key={project.id}
+            icon="folder-outline"
+            label={project.displayName || project.workDir}
+            detail={project.workDir}
+            trailing={<ResourceStatus status={projectStatus} />}
+            onPress={() => router.navigate(projectHref(project))}
+          />
+        ))}
+        {projects.length === 0 && <DesktopRow label={t('desktop_machine_no_projects')} />}
+      </DesktopSection>
+      {isMachineOwner(machine) && (
+        <SharingEntry
+          detail={
+            count > 0 ? t('machine_shared_to_short', { count }) : t('machine_share_summary_private')
+          }
+          onPress={() => router.navigate(machineSharingHref(machine.id))}
+        />
+      )}
+    </>
+  );
+}
+
+/** Gets the focus back when its page is left. */
+function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) {
+  const { t } = useTranslation();
+  const { setParams } = useDesktopNavigationRouter();
+  const { returnFocus } = useLocalSearchParams<{ returnFocus?: string }>();
+  const row = useRef<View>(null);
+  useEffect(() => {
+    if (returnFocus !== 'sharing') return;
+    const frame = requestAnimationFrame(() => {
+      row.current?.focus();
+      setParams({ returnFocus: undefined });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [returnFocus, setParams]);
+
+  return (
+    <DesktopSection>
+      <DesktopRow
+        rowRef={row}
+        icon="people-outline"
+        label={t('machine_share_page_title')}
+        detail={detail}
+        onPress={onPress}
+        testID="desktop-machine-sharing"
+      />
+    </DesktopSection>
+  );
+}
+
+const SHOWN = {
+  available: { label: 'machine_agent_available', tone: 'success' },
+  installed: { label: 'machine_agent_installed', tone: 'tertiary' },
+  auth_error: { label: 'ai_setup_state_configuration', tone: 'warning' },
+  auth_required: { label: 'machine_agent_auth_required', tone: 'warning' },
+  version_mismatch: { label: 'machine_agent_version_mismatch_badge', tone: 'warning' },
+  unavailable: { label: 'machine_offline', tone: 'tertiary' },
+  unknown: { label: 'unknown', tone: 'tertiary' },
+} as const;
+
+function ResourceStatus({ status }: { status: DesktopMachineResourceStatus }) {
+  const { t } = useTranslation();
+  const { label, tone } = SHOWN[status];
+  return (
+    <View style={styles.status}>
+      <StatusDot size={7} tone={tone} label="" />
+      <Text step="desktop.metadata" tone="secondary" numberOfLines={1} style={styles.word}>
+        {t(label)}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  status: { maxWidth: '35%', flexDirection: 'row', alignItems: 'center', gap: 6 },
+  word: { flexShrink: 1 },
+});

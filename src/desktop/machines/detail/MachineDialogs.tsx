@@ -1,0 +1,121 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, type TextInput, View } from 'react-native';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopField } from '@/ui/desktop/DesktopField';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+
+interface Common {
+  name: string;
+  pending: boolean;
+  error: string | null;
+  onClose(): void;
+}
+
+/** Closes once the name is saved; until then it keeps what was typed. */
+export function RenameMachineDialog(props: Common & { onRename(name: string): Promise<boolean> }) {
+  const { name, pending, error, onClose, onRename } = props;
+  const { t } = useTranslation();
+  const [typed, setTyped] = useState(name);
+  const field = useRef<TextInput>(null);
+  const canSave = !pending && !!typed.trim();
+  const save = async () => {
+    if (canSave && (await onRename(typed))) onClose();
+  };
+
+  return (
+    <DesktopDialog
+      title={`${t('rename_machine')} · ${name}`}
+      busy={pending}
+      initialFocusRef={field}
+      onClose={onClose}
+    >
+      <View style={styles.body}>
+        <DesktopField
+          ref={field}
+          hidesLabel
+          label={t('rename_machine')}
+          placeholder={t('rename_machine_placeholder')}
+          value={typed}
+          editable={!pending}
+          selectTextOnFocus
+          onChangeText={setTyped}
+          onSubmitEditing={save}
+          submitBehavior="submit"
+          testID="desktop-machine-name"
+        />
+        <ErrorLine text={error} />
+        <View style={styles.buttons}>
+          <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
+          <DesktopMachineAction
+            compact
+            primary
+            label={t('confirm')}
+            busy={pending}
+            disabled={!canSave}
+            onPress={save}
+          />
+        </View>
+      </View>
+    </DesktopDialog>
+  );
+}
+
+const QUESTIONS = {
+  pause: {
+    title: 'machine_pause_action',
+    body: 'machine_pause_confirm_body',
+    confirm: 'machine_pause_confirm_action',
+  },
+  remove: {
+    title: 'unbind_machine',
+    body: 'unbind_machine_owner_confirm',
+    confirm: 'unbind_machine_action',
+  },
+} as const;
+
+export function ConfirmMachineDialog(
+  props: Common & { kind: keyof typeof QUESTIONS; onConfirm(): void },
+) {
+  const { kind, name, pending, error, onClose, onConfirm } = props;
+  const { t } = useTranslation();
+  const cancel = useRef<View>(null);
+  const { title, body, confirm } = QUESTIONS[kind];
+  return (
+    <DesktopDialog
+      title={`${t(title)} · ${name}`}
+      busy={pending}
+      initialFocusRef={cancel}
+      onClose={onClose}
+    >
+      <View style={styles.body}>
+        <Text step="desktop.body">{t(body)}</Text>
+        <ErrorLine text={error} />
+        <View style={styles.buttons}>
+          <DesktopMachineAction
+            compact
+            actionRef={cancel}
+            label={t('cancel')}
+            disabled={pending}
+            onPress={onClose}
+          />
+          <DesktopMachineAction
+            compact
+            destructive
+            label={t(confirm)}
+            busy={pending}
+            onPress={onConfirm}
+            testID="desktop-machine-confirm"
+          />
+        </View>
+      </View>
+    </DesktopDialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 16 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
+});

@@ -1,0 +1,103 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { MachineStatus } from '@/desktop/machines/machineStatus';
+import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComputer/DesktopLocalMachineServiceSection';
+import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import type { Machine } from '@/model/machine';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { StatusDot } from '@/ui/StatusDot';
+import { Text } from '@/ui/Text';
+import { ClientVersionSection } from './ClientVersionSection';
+import type { MachineDialog } from './DesktopMachineDetailScreen';
+import { DesktopMachineResourcesSection } from './DesktopMachineResourcesSection';
+
+interface Props {
+  machine: Machine;
+  status: MachineStatus;
+  isThisComputer: boolean;
+  isUpgradedHere: boolean;
+  pending: boolean;
+  error: string | null;
+  onAutoUpgrade(isOn: boolean): void;
+  onOpen(dialog: MachineDialog): void;
+}
+
+/** Everything about one machine. Only its owner gets the controls. */
+export function MachineSections(props: Props) {
+  const { machine, status, isThisComputer, pending, onOpen } = props;
+  const { t } = useTranslation();
+  const { presentation, shown } = status;
+  const isOwner = isMachineOwner(machine);
+  const { ownerName: name } = machine;
+  const isSeen = presentation === 'online' || presentation === 'offline';
+
+  return (
+    <>
+      <View style={styles.facts}>
+        {machine.os ? (
+          <Text step="desktop.metadata" tone="secondary">
+            {machine.os}
+          </Text>
+        ) : null}
+        <View style={styles.status} testID="desktop-machine-status">
+          <StatusDot size={7} tone={shown.tone} label="" />
+          <Text step="desktop.metadata">{t(shown.label)}</Text>
+        </View>
+      </View>
+      {isThisComputer && (
+        <DesktopLocalMachineServiceSection
+          machineId={machine.id}
+          serverOnline={isSeen ? presentation === 'online' : undefined}
+        />
+      )}
+      {!isOwner && (
+        <Text step="desktop.body" tone="secondary">
+          {name ? t('machine_shared_from', { name }) : t('machine_detail_granted_access_hint')}
+        </Text>
+      )}
+      <ClientVersionSection
+        machine={machine}
+        isUpgradedHere={props.isUpgradedHere}
+        pending={pending}
+        onAutoUpgrade={props.onAutoUpgrade}
+        onUpgrade={() => onOpen('upgrade')}
+      />
+      <DesktopMachineResourcesSection machine={machine} status={status} />
+      {machine.remoteAccessDisabledAt ? (
+        <Text step="desktop.body" tone="secondary">
+          {t(isThisComputer ? 'desktop_local_resume_help' : 'machine_pause_terminal_resume')}
+        </Text>
+      ) : null}
+      {isOwner && (
+        <View style={styles.actions}>
+          {canPauseMachineRemoteAccess(machine) && (
+            <DesktopMachineAction
+              compact
+              label={t('machine_pause_action')}
+              disabled={pending}
+              onPress={() => onOpen('pause')}
+              testID="desktop-machine-pause"
+            />
+          )}
+          <DesktopMachineAction
+            compact
+            destructive
+            label={t('unbind_machine')}
+            disabled={pending}
+            onPress={() => onOpen('remove')}
+            testID="desktop-machine-remove"
+          />
+        </View>
+      )}
+      <ErrorLine text={props.error} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  facts: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
+  status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+});

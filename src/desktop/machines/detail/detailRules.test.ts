@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
+import {
+  resolveDesktopMachineDetailSurface,
+  resolveDesktopMachineUpdateOwner,
+} from './detailRules';
+
+test.each([
+  [true, 'forbidden', { kind: 'forbidden' }],
+  [true, 'offline', { kind: 'content', notice: 'offline' }],
+  [true, 'initial-loading', { kind: 'content', notice: null }],
+  [false, 'initial-loading', { kind: 'loading' }],
+  [false, 'error', { kind: 'error' }],
+  [false, 'ready', { kind: 'missing' }],
+  [false, 'empty', { kind: 'missing' }],
+] as const)('a machine found: %s, in a list that is "%s"', (isFound, list, surface) => {
+  expect(resolveDesktopMachineDetailSurface(isFound, list)).toEqual(surface);
+});
+
+const here = { machineId: 'm1', running: true, stale: false, launcher: 'global-cli' };
+
+test.each([
+  ['an unknown computer', { machineId: undefined }, 'unknown'],
+  ['another machine', { machineId: 'm2' }, 'cli'],
+  ["the user's own client", {}, 'cli'],
+  ['an old client of the app', { launcher: 'desktop-managed' }, 'unknown'],
+  ['one that stands still', { running: false, launcher: 'unknown' }, 'cli'],
+])('who upgrades %s', (_, fields, owner) => {
+  const status = { ...here, ...fields } as DesktopControlStatus;
+  const source = { kind: 'global-cli' };
+  expect(resolveDesktopMachineUpdateOwner({ machineId: 'm1', status, source })).toBe(owner);
+});

@@ -1,0 +1,41 @@
+import { useTranslation } from 'react-i18next';
+import { useMachineStatus } from '@/desktop/machines/machineStatus';
+import { groupInstalledAgents } from '@/machines/agents/installedAgents';
+import { getMachineOsLabel } from '@/machines/machineOsLabel';
+import type { Machine } from '@/model/machine';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { StatusDot } from '@/ui/StatusDot';
+
+interface Props {
+  machine: Machine;
+  /** It is the computer that the app runs on. */
+  local: boolean;
+  projectCount: number;
+  onPress(): void;
+}
+
+export function DesktopMachineOverviewRow({ machine, local, projectCount, onPress }: Props) {
+  const { t } = useTranslation();
+  const { shown } = useMachineStatus(machine);
+  const status = t(shown.label);
+  const { cliVersion, os } = machine;
+  const name = machine.name || t('machine');
+  const facts = [
+    getMachineOsLabel(os),
+    cliVersion ? `v${cliVersion.replace(/^v/i, '')}` : t('machine_version_unknown'),
+    t('machine_agents_count_short', { count: groupInstalledAgents(machine).all.length }),
+    t('desktop_machine_projects_count', { count: projectCount }),
+  ];
+
+  return (
+    <DesktopRow
+      leading={<StatusDot size={8} tone={shown.tone} label={status} />}
+      label={name}
+      detail={facts.join(' · ')}
+      value={t(local ? 'desktop_machine_local' : 'desktop_machine_remote')}
+      accessibilityLabel={`${name}, ${status}`}
+      onPress={onPress}
+      testID={`desktop-machine-${machine.id}`}
+    />
+  );
+}

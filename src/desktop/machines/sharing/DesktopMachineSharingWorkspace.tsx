@@ -1,0 +1,158 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { machineHref } from '@/machines/machineRoutes';
+import { describeExpiry } from '@/machines/sharing/describeExpiry';
+import { sortGrants } from '@/machines/sharing/grantRules';
+import { createMachineSharing } from '@/machines/sharing/machineSharing';
+import type { Machine } from '@/model/machine';
+import type { MachineGrant } from '@/model/machineGrant';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopPage } from '@/ui/desktop/DesktopPage';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Icon } from '@/ui/Icon';
+import { LoadState } from '@/ui/LoadState';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { desktopMachineSharingClient } from './desktopMachineSharingClient';
+import { InviteDialog } from './InviteDialog';
+import { RevokeDialog } from './RevokeDialog';
+
+/** Where the owner of a machine lets others use it, and takes that back: one thing at a time. */
+export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack?: () => void }) {
+  const { machine, onBack } = props;
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const [state, sharing] = useModel(
+    () =>
+      createMachineSharing(machine.id, {
+        ...desktopMachineSharingClient,
+        // The host reads the machines again itself.
+        reloadMachines: async () => {},
+        isCurrent: whileSameAccount(),
+      }),
+    [machine.id],
+  );
+  const [revoking, setRevoking] = useState<MachineGrant | null>(null);
+  const { grants, list, failure } = state;
+  const { people, pending } = sortGrants(grants);
+  const busy = state.creating || state.revokingIds.length > 0;
+  const name = machine.name || t('machine');
+  const { pathname, params } = machineHref(machine.id);
+  const goBack =
+    onBack ?? (() => router.replace({ pathname, params: { ...params, returnFocus: 'sharing' } }));
+  const loadFailure =
+    failure?.key === 'machine_share_load_failed' ? failure.text || t(failure.key) : null;
+  const section = { busy, onRevoke: setRevoking };
+
+  function openInviting() {
+    sharing.chooseExpiry('7d');
+    sharing.openInviting();
+  }
+
+  return (
+    <DesktopPage
+      title={`${t('machine_share_page_title')} · ${name}`}
+      onBack={goBack}
+      backLabel={`${t('back')} · ${name}`}
+      testID="desktop-machine-sharing-page"
+    >
+      <View style={styles.risk}>
+        <Icon name="shield-outline" size={18} tone="warning" />
+        <Text step="desktop.body" tone="secondary" style={styles.words}>
+          {t('machine_share_risk')}
+        </Text>
+      </View>
+      <DesktopMachineAction
+        compact
+        primary
+        icon="person-add-outline"
+        label={t('machine_share_invite_use')}
+        disabled={busy}
+        onPress={openInviting}
+        testID="desktop-machine-invite"
+      />
+      {list === 'failed' && grants.length === 0 ? (
+        <DesktopStateCard
+          role="alert"
+          icon="warning-outline"
+          iconTone="error"
+          body={loadFailure ?? ''}
+        >
+          <DesktopMachineAction compact label={t('retry')} onPress={sharing.load} />
+        </DesktopStateCard>
+      ) : list === 'loading' && grants.length === 0 ? (
+        <LoadState compact state="loading" text={t('machines_loading')} />
+      ) : (
+        <>
+          <GrantSection kind="people" grants={people} {...section} />
+          <GrantSection kind="pending" grants={pending} {...section} />
+          <ErrorLine text={loadFailure} />
+        </>
+      )}
+      {state.isInviting && <InviteDialog machineName={name} state={state} sharing={sharing} />}
+      {revoking && (
+        <RevokeDialog
+          machineName={name}
+          grant={revoking}
+          busy={busy}
+          failure={state.revokeFailure}
+          onClose={() => {
+            sharing.clearRevokeFailure();
+            setRevoking(null);
+          }}
+          onConfirm={async () => {
+            if (await sharing.revoke(revoking.id)) setRevoking(null);
+          }}
+        />
+      )}
+    </DesktopPage>
+  );
+}
+
+interface GrantSectionProps {
+  kind: 'people' | 'pending';
+  grants: readonly MachineGrant[];
+  busy: boolean;
+  onRevoke(grant: MachineGrant): void;
+}
+
+function GrantSection({ kind, grants, busy, onRevoke }: GrantSectionProps) {
+  const { t } = useTranslation();
+  return (
+    <DesktopSection title={t(`machine_share_${kind}_title`)} testID={`desktop-share-${kind}`}>
+      {grants.map((grant) => (
+        <DesktopRow
+          key={grant.id}
+          icon={grant.redeemed ? 'person-outline' : 'time-outline'}
+          label={
+            grant.redeemed
+              ? grant.granteeName || t('organization_member_unnamed')
+              : t('machine_share_waiting_accept')
+          }
+          detail={describeExpiry(grant.expiresAt, t)}
+          trailing={
+            <DesktopMachineAction
+              compact
+              destructive
+              label={t(grant.redeemed ? 'revoke' : 'cancel_invite')}
+              disabled={busy}
+              onPress={() => onRevoke(grant)}
+            />
+          }
+        />
+      ))}
+      {grants.length === 0 && <DesktopRow label={t(`machine_share_${kind}_empty`)} />}
+    </DesktopSection>
+  );
+}
+
+const styles = StyleSheet.create({
+  risk: { flexDirection: 'row', gap: 10 },
+  words: { flex: 1 },
+});

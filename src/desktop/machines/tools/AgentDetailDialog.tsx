@@ -1,0 +1,117 @@
+import { useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { MachineToolsState } from '@/machines/tools/machineTools';
+import { capabilityKeys } from '@/machines/tools/toolRows';
+import { getAgentDisplayName } from '@/model/agentDisplay';
+import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { LoadState } from '@/ui/LoadState';
+import { Text } from '@/ui/Text';
+
+interface Props {
+  agent: MachineAgentInfo;
+  state: MachineToolsState;
+  owner: boolean;
+  machineOnline: boolean;
+  /** Another dialog lies above. */
+  suspended: boolean;
+  onClose(): void;
+  onImport(session: ExternalAgentSession): void;
+}
+
+/** What an ACP agent can do, and the sessions that it has had elsewhere. */
+export function AgentDetailDialog(props: Props) {
+  const { agent, state, onClose } = props;
+  const { t } = useTranslation();
+  const close = useRef<View>(null);
+  const { listSessions, loadSession } = agent.acpCapabilities ?? {};
+  const capabilities = capabilityKeys(agent).map((key) => t(key));
+  const failure = state.detailFailure;
+  const isImporting = state.importingId !== null;
+
+  return (
+    <DesktopDialog
+      title={getAgentDisplayName(agent.type, agent.display?.name)}
+      busy={isImporting}
+      suspended={props.suspended}
+      initialFocusRef={close}
+      onClose={onClose}
+    >
+      <View style={styles.body} testID="desktop-tool-detail">
+        <Text step="desktop.metadata" tone="secondary">
+          {t('machine_agent_detail_version', { version: agent.display?.version || t('unknown') })}
+        </Text>
+        <View style={styles.capabilities}>
+          <Text role="heading" step="desktop.sectionTitle" tone="secondary">
+            {t('acp_capabilities_title')}
+          </Text>
+          <Text step="desktop.body">{capabilities.join(t('acp_capabilities_separator'))}</Text>
+        </View>
+        <ExternalSessions {...props} />
+        {listSessions && !loadSession && (
+          <Text step="desktop.metadata" tone="secondary">
+            {t('acp_external_resume_only')}
+          </Text>
+        )}
+        <ErrorLine text={failure && (failure.text || t(failure.key))} />
+        <View style={styles.buttons}>
+          <DesktopMachineAction
+            compact
+            actionRef={close}
+            label={t('close')}
+            disabled={isImporting}
+            onPress={onClose}
+          />
+        </View>
+      </View>
+    </DesktopDialog>
+  );
+}
+
+function ExternalSessions({ agent, state, owner, machineOnline, onImport }: Props) {
+  const { t } = useTranslation();
+  const { sessions, loadingSessions, importingId, detailFailure } = state;
+  const { listSessions, loadSession } = agent.acpCapabilities ?? {};
+  const isUnknown = detailFailure?.key === 'acp_external_sessions_failed';
+  const reason = !owner
+    ? 'machine_detail_granted_access_hint'
+    : !machineOnline
+      ? 'machine_offline'
+      : !listSessions
+        ? 'acp_external_sessions_unsupported'
+        : null;
+
+  if (!reason && isUnknown) return null;
+  return (
+    <DesktopSection title={t('acp_external_sessions_title')}>
+      {reason && <DesktopRow label={t(reason)} />}
+      {!reason && loadingSessions && <LoadState compact state="loading" />}
+      {!reason && !loadingSessions && sessions.length === 0 && (
+        <DesktopRow label={t('acp_external_sessions_empty')} />
+      )}
+      {!reason &&
+        sessions.map((session) => (
+          <DesktopRow
+            key={session.agentSessionId}
+            label={session.title || t('acp_external_session_untitled')}
+            detail={session.cwd}
+            busy={importingId === session.agentSessionId}
+            disabled={!loadSession || importingId !== null}
+            onPress={() => onImport(session)}
+            testID={`desktop-external-${session.agentSessionId}`}
+          />
+        ))}
+    </DesktopSection>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 16 },
+  capabilities: { gap: 4 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end' },
+});

@@ -1,0 +1,71 @@
+import { useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { ToolNotice } from '@/machines/tools/machineTools';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Text } from '@/ui/Text';
+
+/** The session may still be running elsewhere, which only the person knows. */
+export function ConfirmImportDialog(props: { onCancel(): void; onConfirm(): void }) {
+  const { t } = useTranslation();
+  const cancel = useRef<View>(null);
+  return (
+    <DesktopDialog
+      title={t('acp_external_takeover_title')}
+      initialFocusRef={cancel}
+      onClose={props.onCancel}
+    >
+      <View style={styles.body}>
+        <Text step="desktop.body">{t('acp_external_takeover_body')}</Text>
+        <View style={styles.buttons}>
+          <DesktopMachineAction
+            compact
+            actionRef={cancel}
+            label={t('cancel')}
+            onPress={props.onCancel}
+          />
+          <DesktopMachineAction
+            compact
+            primary
+            label={t('acp_external_takeover_action')}
+            onPress={props.onConfirm}
+            testID="desktop-import-confirm"
+          />
+        </View>
+      </View>
+    </DesktopDialog>
+  );
+}
+
+export function NoticeDialog({ notice, onClose }: { notice: ToolNotice; onClose(): void }) {
+  const { t } = useTranslation();
+  const close = useRef<View>(null);
+  const hasFailed = 'text' in notice;
+  const body = hasFailed
+    ? notice.text
+    : 'id' in notice
+      ? t(notice.key, { id: notice.id })
+      : t(notice.key);
+  return (
+    <DesktopDialog
+      title={t(hasFailed ? notice.key : 'machine_agent_auth_required')}
+      initialFocusRef={close}
+      onClose={onClose}
+    >
+      <View style={styles.body}>
+        <Text selectable role={hasFailed ? 'alert' : undefined} step="desktop.body">
+          {body}
+        </Text>
+        <View style={styles.buttons}>
+          <DesktopMachineAction compact actionRef={close} label={t('close')} onPress={onClose} />
+        </View>
+      </View>
+    </DesktopDialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 16 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
+});

@@ -1,0 +1,1 @@
+export { DesktopMachineAgentsScreen as default } from '@/desktop/machines/tools/DesktopMachineAgentsScreen';

@@ -1,0 +1,1 @@
+export { DesktopMachineSharingScreen as default } from '@/desktop/machines/sharing/DesktopMachineSharingScreen';

@@ -1,0 +1,1 @@
+export { DesktopMachineDetailScreen as default } from '@/desktop/machines/detail/DesktopMachineDetailScreen';

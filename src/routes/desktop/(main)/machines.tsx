@@ -1,0 +1,1 @@
+export { DesktopMachinesRoute as default } from '@/desktop/machines/DesktopMachinesRoute';
