@@ -1,0 +1,136 @@
+import { type ReactNode, useCallback, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
+import { useSessionRename } from '@/chat/header/useSessionRename';
+import { DesktopRoomEntryMenu } from '@/desktop/rooms/entry/DesktopRoomEntryMenu';
+import { DesktopRoomEntryModal } from '@/desktop/rooms/entry/DesktopRoomEntryModal';
+import type { RoomEntryStart } from '@/desktop/rooms/entry/roomEntry';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { roomWorkspaceHref } from '@/rooms/roomNavigation';
+import { useAuthStore } from '@/service/authStore';
+import { useSessionUnreadProjection } from '@/shell/tabs/unreadNavigation';
+import { LongList } from '@/ui/LongList';
+import { Toast, useToast } from '@/ui/Toast';
+import { themedStyles } from '@/ui/themedStyles';
+import { findActiveItemKey } from './activeSidebarItem';
+import { DesktopSidebarChrome } from './DesktopSidebarChrome';
+import { SidebarFooter } from './SidebarFooter';
+import { SidebarRow } from './SidebarRow';
+import type { SidebarFileRow, SidebarTreeItem } from './sidebarTree';
+import { useActiveItemInView } from './useActiveItemInView';
+import { useProjectReveal } from './useProjectReveal';
+import { useSectionsFollowPlace } from './useSectionsFollowPlace';
+import { useSessionShortcuts } from './useSessionShortcuts';
+import { useSidebarActions } from './useSidebarActions';
+import { useSidebarPlace } from './useSidebarPlace';
+import { type FileRowsFor, useSidebarTree } from './useSidebarTree';
+import { useTabOrder } from './useTabOrder';
+
+interface Props {
+  width: number;
+  /** The person has confirmed it. */
+  onDeleteSession(sessionId: string): void;
+  /** The rows of a project's files, which whoever lists them also draws. */
+  fileRowsFor?: FileRowsFor;
+  drawFileRow?(row: SidebarFileRow, machineId: string): ReactNode;
+}
+
+/** The desktop's navigation: projects, rooms and agents in one list. Key it by the account. */
+export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRow }: Props) {
+  const styles = useStyles();
+  const router = useDesktopNavigationRouter();
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const openRoom = useCallback(
+    (roomId: string) => router.navigate(roomWorkspaceHref(roomId)),
+    [router],
+  );
+  const tree = useSidebarTree(accountId, openRoom, fileRowsFor);
+  const { items, branches, projectSessions, view } = tree;
+  const { pathname, ...place } = useSidebarPlace(projectSessions);
+  const rename = useSessionRename();
+  const { toast, showToast, hideToast } = useToast();
+  const [roomEntry, setRoomEntry] = useState<'menu' | RoomEntryStart | null>(null);
+  const closeRoomEntry = () => setRoomEntry(null);
+  const addRoomButton = useRef<View>(null);
+
+  useSessionUnreadProjection();
+  useSectionsFollowPlace(pathname, view.change);
+  const { projectKey, sessionId } = place;
+  const ready = !tree.projectsLoading;
+  useProjectReveal({ accountId, pathname, projectKey, sessionId, branches, ready }, view.change);
+  useSessionShortcuts(pathname, projectSessions);
+  const activeKey = findActiveItemKey(items, place);
+  const keepOrder = useTabOrder(view.listRef);
+  const noteInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
+
+  const actions = useSidebarActions({
+    ...{ tree, rename, showToast, openRoom, addRoomButton, drawFileRow },
+    deleteSession: onDeleteSession,
+    offerRooms() {
+      view.change((navigation) =>
+        navigation.roomsOpen ? navigation : { ...navigation, roomsOpen: true },
+      );
+      setRoomEntry('menu');
+    },
+  });
+  const renderRow = useCallback(
+    ({ item }: { item: SidebarTreeItem }) => <SidebarRow item={item} actions={actions} />,
+    [actions],
+  );
+
+  return (
+    <View style={[styles.sidebar, { width }]}>
+      <DesktopSidebarChrome />
+      <LongList
+        ref={view.listRef}
+        data={items}
+        keyExtractor={keyOf}
+        getItemType={kindOf}
+        renderItem={renderRow}
+        maintainVisibleContentPosition={FOLLOWS_NO_ROW}
+        onViewableItemsChanged={noteInView}
+        onCommitLayoutEffect={keepOrder}
+        {...view.listProps}
+        testID="desktop-sidebar-navigation-list"
+      />
+      <SidebarFooter machines={tree.machines} />
+      <RenameSessionModal rename={rename} />
+      {roomEntry === 'menu' && (
+        <DesktopRoomEntryMenu
+          triggerRef={addRoomButton}
+          onClose={closeRoomEntry}
+          onChoose={setRoomEntry}
+        />
+      )}
+      {roomEntry && roomEntry !== 'menu' && (
+        <DesktopRoomEntryModal
+          initialStage={roomEntry}
+          returnFocusRef={addRoomButton}
+          onClose={closeRoomEntry}
+          onOpenRoom={openRoom}
+          onRefresh={tree.rooms.retry}
+        />
+      )}
+      <Toast
+        message={toast?.message ?? ''}
+        type={toast?.type}
+        visible={!!toast}
+        onHide={hideToast}
+      />
+    </View>
+  );
+}
+
+const keyOf = ({ key }: SidebarTreeItem) => key;
+const kindOf = ({ kind }: SidebarTreeItem) => kind;
+/** A project that moves to the top pushes the others down. */
+const FOLLOWS_NO_ROW = { disabled: true };
+
+const useStyles = themedStyles((colors) => ({
+  sidebar: {
+    height: '100%',
+    borderRightWidth: StyleSheet.hairlineWidth,
+    borderRightColor: colors.groupedSeparator,
+    backgroundColor: colors.sidebarBackground,
+  },
+}));

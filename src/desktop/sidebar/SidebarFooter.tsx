@@ -1,0 +1,153 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import type { Machine } from '@/model/machine';
+import { useAuthStore } from '@/service/authStore';
+import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { getDesktopMachineSummary, getDesktopMachineSummaryTone } from './machineSummary';
+
+const TONES = {
+  complete: 'success',
+  partial: 'warning',
+  offline: 'error',
+  inactive: 'secondary',
+} as const;
+
+const hoverable =
+  <Style,>(base: Style, lit: Style) =>
+  ({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [base, hovered && lit];
+
+/** The way to the account's settings and to those of its machines. */
+export function SidebarFooter({ machines }: { machines: readonly Machine[] }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.footer}>
+      <AccountButton />
+      <MachineButton machines={machines} />
+    </View>
+  );
+}
+
+function AccountButton() {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const user = useAuthStore((state) => state.user);
+  const name = user?.name.trim() || t('settings_account');
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={`${name}, ${t('settings')}`}
+      onPress={() => router.navigate('/(main)/profile')}
+      style={hoverable([styles.button, styles.account], [styles.lit])}
+      testID="sidebar-open-settings"
+    >
+      {user?.avatar?.smallUrl ? (
+        <RoomIdentityAvatar name={name} avatar={user.avatar} size={25} />
+      ) : (
+        <View style={styles.person}>
+          <Icon name="person" size={14} tone="secondary" />
+        </View>
+      )}
+      <Text step="desktop.sidebarItem" numberOfLines={1} style={styles.name}>
+        {name}
+      </Text>
+    </Pressable>
+  );
+}
+
+function MachineButton({ machines }: { machines: readonly Machine[] }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const [isHovered, setIsHovered] = useState(false);
+  const summary = getDesktopMachineSummary(machines);
+  const state = getDesktopMachineSummaryTone(summary);
+  const isOffline = state === 'offline';
+  const numbers = { total: summary.total, online: summary.online };
+  return (
+    <View>
+      {isOffline && isHovered && (
+        <View style={styles.tooltip}>
+          <Text step="desktop.metadata" style={styles.tooltipText}>
+            {t('desktop_machine_offline_tooltip')}
+          </Text>
+        </View>
+      )}
+      <Pressable
+        role="button"
+        accessibilityLabel={
+          isOffline ? t('desktop_machine_offline_tooltip') : t('desktop_machine_summary', numbers)
+        }
+        onPress={() =>
+          router.navigate({ pathname: '/(main)/profile', params: { category: 'machines' } })
+        }
+        onHoverIn={() => setIsHovered(true)}
+        onHoverOut={() => setIsHovered(false)}
+        style={hoverable([styles.button, styles.machines], [styles.lit])}
+        testID="sidebar-open-machine-settings"
+      >
+        <Icon
+          name="desktop-outline"
+          size={desktopControlMetrics.disclosureIconSize}
+          tone={isOffline ? 'error' : 'secondary'}
+        />
+        <Text step="desktop.metadata" tone={TONES[state]} numberOfLines={1}>
+          {isOffline
+            ? t('desktop_machine_offline_compact')
+            : t('desktop_machine_summary_compact', numbers)}
+        </Text>
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  footer: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    padding: 8,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.groupedSeparator,
+  },
+  button: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 6,
+    borderRadius: desktopControlMetrics.radiusSmall,
+    outlineColor: colors.brand,
+    outlineOffset: -1,
+  },
+  lit: { backgroundColor: colors.surfaceHover },
+  account: { flex: 1, minWidth: 0, minHeight: desktopControlMetrics.standardControlHeight, gap: 8 },
+  machines: { minHeight: desktopControlMetrics.compactControlHeight, gap: 5 },
+  name: { flex: 1 },
+  person: {
+    width: 25,
+    height: 25,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 5,
+    backgroundColor: colors.selectionBackground,
+  },
+  // At the window's side of the button, so that a narrow sidebar does not cut it off.
+  tooltip: {
+    position: 'absolute',
+    right: 0,
+    bottom: '100%',
+    width: 200,
+    marginBottom: 4,
+    paddingHorizontal: 8,
+    paddingVertical: 5,
+    borderRadius: desktopControlMetrics.radiusSmall,
+    backgroundColor: colors.text,
+    pointerEvents: 'none',
+  },
+  tooltipText: { color: colors.surface },
+}));

@@ -1,0 +1,23 @@
+import { usePathname } from 'expo-router';
+import { useEffect } from 'react';
+import { type AgentListUiState, resolveAgentListUiState } from '@/agents/list/agentListRules';
+import { useAgentList } from '@/agents/list/useAgentList';
+import type { Agent } from '@/model/agent';
+import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+
+export interface AgentSidebarModel {
+  agents: readonly Agent[];
+  state: AgentListUiState;
+  retry(): Promise<void>;
+}
+
+/** The account's agents, asked for anew with each change of place. */
+export function useAgentSidebarModel(): AgentSidebarModel {
+  const pathname = usePathname();
+  const offline = useNetworkStatus() === 'offline';
+  const [{ agents, ...flags }, list] = useAgentList();
+  // biome-ignore lint/correctness/useExhaustiveDependencies(pathname): each change of place asks anew
+  useEffect(() => list.focus(), [list, pathname]);
+  const state = resolveAgentListUiState({ ...flags, offline, count: agents.length });
+  return { agents, state, retry: list.load };
+}

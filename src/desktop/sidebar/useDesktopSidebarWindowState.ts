@@ -1,0 +1,98 @@
+import type { FlashListRef } from '@shopify/flash-list';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import type { DesktopShellNavigation } from '@/desktop/shell/windowState/snapshot';
+import {
+  desktopShellWindowState,
+  useDesktopWindowState,
+} from '@/desktop/shell/windowState/windowState';
+import {
+  DesktopNavigationScrollRestoration,
+  isDesktopNavigationResizeClamp,
+} from './navigationScroll';
+import type { SidebarSection, SidebarTreeItem } from './sidebarTree';
+
+const RESIZE_ENDS_AFTER_MS = 150;
+
+export type NavigationChange = (navigation: DesktopShellNavigation) => DesktopShellNavigation;
+
+/** Ties the sidebar to what the window remembers of it. `ready`: all of its lists are loaded. */
+export function useDesktopSidebarWindowState(accountId: string, ready: boolean) {
+  const navigation = useDesktopWindowState(accountId, (snapshot) => snapshot.navigation);
+  const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
+  const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
+
+  const restore = useCallback(() => {
+    if (!listRef.current) return;
+    const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
+    const offset = restoration.takeOffset(accountId, saved);
+    if (offset !== null) listRef.current.scrollToOffset({ offset, animated: false });
+  }, [accountId, restoration]);
+
+  useLayoutEffect(() => restoration.update(accountId, ready), [restoration, accountId, ready]);
+
+  useEffect(() => {
+    const frame = requestAnimationFrame(restore);
+    let rest: ReturnType<typeof setTimeout> | undefined;
+    const endResize = () => {
+      restoration.endViewportResize(accountId);
+      restore();
+    };
+    const resize = () => {
+      restoration.beginViewportResize(accountId);
+      clearTimeout(rest);
+      rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
+    };
+    window.addEventListener('resize', resize);
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(rest);
+      window.removeEventListener('resize', resize);
+      restoration.endViewportResize(accountId);
+    };
+  }, [accountId, restoration, restore]);
+
+  const listProps = useMemo(
+    () => ({
+      onContentSizeChange(): void {
+        restoration.markContentMeasured(accountId);
+        restore();
+      },
+      onLayout({ nativeEvent }: LayoutChangeEvent): void {
+        restoration.markViewportMeasured(accountId, nativeEvent.layout.height);
+        restore();
+      },
+      onScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {
+        if (!restoration.acceptsScroll(accountId)) return;
+        const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+        const offset = Math.max(0, contentOffset.y);
+        const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
+        const isClamp = isDesktopNavigationResizeClamp(
+          offset,
+          saved,
+          contentSize.height,
+          layoutMeasurement.height,
+        );
+        if (!isClamp) desktopShellWindowState.recordNavigationScroll(accountId, offset);
+      },
+    }),
+    [accountId, restoration, restore],
+  );
+
+  /** What the sidebar does by itself, which ends with the window. The same record writes nothing. */
+  const change = useCallback(
+    (update: NavigationChange) => desktopShellWindowState.updateNavigation(accountId, update),
+    [accountId],
+  );
+  const setProjectExpanded = useCallback(
+    (projectKey: string, expanded: boolean) =>
+      desktopShellWindowState.setProjectExpanded(accountId, projectKey, expanded),
+    [accountId],
+  );
+  const setSectionExpanded = useCallback(
+    (section: Exclude<SidebarSection, 'machines'>, expanded: boolean) =>
+      desktopShellWindowState.setSectionExpanded(accountId, section, expanded),
+    [accountId],
+  );
+  return { navigation, change, setProjectExpanded, setSectionExpanded, listRef, listProps };
+}

@@ -1,0 +1,20 @@
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import type { Session } from '@/model/session';
+import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { shouldEnableProjectSessionShortcuts, stepToSession } from './projectNavigation';
+
+const plain = (key: string) => ({ key, ignoreWidgets: true });
+
+/** J and K, and the arrows, go from one project session to the next. */
+export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {
+  const router = useDesktopNavigationRouter();
+  const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
+  const step = (by: 1 | -1) => () => {
+    const next = stepToSession(sessions, pathname, by);
+    if (next) router.navigate(`/(main)/chat/${encodeURIComponent(next.id)}`);
+  };
+  useKeyboardShortcut(plain('j'), isEnabled, step(1));
+  useKeyboardShortcut(plain('arrowdown'), isEnabled, step(1));
+  useKeyboardShortcut(plain('k'), isEnabled, step(-1));
+  useKeyboardShortcut(plain('arrowup'), isEnabled, step(-1));
+}

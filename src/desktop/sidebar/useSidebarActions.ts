@@ -1,0 +1,105 @@
+import { type RefObject, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { View } from 'react-native';
+import { agentHref } from '@/agents/agentRoutes';
+import type { SessionRename } from '@/chat/header/sessionRename';
+import { desktopProjectLaunchDefaults } from '@/desktop/projects/desktopProjectLaunchDefaults';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { getProjectDirName } from '@/model/projectGroups';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { setProjectPinned } from '@/projects/projectPrefs';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import type { ToastType } from '@/ui/Toast';
+import { useLatest } from '@/ui/useLatest';
+import { SESSIONS_PER_STEP } from './projectNavigation';
+import type { SidebarActions } from './SidebarRow';
+import type { useSidebarTree } from './useSidebarTree';
+
+interface Surroundings extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow'> {
+  tree: ReturnType<typeof useSidebarTree>;
+  rename: SessionRename;
+  showToast(message: string, type: ToastType): void;
+  openRoom(roomId: string): void;
+  offerRooms(): void;
+  addRoomButton: RefObject<View | null>;
+}
+
+export function useSidebarActions(surroundings: Surroundings): SidebarActions {
+  const { tree, rename, showToast, openRoom, addRoomButton, drawFileRow } = surroundings;
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const latest = useLatest(surroundings);
+  const { change, setProjectExpanded, setSectionExpanded } = tree.view;
+  const { accountId, togglePin, removeRoom, retry } = tree.rooms;
+  const retryAgents = tree.agents.retry;
+
+  return useMemo(
+    () => ({
+      toggleSection(section, expanded) {
+        if (section !== 'machines') setSectionExpanded(section, expanded);
+      },
+      addTo(section) {
+        if (section === 'projects') useSheetsStore.getState().openMachinePicker();
+        else if (section === 'rooms') latest().offerRooms();
+        else router.navigate('/(main)/agents/new');
+      },
+      addRoomButton,
+
+      toggleProject: ({ project, expanded }) => setProjectExpanded(project.key, !expanded),
+      startSession({ project, offline }) {
+        if (offline) return showToast(t('machine_offline_error'), 'error');
+        const { machineId, machineName, workDir } = project;
+        useSheetsStore.getState().openProjectLaunch({
+          ...{ machineId, machineName, workDir },
+          projectName: project.dirName || getProjectDirName(workDir),
+          ...desktopProjectLaunchDefaults(project),
+        });
+      },
+      togglePin: ({ project, pinned }) => setProjectPinned(project.key, !pinned),
+      removeProject({ id, key }) {
+        // A folder known only from its sessions has nothing that could be removed.
+        if (!id) return;
+        accountRuntime.deleteProject(id).then(
+          () => {
+            setProjectPinned(key, false);
+            showToast(t('remove_project'), 'success');
+          },
+          () => showToast(t('remove_project_failed'), 'error'),
+        );
+      },
+      showMoreSessions({ project: { key }, sessions, visibleSessionCount }) {
+        const count = Math.min(visibleSessionCount + SESSIONS_PER_STEP, sessions.length);
+        change((navigation) => ({
+          ...navigation,
+          visibleSessionCounts: { ...navigation.visibleSessionCounts, [key]: count },
+        }));
+      },
+
+      renameSession: rename.open,
+      deleteSession: (sessionId) => latest().deleteSession(sessionId),
+      rooms: { accountId, togglePin, removeRoom, retry },
+      openRoom,
+      openAgent: (agentId) => router.navigate(agentHref(agentId)),
+      retryAgents,
+      drawFileRow,
+    }),
+    [
+      t,
+      router,
+      latest,
+      rename,
+      showToast,
+      openRoom,
+      addRoomButton,
+      drawFileRow,
+      change,
+      setProjectExpanded,
+      setSectionExpanded,
+      accountId,
+      togglePin,
+      removeRoom,
+      retry,
+      retryAgents,
+    ],
+  );
+}

@@ -1,0 +1,36 @@
+import type { FlashListRef } from '@shopify/flash-list';
+import { type RefObject, useCallback, useEffect, useRef } from 'react';
+
+const RESTS_AFTER_MS = 100;
+
+/**
+ * A list recycles its rows, so in the document they stand in the order in which they were made. This
+ * puts them into the order in which they are seen, which Tab and screen readers follow. Gives what
+ * the list calls after each layout.
+ */
+export function useTabOrder<Item>(listRef: RefObject<FlashListRef<Item> | null>): () => void {
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(rest.current), []);
+  return useCallback(() => {
+    clearTimeout(rest.current);
+    rest.current = setTimeout(() => {
+      const list: unknown = listRef.current?.getScrollableNode();
+      if (list instanceof HTMLElement) orderRows(list);
+    }, RESTS_AFTER_MS);
+  }, [listRef]);
+}
+
+function orderRows(list: HTMLElement): void {
+  const parts = [...(list.firstElementChild?.children ?? [])];
+  const container = parts.find(({ childElementCount }) => childElementCount > 1);
+  if (!container) return;
+  const topOf = (row: Element) => (row as HTMLElement).offsetTop;
+  const rows = [...container.children].sort((one, other) => topOf(one) - topOf(other));
+  if (rows.every((row, at) => row === container.children[at])) return;
+  // A moved element would lose the focus.
+  const focused = rows.findIndex((row) => row.contains(document.activeElement));
+  for (const row of rows.slice(0, Math.max(0, focused))) {
+    container.insertBefore(row, rows[focused] ?? null);
+  }
+  for (const row of rows.slice(focused + 1)) container.append(row);
+}
