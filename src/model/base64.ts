@@ -5,6 +5,13 @@ export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
+/** Undefined for a text without its padding, with white space, or of another alphabet. */
+export function strictBase64ToBytes(text: unknown): Uint8Array<ArrayBuffer> | undefined {
+  const isStrict =
+    typeof text === 'string' && text.length % 4 === 0 && /^[a-z\d+/]*={0,2}$/i.test(text);
+  return isStrict ? base64ToBytes(text) : undefined;
+}
+
 export function bytesToBase64(bytes: Uint8Array): string {
   // In slices, because a call takes only so many arguments.
   const SLICE = 8192;

@@ -1,5 +1,6 @@
 import { answer } from '@/desktop/host/answer';
 import { control } from '@/desktop/host/control';
+import { filesFacet } from '@/desktop/host/files/filesFacet';
 import { accountOperations, dataQueries } from '@/desktop/host/operations';
 import { run } from '@/desktop/host/run';
 import { syncFacet } from '@/desktop/host/syncFacet';
@@ -21,6 +22,7 @@ export function installPageHost(): void {
       getLatestCliVersion: () =>
         answer(async () => ({ version: await fetchLatestCliVersion({ force: true }) })),
     },
+    files: filesFacet,
     clipboard: control.clipboard,
     control,
   };

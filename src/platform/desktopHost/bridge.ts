@@ -54,6 +54,8 @@ export interface DesktopFilesFacet {
   saveDialog(request: { suggestedName: string }): Answer<DesktopFileChoice>;
   read(request: { handle: string; offset: number; limitBytes: number }): Answer;
   write(request: { handle: string; dataBase64: string; offset: number; truncate: boolean }): Answer;
+  /** After the last page. Hosts that write each page where it belongs have no use for it. */
+  finish?(request: { handle: string }): Answer<{ canShowInFolder: boolean }>;
   listDirectory?(request: { handle: string; cursor: number; limit: number }): Answer;
   showItemInFolder(request: { handle: string }): Answer;
   pickProjectDirectory?(): Answer;

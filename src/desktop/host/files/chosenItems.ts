@@ -1,0 +1,99 @@
+import type { DesktopFileChoice, DesktopFileItem } from '@/platform/desktopHost/bridge';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+
+/** What a browser gives of the computer's files: nothing is read before somebody asks. */
+export type ChosenItem = File | ChosenFolder;
+
+export interface ChosenFolder {
+  name: string;
+  list(): Promise<ChosenItem[]>;
+}
+
+/** The window knows a failure of its files by the code alone. */
+export const refusal = (code: string) => new DesktopHostError(code, code);
+
+const held = new Map<string, ChosenItem>();
+
+/** A window knows an item only by its handle, which no other window can guess. */
+export function handOut(item: ChosenItem): DesktopFileItem {
+  const handle = crypto.randomUUID();
+  held.set(handle, item);
+  return item instanceof File
+    ? { kind: 'file', handle, name: item.name, size: item.size }
+    : { kind: 'directory', handle, name: item.name };
+}
+
+export function itemOf(handle: string): ChosenItem {
+  const item = held.get(handle);
+  if (!item) throw refusal('desktop_file_unknown_handle');
+  return item;
+}
+
+export const asChoice = (item: ChosenItem | null | undefined): DesktopFileChoice =>
+  item ? { canceled: false, item: handOut(item) } : { canceled: true };
+
+/** Builds the folders again that the browser names only in the path of each file. */
+function folderOf(files: readonly File[]): ChosenFolder | null {
+  interface Level {
+    files: File[];
+    folders: Map<string, Level>;
+  }
+  const level = (): Level => ({ files: [], folders: new Map() });
+  const top = level();
+  for (const file of files) {
+    let at = top;
+    for (const name of file.webkitRelativePath.split('/').slice(0, -1)) {
+      const below = at.folders.get(name) ?? level();
+      at.folders.set(name, below);
+      at = below;
+    }
+    at.files.push(file);
+  }
+  const asFolder = ([name, { files, folders }]: [string, Level]): ChosenFolder => ({
+    name,
+    list: async () => [...files, ...[...folders].map(asFolder)],
+  });
+  const [chosen] = top.folders;
+  return chosen ? asFolder(chosen) : null;
+}
+
+function choose(isFolder: boolean): Promise<File[]> {
+  return new Promise((resolve) => {
+    const input = Object.assign(document.createElement('input'), {
+      type: 'file',
+      webkitdirectory: isFolder,
+    });
+    input.addEventListener('change', () => resolve([...(input.files ?? [])]));
+    input.addEventListener('cancel', () => resolve([]));
+    input.click();
+  });
+}
+
+export const chooseFile = async (): Promise<ChosenItem | undefined> => (await choose(false))[0];
+
+export const chooseFolder = async (): Promise<ChosenItem | null> => folderOf(await choose(true));
+
+function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
+  if (entry.isFile) {
+    return new Promise((resolve, reject) => (entry as FileSystemFileEntry).file(resolve, reject));
+  }
+  const reader = (entry as FileSystemDirectoryEntry).createReader();
+  const readSome = () =>
+    new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject));
+  async function list(): Promise<ChosenItem[]> {
+    const entries: FileSystemEntry[] = [];
+    // The browser gives about a hundred at a time, and none at the end.
+    for (let some = await readSome(); some.length > 0; some = await readSome()) {
+      entries.push(...some);
+    }
+    return Promise.all(entries.map(entryAsItem));
+  }
+  return Promise.resolve({ name: entry.name, list });
+}
+
+/** Takes a file, or an entry of a drop: its own items are void once the drop's event has ended. */
+export async function droppedItem(dropped: unknown): Promise<ChosenItem | null> {
+  if (dropped instanceof File) return dropped;
+  if (dropped instanceof FileSystemEntry) return entryAsItem(dropped);
+  return null;
+}

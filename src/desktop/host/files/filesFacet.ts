@@ -1,0 +1,107 @@
+import { answer } from '@/desktop/host/answer';
+import {
+  asChoice,
+  type ChosenItem,
+  chooseFile,
+  chooseFolder,
+  droppedItem,
+  handOut,
+  itemOf,
+  refusal,
+} from '@/desktop/host/files/chosenItems';
+import { base64ToBytes, bytesToBase64 } from '@/model/base64';
+import type { DesktopFilesFacet } from '@/platform/desktopHost/bridge';
+import { saveToDownloads } from '@/platform/downloads';
+
+/** A download that is still being put together; the browser gets it whole. */
+interface Draft {
+  name: string;
+  parts: Uint8Array<ArrayBuffer>[];
+  size: number;
+}
+
+const drafts = new Map<string, Draft>();
+/** A folder's content, from its first page to its last. */
+const listings = new Map<string, ChosenItem[]>();
+
+function draftOf(handle: string): Draft {
+  const draft = drafts.get(handle);
+  if (!draft) throw refusal('desktop_file_unknown_handle');
+  return draft;
+}
+
+async function readPage(handle: string, offset: number, limitBytes: number) {
+  const file = itemOf(handle);
+  if (!(file instanceof File)) throw refusal('desktop_file_type_mismatch');
+  const bytes = new Uint8Array(await file.slice(offset, offset + limitBytes).arrayBuffer());
+  const end = offset + bytes.length;
+  const eof = end >= file.size;
+  return {
+    offset,
+    bytesRead: bytes.length,
+    dataBase64: bytesToBase64(bytes),
+    eof,
+    nextOffset: eof ? null : end,
+  };
+}
+
+async function listPage(handle: string, cursor: number, limit: number) {
+  const folder = itemOf(handle);
+  if (folder instanceof File) throw refusal('desktop_file_type_mismatch');
+  const items = listings.get(handle) ?? (await folder.list());
+  const end = cursor + limit;
+  const isLast = end >= items.length;
+  if (isLast) listings.delete(handle);
+  else listings.set(handle, items);
+  return {
+    cursor,
+    entries: items.slice(cursor, end).map(handOut),
+    nextCursor: isLast ? null : end,
+  };
+}
+
+/** The computer's files as far as a page may touch them: what a person gives it, and downloads. */
+export const filesFacet: DesktopFilesFacet = {
+  openFile: () => answer(() => chooseFile().then(asChoice)),
+  openDirectory: () => answer(() => chooseFolder().then(asChoice)),
+  adoptDroppedItem: (item) => answer(() => droppedItem(item).then(asChoice)),
+
+  /** A browser asks where to save only when it has the file, if at all. */
+  saveDialog: ({ suggestedName: name }) =>
+    answer(() => {
+      const handle = crypto.randomUUID();
+      drafts.set(handle, { name, parts: [], size: 0 });
+      return { canceled: false, item: { kind: 'file', handle, name } };
+    }),
+
+  read: ({ handle, offset, limitBytes }) => answer(() => readPage(handle, offset, limitBytes)),
+
+  write: ({ handle, dataBase64, offset, truncate }) =>
+    answer(() => {
+      const draft = draftOf(handle);
+      if (truncate) Object.assign(draft, { parts: [], size: 0 });
+      if (offset !== draft.size) throw refusal('desktop_file_invalid_page');
+      const bytes = base64ToBytes(dataBase64);
+      draft.parts.push(bytes);
+      draft.size += bytes.length;
+      return { bytesWritten: bytes.length, size: draft.size };
+    }),
+
+  finish: ({ handle }) =>
+    answer(async () => {
+      const { name, parts } = draftOf(handle);
+      drafts.delete(handle);
+      const uri = URL.createObjectURL(new Blob(parts));
+      await saveToDownloads({ uri, name });
+      // The download reads the address a moment after the click.
+      setTimeout(() => URL.revokeObjectURL(uri), 60_000);
+      return { canShowInFolder: false };
+    }),
+
+  listDirectory: ({ handle, cursor, limit }) => answer(() => listPage(handle, cursor, limit)),
+
+  showItemInFolder: () =>
+    answer(() => {
+      throw refusal('desktop_file_not_revealable');
+    }),
+};
