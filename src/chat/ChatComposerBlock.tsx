@@ -17,7 +17,7 @@ import { appendCapabilityInvocation } from './composer/composerText';
 import { useChatComposerState } from './composer/useChatComposerState';
 import { useComposerBottomInset } from './composer/useComposerBottomInset';
 import { useReasoningEffortPreference } from './composer/useReasoningEffortPreference';
-import { QueuedMessagePanel } from './queue/QueuedMessagePanel';
+import { WaitingMessages } from './queue/WaitingMessages';
 import { RoomWorkspaceActivityContext } from './RoomWorkspaceActivityContext';
 
 interface Props extends Pick<ChatComposerProps, 'placeholder' | 'onPreviewUpload'> {
@@ -115,21 +115,6 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
         onSelected={() => textInputRef.current?.focus()}
       />
     </>
-  );
-}
-
-function WaitingMessages({ chat: { queue, voice } }: { chat: Chat }) {
-  const waiting = useModelState(queue);
-  return (
-    <QueuedMessagePanel
-      messages={waiting.controllablePending}
-      localPendingIds={waiting.localPendingIds}
-      action={waiting.queueAction}
-      actionFailed={waiting.queueActionFailed}
-      onDelete={queue.handleDeleteQueued}
-      onPromote={queue.handlePromoteQueued}
-      onCover={voice.leave}
-    />
   );
 }
 

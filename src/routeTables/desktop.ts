@@ -11,5 +11,6 @@ export const desktopRoutes: RouteTable = {
   '(main)/machine-sharing': () => require('@/routes/desktop/(main)/machine-sharing'),
   '(main)/machine/[machineId]': () => require('@/routes/desktop/(main)/machine/[machineId]'),
   '(main)/machines': () => require('@/routes/desktop/(main)/machines'),
+  '(main)/chat/[sessionId]/index': () => require('@/routes/desktop/(main)/chat/[sessionId]/index'),
   '(main)/voice-chief': () => require('@/routes/(main)/voice-chief-retired'),
 };

@@ -12,7 +12,7 @@ import { endAll, whenever } from '@/model/whenever';
 
 export interface ChatContextPorts {
   getSession(sessionId: string): Promise<Session>;
-  getAgent(agentId: string): Promise<Agent>;
+  getAgent(agentId: string): Promise<Agent | null>;
   getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null>;
   /** The local record, which lists leave out while it has no conversation. Null: it is deleted. */
   readStoredSession(sessionId: string): Promise<Session | null | undefined>;

@@ -1,4 +1,6 @@
 import { accountSyncCommands } from '@/desktop/host/operations/accountSync';
+import { agentCommands, agentOperations } from '@/desktop/host/operations/agents';
+import { chatOperations } from '@/desktop/host/operations/chat';
 import {
   machineAccountOperations,
   machineAgentCommands,
@@ -19,11 +21,14 @@ export const syncCommands: Operations = {
   ...machineCommands,
   ...roomAgentCommands,
   ...machineAgentCommands,
+  ...agentCommands,
 };
 
 /** Of `account.execute`: each row gets the request's input. */
 export const accountOperations: Operations = {
   ...machineAccountOperations,
+  ...chatOperations,
+  ...agentOperations,
   ...roomConversationOperations,
   ...roomOperations,
 };

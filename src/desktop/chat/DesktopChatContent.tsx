@@ -1,0 +1,181 @@
+import { router } from 'expo-router';
+import { use, useEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { TextInput } from 'react-native';
+import { ChatScreenColumn } from '@/chat/ChatScreenColumn';
+import type { Chat } from '@/chat/chat';
+import type { PreviewParams } from '@/chat/files/chatPreviewActions';
+import { useChatPreviewActions } from '@/chat/files/useChatPreviewActions';
+import { openChatRoute, useChatLinks } from '@/chat/links/useChatLinks';
+import { useInstallPrompt } from '@/chat/links/useInstallPrompt';
+import { ReadOnlyBar } from '@/chat/notices/ReadOnlyBar';
+import { WaitingMessages } from '@/chat/queue/WaitingMessages';
+import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
+import { useChat } from '@/chat/useChat';
+import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
+import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import type { Session } from '@/model/session';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { followRoomLink } from '@/rooms/followRoomLink';
+import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
+import { Screen } from '@/ui/Screen';
+import { Toast, useToast } from '@/ui/Toast';
+import { useModelState } from '@/ui/useModel';
+import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
+import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
+import { DesktopChatComposer } from './composer/DesktopChatComposer';
+import { DesktopSessionUnavailable } from './DesktopSessionUnavailable';
+import { desktopChatDataPort } from './desktopChatDataPort';
+import { desktopChatPorts } from './desktopChatPorts';
+import { DesktopChatFiles } from './files/DesktopChatFiles';
+import { sidePreviewRequest } from './files/sidePreview';
+import { DesktopChatMenu } from './header/DesktopChatMenu';
+import { DesktopPersonalChatHeader } from './header/DesktopPersonalChatHeader';
+import { DesktopChatWorkspace } from './layout/DesktopChatWorkspace';
+import { useDesktopChatShortcuts } from './useDesktopChatShortcuts';
+import type { OpenWorker } from './worker/DesktopWorkerNavigation';
+
+interface Props {
+  sessionId: string;
+  embedded?: boolean;
+  hideHeader?: boolean;
+  /** Without it a worker's chat opens on a route of its own. */
+  onOpenWorkerSession?(worker: OpenWorker): void;
+}
+
+/** One chat, with its files beside it. */
+export function DesktopChatContent({ sessionId, ...props }: Props) {
+  const { embedded = false, hideHeader = false, onOpenWorkerSession } = props;
+  const { i18n } = useTranslation();
+  const { toast, showToast, hideToast } = useToast();
+  const page = useRef<ChatWebViewHandle>(null);
+  const textInputRef = useRef<TextInput>(null);
+  const menu = useDesktopContextMenu();
+
+  const chat = useChat(
+    sessionId,
+    {},
+    {
+      language: i18n.language,
+      showToast,
+      focusInput: () => textInputRef.current?.focus(),
+      // The field follows the draft, and whoever has sent a message goes on typing.
+      clearInput() {},
+      scrollToBottom: () => page.current?.scrollToBottom(),
+      onDeleted() {
+        desktopShellWindowState.forgetSession(chat.session.accountId, sessionId);
+        router.replace('/(main)');
+      },
+    },
+    desktopChatPorts,
+  );
+  const { session, sessionState, title, hasTitle, readOnly, ownerName } = useModelState(chat);
+  const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
+  useInstallPrompt(chat, !embedded);
+  useDictationInSight(chat.voice, use(RoomWorkspaceActivityContext));
+  useDictationFailure(chat.voice, showToast);
+
+  const files = useFilesBeside(chat);
+  const previews = useChatPreviewActions(chat, {
+    chatWebViewRef: page,
+    showToast,
+    onOpenSidePreview: files.open,
+    selectedText: () => page.current?.selectedText() || document.getSelection()?.toString(),
+  });
+  const runShortcut = useDesktopChatShortcuts(chat, previews.handleCopyCurrentMessage, showToast);
+  const targets = useMemo(
+    () => ({
+      getSession: desktopChatDataPort.getSession,
+      openWorker: onOpenWorkerSession
+        ? ({ id, title }: Session) => onOpenWorkerSession({ id, title: title || id })
+        : openChatRoute,
+      onLinkPress: followRoomLink,
+    }),
+    [onOpenWorkerSession],
+  );
+  const links = useChatLinks(chat, showToast, targets);
+
+  if (!session && !deleting) {
+    return (
+      <DesktopSessionUnavailable
+        isLoading={sessionState === 'loading'}
+        onRetry={chat.session.reload}
+      />
+    );
+  }
+  const composer = readOnly ? (
+    <ReadOnlyBar ownerName={ownerName} />
+  ) : (
+    <>
+      <WaitingMessages chat={chat} />
+      <DesktopChatComposer
+        {...{ chat, textInputRef, showToast }}
+        onPreviewUpload={previews.openUploadPreview}
+      />
+    </>
+  );
+  return (
+    <Screen edges={embedded ? [] : ['top']} avoidsKeyboard={false} testID="desktop-chat">
+      <DesktopChatWorkspace
+        contextOpen={files.isOpen}
+        renderContext={(narrow, width) => (
+          <DesktopChatFiles
+            {...{ chat, narrow, width }}
+            previewRequest={files.previewRequest}
+            onClose={files.close}
+          />
+        )}
+        conversation={
+          <ChatScreenColumn
+            desktop
+            {...{ chat, composer }}
+            {...links}
+            chatWebViewRef={page}
+            header={
+              !hideHeader && (
+                <DesktopPersonalChatHeader
+                  {...{ title, hasTitle }}
+                  contextMenuBindings={menu.bindings}
+                />
+              )
+            }
+            onOpenAttachmentPreview={previews.openAttachmentPreview}
+            onSaveImage={previews.handleSaveImage}
+            onShortcut={runShortcut}
+          />
+        }
+      />
+      {!hideHeader && <DesktopChatMenu {...{ chat, menu, showToast }} />}
+      <Toast
+        visible={!!toast}
+        message={toast?.message ?? ''}
+        type={toast?.type}
+        onHide={hideToast}
+      />
+    </Screen>
+  );
+}
+
+/** Several chats may be mounted: only the one in front has its files open. */
+function useFilesBeside(chat: Chat) {
+  const isAskedFor = useSheetsStore((sheets) => sheets.fileDrawerOpen);
+  const openDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
+  const close = useSheetsStore((sheets) => sheets.closeFileDrawer);
+  const isPresented = useModelState(chat.history, (history) => history.isPresented);
+  const [previewRequest, setPreviewRequest] = useState<FilePreviewRequest | null>(null);
+  const isOpen = isAskedFor && isPresented;
+  // The next opening starts in the folder, not with the file that was asked for before.
+  useEffect(() => {
+    if (!isOpen) setPreviewRequest(null);
+  }, [isOpen]);
+  return {
+    isOpen,
+    close,
+    previewRequest,
+    open(params: PreviewParams): void {
+      openDrawer();
+      setPreviewRequest(sidePreviewRequest(params, Date.now()));
+    },
+  };
+}

@@ -1,0 +1,39 @@
+import type { ChatPorts } from '@/chat/chat';
+import { phoneChatPorts } from '@/chat/phoneChatPorts';
+import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
+import { desktopChatDataPort } from './desktopChatDataPort';
+import { MESSAGES_A_TURN, readDesktopChatHistory } from './readDesktopChatHistory';
+
+/** What the chat of a wide window takes from its host, and how it is read there. */
+export const desktopChatPorts: ChatPorts = {
+  ...phoneChatPorts,
+  context: {
+    ...phoneChatPorts.context,
+    getSession: desktopChatDataPort.getSession,
+    getSessionBinding: desktopChatDataPort.getRoomBinding,
+    getAgent: desktopAgentPort.getAgent,
+  },
+  readLocalHistory: (accountId, sessionId, turnLimit) =>
+    readDesktopChatHistory(personalSessionBodyStore, accountId, sessionId, turnLimit),
+  turnsIn: ({ length }) => Math.ceil(length / MESSAGES_A_TURN),
+  syncVisibleBody: desktopAccountActions.syncVisibleSessionBody,
+  ensureLocalSession: createSessionPromoter((sessionId) =>
+    useSessionsStore.getState().sessions.find(({ id }) => id === sessionId),
+  ),
+  reading: {
+    wantsOlder: (distanceFromTop, goesUp) => goesUp && distanceFromTop < 640,
+    recall: ({ accountId, sessionId }) =>
+      desktopShellWindowState.getReadingPosition(accountId, { kind: 'session', id: sessionId }),
+    keep: ({ accountId, sessionId }, position) =>
+      desktopShellWindowState.setReadingPosition(
+        accountId,
+        { kind: 'session', id: sessionId },
+        position,
+      ),
+  },
+};

@@ -1,0 +1,42 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { resolveDesktopChatLayout } from './chatLayout';
+
+interface Props {
+  conversation: ReactNode;
+  contextOpen: boolean;
+  /** `width` is that of the whole workspace. */
+  renderContext(narrow: boolean, width: number): ReactNode;
+}
+
+/** A conversation, with its files beside it or in its place. A hidden one keeps all its state. */
+export function DesktopChatWorkspace({ conversation, contextOpen, renderContext }: Props) {
+  const [width, setWidth] = useState(0);
+  const { mode, showConversation, showContext } = resolveDesktopChatLayout({ width, contextOpen });
+  const narrow = mode === 'narrow';
+  return (
+    <View
+      style={styles.workspace}
+      onLayout={({ nativeEvent }) => setWidth(Math.round(nativeEvent.layout.width))}
+      testID="desktop-chat-workspace"
+    >
+      <View
+        aria-hidden={!showConversation}
+        style={[styles.fill, !showConversation && styles.hidden]}
+      >
+        {conversation}
+      </View>
+      {showContext && (
+        <View style={narrow && styles.fill} testID="desktop-chat-context">
+          {renderContext(narrow, width)}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  workspace: { flex: 1, flexDirection: 'row' },
+  fill: { flex: 1, minWidth: 0 },
+  hidden: { display: 'none' },
+});

@@ -1,0 +1,69 @@
+import { type ReactNode, use, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
+import { RoomAgentModeContext } from '@/rooms/workspace/RoomAgentModeContext';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+export interface OpenWorker {
+  id: string;
+  title: string;
+}
+
+interface Props {
+  /** Stays mounted beneath an open worker, as a chat that is not presented. */
+  renderSource(open: (worker: OpenWorker) => void): ReactNode;
+  renderWorker(id: string): ReactNode;
+}
+
+/** A manager's chat, and in its place the chat of one worker at a time. */
+export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const isActive = use(RoomWorkspaceActivityContext);
+  const [worker, openWorker] = useState<OpenWorker | null>(null);
+  return (
+    <View style={styles.fill}>
+      <View aria-hidden={!!worker} style={[styles.fill, worker && styles.hidden]}>
+        <RoomWorkspaceActivityContext value={isActive && !worker}>
+          {renderSource(openWorker)}
+        </RoomWorkspaceActivityContext>
+      </View>
+      {worker && (
+        <View style={styles.fill} testID="desktop-worker">
+          <View style={styles.header}>
+            <DesktopIconButton
+              icon="chevron-back"
+              label={t('worker_back_to_manager')}
+              onPress={() => openWorker(null)}
+              testID="desktop-worker-back"
+            />
+            <Text role="heading" step="desktop.windowTitle" numberOfLines={1} style={styles.title}>
+              {worker.title}
+            </Text>
+          </View>
+          {/* It does not act as the room agent whose chat it may be shown in. */}
+          <RoomAgentModeContext value={null}>{renderWorker(worker.id)}</RoomAgentModeContext>
+        </View>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  fill: { flex: 1 },
+  hidden: { display: 'none' },
+  header: {
+    height: desktopControlMetrics.headerHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingHorizontal: 8,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+  },
+  title: { flex: 1 },
+}));

@@ -1,0 +1,60 @@
+import { emitHostEvent, signedInId } from '@/desktop/host/events';
+import type { Operations } from '@/desktop/host/operations/operation';
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { db } from '@/storage/db';
+import {
+  agentAccountClient as client,
+  isAgentAccountNotFound,
+} from '@/sync/account/agentAccountClient';
+
+interface OfAgent {
+  agentId: string;
+}
+
+/** Windows follow the host's agents by its word alone. */
+async function changing<Result>(change: Promise<Result>): Promise<Result> {
+  const result = await change;
+  emitHostEvent('agent-revision', { agentId: null });
+  return result;
+}
+
+/** What was stored last, for as long as the service gives no answer at all. */
+async function orStored<Result>(asked: Promise<Result>, read: () => Promise<Result | undefined>) {
+  try {
+    return await asked;
+  } catch (error) {
+    const stored = apiErrorStatus(error) === undefined ? await read() : undefined;
+    if (stored === undefined) throw error;
+    return stored;
+  }
+}
+
+const storedAgents = () => db.getAgents(signedInId() ?? '');
+
+export const agentCommands: Operations = {
+  'agent.projection.list': async () => ({
+    agents: await orStored(client.listAgents(), async () => {
+      const agents = await storedAgents();
+      return agents.length > 0 ? agents : undefined;
+    }),
+  }),
+  'agent.projection.get': async (agentId: string) => ({
+    agent: await orStored(
+      client.getAgent(agentId).catch((error) => {
+        if (isAgentAccountNotFound(error)) return null;
+        throw error;
+      }),
+      async () => (await storedAgents()).find(({ id }) => id === agentId),
+    ),
+  }),
+};
+
+export const agentOperations: Operations = {
+  'agent.update': async ({ agentId, changes }: OfAgent & { changes: { pinned: boolean } }) => ({
+    agent: await changing(client.updateAgent(agentId, changes)),
+  }),
+  'agent.delete': ({ agentId }: OfAgent) => changing(client.deleteAgent(agentId)),
+  'agent.recover': async ({ agentId }: OfAgent) => ({
+    agent: await changing(client.recoverAgent(agentId)),
+  }),
+};

@@ -1,0 +1,16 @@
+import type { Operations } from '@/desktop/host/operations/operation';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+
+interface OfSession {
+  sessionId: string;
+}
+
+export const chatOperations: Operations = {
+  'session.index.get': async ({ sessionId }: OfSession) => ({
+    session: await sessionAccountClient.getSession(sessionId),
+  }),
+  'room.binding.getBySession': async ({ sessionId }: OfSession) => ({
+    binding: await roomAccountClient.getSessionBinding(sessionId),
+  }),
+};

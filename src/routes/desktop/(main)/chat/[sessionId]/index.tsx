@@ -1,0 +1,1 @@
+export { DesktopChatScreen as default } from '@/desktop/chat/DesktopChatScreen';
