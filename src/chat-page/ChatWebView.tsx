@@ -34,10 +34,13 @@ export function ChatWebView({
     [t, isDark, colors, desktop],
   );
 
-  const { size } = useChatFontSize();
+  const { size, desktop: isDense } = useChatFontSize();
   const system = useWindowDimensions();
   const fontScale = props.fontScale ?? system.fontScale;
-  const fontCss = useMemo(() => chatFontCss(size, fontScale), [size, fontScale]);
+  const fontCss = useMemo(
+    () => chatFontCss(size, fontScale, '', isDense),
+    [size, fontScale, isDense],
+  );
   const visible = useSyncExternalStore(subscribeAppActivity, getAppActivity) === 'active';
 
   const frame = useRef<WebFrameHandle>(null);
