@@ -12,5 +12,6 @@ export const desktopRoutes: RouteTable = {
   '(main)/machine/[machineId]': () => require('@/routes/desktop/(main)/machine/[machineId]'),
   '(main)/machines': () => require('@/routes/desktop/(main)/machines'),
   '(main)/chat/[sessionId]/index': () => require('@/routes/desktop/(main)/chat/[sessionId]/index'),
+  '(main)/room-workspace': () => require('@/routes/desktop/(main)/room-workspace'),
   '(main)/voice-chief': () => require('@/routes/(main)/voice-chief-retired'),
 };

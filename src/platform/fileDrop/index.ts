@@ -1,14 +1,15 @@
-/** Gives the files that are dropped anywhere on the page, without the folders among them. */
+/** Gives the files that are dropped on a place of the page, without the folders among them. */
 export function followFileDrops(
-  isWanted: () => boolean,
-  onFiles: (files: File[]) => void,
+  isWanted: (place: Node) => boolean,
+  onFiles: (files: File[], place: Node) => void,
 ): () => void {
+  const placeOf = ({ target }: DragEvent): Node => (target instanceof Node ? target : document);
   function hover(event: DragEvent): void {
     const { dataTransfer } = event;
     if (!dataTransfer?.types.includes('Files')) return;
     // Otherwise the browser would open the file in place of the page.
     event.preventDefault();
-    dataTransfer.dropEffect = isWanted() ? 'copy' : 'none';
+    dataTransfer.dropEffect = isWanted(placeOf(event)) ? 'copy' : 'none';
   }
   function drop(event: DragEvent): void {
     const { dataTransfer } = event;
@@ -18,7 +19,8 @@ export function followFileDrops(
       const file = item.webkitGetAsEntry()?.isDirectory ? null : item.getAsFile();
       return file ?? [];
     });
-    if (files.length > 0 && isWanted()) onFiles(files);
+    const place = placeOf(event);
+    if (files.length > 0 && isWanted(place)) onFiles(files, place);
   }
   document.addEventListener('dragover', hover);
   document.addEventListener('drop', drop);

@@ -1,3 +1,6 @@
+import { guessMimeType } from '@/files/transfer/fileNames';
+import type { FileUploadSource } from '@/files/transfer/upload';
+import { addressOfFile } from '@/platform/fileDrop';
 import { readFileBytes, readFileSize } from '@/platform/files';
 import type { PickerFile } from '@/platform/pickers';
 
@@ -31,6 +34,14 @@ export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number,
     name: picked.name || `media_${pickedAt}_${index + 1}`,
     size: 0,
   });
+
+/** A file that was dropped on the page is a browser's own. */
+export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource => ({
+  name: dropped.name,
+  mimeType: guessMimeType(dropped.name),
+  size: dropped.size,
+  uri: addressOfFile(dropped as File),
+});
 
 /** What is known before anything is read; 0 when nothing is. */
 export async function roomAttachmentSize(source: RoomAttachmentSource): Promise<number> {

@@ -1,6 +1,9 @@
+import { useTranslation } from 'react-i18next';
 import { AttachmentCard, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
 import { isInlineImage } from '@/model/attachment';
+import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
 import type { RoomPendingAttachment } from './roomComposerContents';
 
 interface Props {
@@ -9,13 +12,16 @@ interface Props {
   label?: string;
   onPress?(): void;
   onRemove(id: string): void;
+  /** Offered for a file that has failed. */
+  onRetry?(id: string): void;
 }
 
 const FILE = { name: 'document-outline', tone: 'secondary' } as const;
 const FAILED = { name: 'alert-circle-outline', tone: 'error' } as const;
 
 /** One file that waits in a room's composer. */
-export function RoomAttachmentCard({ attachment, onRemove, ...card }: Props) {
+export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: Props) {
+  const { t } = useTranslation();
   const { id, name, uri, status } = attachment;
   return (
     <AttachmentCard
@@ -30,6 +36,14 @@ export function RoomAttachmentCard({ attachment, onRemove, ...card }: Props) {
         />
       }
       onRemove={() => onRemove(id)}
-    />
+    >
+      {onRetry && status === 'failed' && (
+        <AccessibleButton onPress={() => onRetry(id)}>
+          <Text step="metadata" tone="brand">
+            {t('retry')}
+          </Text>
+        </AccessibleButton>
+      )}
+    </AttachmentCard>
   );
 }

@@ -20,12 +20,13 @@ interface Props {
   roomId: string;
   attachments: readonly RoomPendingAttachment[];
   onRemove(id: string): void;
+  onRetry?(id: string): void;
   /** A picture is about to cover the composer. */
   onPreview(): void;
 }
 
 /** The files that wait in a room's composer. A picture among them opens on the whole screen. */
-export function RoomAttachmentStrip({ roomId, attachments, onRemove, onPreview }: Props) {
+export function RoomAttachmentStrip({ roomId, attachments, onPreview, ...actions }: Props) {
   const { t } = useTranslation();
   const [preview, setPreview] = useState<RoomDraftImageGallery | null>(null);
 
@@ -40,7 +41,7 @@ export function RoomAttachmentStrip({ roomId, attachments, onRemove, onPreview }
       label: t('spaces_attachment_preview', { name }),
       onPress: open,
     };
-    return <RoomAttachmentCard key={id} {...opens} attachment={attachment} onRemove={onRemove} />;
+    return <RoomAttachmentCard key={id} {...opens} {...actions} attachment={attachment} />;
   }
 
   return (

@@ -273,8 +273,7 @@ describe('files', () => {
 
   test('a failed one goes up again on request; a choice that fails says so until the next', async () => {
     const composer = open();
-    composer.drop(files('bad', 'a'));
-    await settled();
+    await composer.pick('bad', 'a');
     expect(composer.strip()).toEqual(['bad failed', 'a ready']);
     upload.mockResolvedValueOnce('up-bad');
     const [failed, ready] = composer.getState().attachments;
@@ -288,9 +287,6 @@ describe('files', () => {
     expect(composer.getState().pickFailed).toBe(true);
     await composer.pick('b');
     expect(composer.getState().pickFailed).toBe(false);
-    situation.offline = true;
-    composer.drop(files('c'));
-    expect(composer.strip()).toHaveLength(3);
   });
 
   test('they go up in turn, and one that is removed is called off', async () => {

@@ -159,12 +159,6 @@ export function createRoomComposer(ports: RoomComposerPorts) {
         store.setState({ pickFailed: true });
       }
     },
-    /** Files that were dropped on the room. */
-    drop(sources: readonly RoomAttachmentSource[]): void {
-      if (!canAttach()) return;
-      store.setState({ pickFailed: false });
-      uploads.add(sources);
-    },
     retryAttachment(id: string): void {
       const { sending } = store.getState();
       if (!sending && !ports.situation().offline) uploads.retry(id);

@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { textOrEmpty } from '@/model/read/fields';
 import { useRouteParams } from '@/ui/useRouteParams';
 import { RoomAccessGate } from './access/RoomAccessGate';
-import { PageFileDrops } from './composer/PageFileDrops';
 import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversationScreen';
 
 /** A room's page in a browser: the room itself, or the gate while the browser has no access to it. */

@@ -46,7 +46,6 @@ async function open(count: number) {
   };
   const told = {
     requestSync: vi.fn(async () => {}),
-    onNewMessages: vi.fn(),
     onForbidden: vi.fn(),
   };
   const room = createDesktopRoomConversation({
@@ -80,10 +79,9 @@ async function open(count: number) {
 }
 
 test('the window opens with one page, grows by what is asked for, and keeps what has not changed', async () => {
-  const { room, calls, told, shown, arrives } = await open(1000);
+  const { room, calls, shown, arrives } = await open(1000);
   expect(shown()).toEqual(range(701, 1000));
   expect(calls.listMessages).toHaveBeenCalledOnce();
-  expect(told.onNewMessages).toHaveBeenCalledOnce();
 
   await room.loadOlderMessages();
   expect(shown()).toEqual(range(401, 1000));

@@ -34,8 +34,6 @@ export interface DesktopRoomConversationPorts {
   subscribeRevision(listener: () => void): () => void;
   /** Has the host ask the service for what has changed. */
   requestSync(): Promise<unknown>;
-  /** The window has got a newer message than it had. */
-  onNewMessages(): void;
   /** The person may no longer see the room. */
   onForbidden(): void;
 }
@@ -148,8 +146,6 @@ export function createDesktopRoomConversation(
       hasOlder: read.hasOlder,
       state: 'ready',
     });
-    const newest = messages.at(-1)?.sequence ?? '0';
-    if (isAfter(newest, held.messages.at(-1)?.sequence ?? '0')) ports.onNewMessages();
   }
 
   async function readOlder(): Promise<void> {

@@ -11,6 +11,7 @@ import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/co
 import type { ChatTypography } from '@/chat-page/chatFont';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import { hasFinePointer } from '@/platform/browserPage';
+import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
@@ -20,7 +21,6 @@ import { useModel } from '@/ui/useModel';
 import { usePresence } from '@/ui/usePresence';
 import {
   createScopedRoomComposer,
-  droppedRoomFile,
   pickScopedRoomFiles,
   SCOPED_ROOM_MESSAGE_MAX_LENGTH,
   type ScopedRoomComposerInputs,

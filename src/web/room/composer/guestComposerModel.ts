@@ -1,9 +1,6 @@
 import { askAccountForAiDataConsent } from '@/consent/askAiDataConsent';
-import { guessMimeType } from '@/files/transfer/fileNames';
-import type { FileUploadSource } from '@/files/transfer/upload';
 import type { RoomMember, RoomMessageDraft } from '@/model/room';
 import { randomUUID } from '@/platform/crypto';
-import { addressOfFile } from '@/platform/fileDrop';
 import { pickDocuments } from '@/platform/pickers';
 import {
   buildRoomPickedDocument,
@@ -61,10 +58,3 @@ export const createScopedRoomComposer = (
 
 export const pickScopedRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
   (await pickDocuments(types)).map(buildRoomPickedDocument);
-
-export const droppedRoomFile = (file: FileUploadSource): RoomAttachmentSource => ({
-  name: file.name,
-  mimeType: guessMimeType(file.name),
-  size: file.size,
-  uri: addressOfFile(file as File),
-});

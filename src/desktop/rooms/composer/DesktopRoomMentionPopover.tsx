@@ -1,0 +1,146 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, type PressableStateCallbackType, ScrollView, View } from 'react-native';
+import type { RoomMember } from '@/model/room';
+import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
+import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
+import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
+
+interface Props {
+  items: readonly RoomMember[];
+  activeIndex: number;
+  onSelect(member: RoomMember): void;
+}
+
+/** Whom one may mention, above the text that one goes on typing. */
+export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Props) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const activeId = items[activeIndex]?.id;
+  useEffect(() => {
+    const row = activeId && document.getElementById(desktopMentionOptionId(activeId));
+    if (row) row.scrollIntoView({ block: 'nearest' });
+  }, [activeId]);
+
+  return (
+    <View {...keepsFocusInText} style={styles.panel} testID="desktop-room-mention-popover">
+      <View style={styles.hint}>
+        <Text step="desktop.caption" tone="secondary" numberOfLines={1}>
+          {t('desktop_room_mention_hint')}
+        </Text>
+      </View>
+      <ScrollView
+        id={DESKTOP_MENTION_LIST_ID}
+        role={'listbox' as 'list'}
+        accessibilityLabel={t('spaces_mention_title')}
+        keyboardShouldPersistTaps="always"
+        contentContainerStyle={styles.list}
+      >
+        {items.map((member, index) => (
+          <MentionOption
+            key={member.id}
+            member={member}
+            active={index === activeIndex}
+            onPress={() => onSelect(member)}
+          />
+        ))}
+        {items.length === 0 && (
+          <Text step="desktop.control" tone="secondary" centred style={styles.empty}>
+            {t('spaces_mention_empty')}
+          </Text>
+        )}
+      </ScrollView>
+    </View>
+  );
+}
+
+/** The list closes when the text loses the focus. */
+const keepsFocusInText = {
+  onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
+} as object;
+
+interface OptionProps {
+  member: RoomMember;
+  active: boolean;
+  onPress(): void;
+}
+
+function MentionOption({ member, active, onPress }: OptionProps) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const { id, displayAlias: name, avatar, ownerAvatar, ownerDisplayName } = member;
+  const isAgent = member.principalType === 'agent';
+  const participation = getRoomMemberParticipation(member);
+  const status = participation && t(`spaces_agent_status_${participation}`);
+  return (
+    <Pressable
+      id={desktopMentionOptionId(id)}
+      role="option"
+      aria-selected={active}
+      accessibilityLabel={t('spaces_mention_member', { name }) + (status ? `，${status}` : '')}
+      tabIndex={-1}
+      onPress={onPress}
+      style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+        styles.option,
+        isAgent && styles.agent,
+        (pressed || hovered) && styles.lit,
+        active && styles.active,
+      ]}
+    >
+      <RoomIdentityAvatar
+        {...{ name, avatar, ownerAvatar }}
+        agent={isAgent}
+        ownerName={ownerDisplayName}
+        size={24}
+      />
+      <Text step="desktop.body" numberOfLines={1} style={styles.name}>
+        {name}
+        {isAgent ? ' · AI' : ''}
+      </Text>
+      {status && <RoomAgentStatusLabel participation={participation} label={status} />}
+    </Pressable>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  panel: {
+    position: 'absolute',
+    left: 0,
+    bottom: '100%',
+    marginBottom: 6,
+    zIndex: 30,
+    width: 320,
+    maxHeight: 380,
+    borderWidth: 1,
+    borderRadius: 12,
+    borderColor: colors.border,
+    backgroundColor: colors.bg,
+    boxShadow: '0px 8px 28px rgba(0, 0, 0, 0.16)',
+    overflow: 'hidden',
+  },
+  hint: {
+    height: 28,
+    flexShrink: 0,
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderBottomWidth: 1,
+    borderColor: colors.border,
+  },
+  list: { padding: 4, paddingHorizontal: 6 },
+  empty: { padding: 20 },
+  option: {
+    height: 32,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 8,
+    borderRadius: 8,
+  },
+  agent: { paddingLeft: 30 },
+  lit: { backgroundColor: colors.surfaceHover },
+  active: { backgroundColor: colors.brandLight },
+  name: { flex: 1, minWidth: 0 },
+}));

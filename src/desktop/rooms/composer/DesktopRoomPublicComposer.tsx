@@ -1,0 +1,224 @@
+import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type TextInput, View } from 'react-native';
+import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
+import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
+import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { useDictatedInput } from '@/chat/composer/useDictatedInput';
+import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
+import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
+import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
+import type { Room } from '@/model/room';
+import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
+import {
+  createAccountRoomComposer,
+  type RoomComposerInputs,
+} from '@/rooms/composer/accountRoomComposer';
+import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
+import type { RoomComposerHandle } from '@/rooms/composer/RoomComposer';
+import {
+  ROOM_MESSAGE_MAX_ATTACHMENTS,
+  ROOM_MESSAGE_MAX_LENGTH,
+} from '@/rooms/composer/roomComposerContents';
+import {
+  canAddRoomAttachments,
+  roomReadOnlyKey,
+  roomSendBlockReason,
+} from '@/rooms/composer/roomComposerRules';
+import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
+import {
+  DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
+  DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
+  DESKTOP_CHAT_HORIZONTAL_GUTTER,
+} from '@/ui/desktop/workspaceMetrics';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useModel, useModelState } from '@/ui/useModel';
+import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
+import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
+import { DesktopRoomMentionPopover } from './DesktopRoomMentionPopover';
+import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
+import { pickDesktopRoomFiles } from './roomFilePicks';
+import { useMentionList } from './useMentionList';
+
+interface Props extends RoomComposerInputs {
+  /** Empty for somebody who may not write. */
+  ref?: Ref<RoomComposerHandle>;
+  accountId: string;
+  room: Room;
+  membershipId: string | null;
+  /** False while another pane covers it: no microphone stays open then. */
+  isShown: boolean;
+  /** Files dropped on this view are for the room. */
+  dropTarget: RefObject<object | null>;
+}
+
+/** Where a message to everybody in the room is written. A key press draws nothing else again. */
+export function DesktopRoomPublicComposer({ membershipId, ...props }: Props) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const readOnly = roomReadOnlyKey(props.room, membershipId);
+  if (!readOnly) return <WritableComposer {...props} />;
+  return (
+    <Text
+      step="desktop.control"
+      tone="secondary"
+      centred
+      style={styles.readOnly}
+      testID="desktop-room-read-only"
+    >
+      {t(readOnly)}
+    </Text>
+  );
+}
+
+const SEND_LABELS = {
+  offline: 'desktop_room_offline_unavailable',
+  sending: 'desktop_composer_sending',
+  uploading: 'desktop_composer_wait_upload',
+  empty: 'desktop_composer_enter_message',
+} as const;
+
+const failureOf = (voice: VoiceDraftState) => (voice.phase === 'error' ? voice.error : null);
+
+function WritableComposer(props: Omit<Props, 'membershipId'>) {
+  const { ref, accountId, room, isShown, dropTarget, ...inputs } = props;
+  const { members, offline } = inputs;
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const [state, composer] = useModel(
+    (latest: () => RoomComposerInputs) => createAccountRoomComposer(accountId, room.id, latest),
+    [accountId, room.id],
+    { inputs },
+  );
+  const { sending, selection, attachments } = state;
+  useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
+
+  const input = useRef<TextInput>(null);
+  useEffect(() => {
+    if (!selection) return;
+    input.current?.focus();
+    const frame = requestAnimationFrame(composer.cursorPlaced);
+    return () => cancelAnimationFrame(frame);
+  }, [selection, composer]);
+
+  const { dictation } = composer;
+  const dictated = useDictatedInput(dictation, input);
+  const voiceFailure = useModelState(dictation, failureOf);
+  useDictationInSight(dictation, isShown);
+
+  const mentions = useMentionList(composer, members, accountId);
+  const active = mentions.items[mentions.activeIndex];
+  const combobox = {
+    role: 'combobox',
+    'aria-expanded': true,
+    'aria-controls': DESKTOP_MENTION_LIST_ID,
+    'aria-activedescendant': active && desktopMentionOptionId(active.id),
+  };
+
+  const canAttach = canAddRoomAttachments(state, offline);
+  useDesktopFileDrop(
+    (files) => composer.attach(async () => files.map(droppedRoomFile)),
+    canAttach && isShown,
+    { target: dropTarget },
+  );
+  const blocked = roomSendBlockReason(state, offline);
+  const interruption = offline ? SEND_LABELS.offline : sending ? SEND_LABELS.sending : null;
+  const more = t('composer_more_actions');
+  const isFull = attachments.length >= ROOM_MESSAGE_MAX_ATTACHMENTS;
+  const attachmentFailed =
+    state.pickFailed || attachments.some(({ status }) => status === 'failed');
+
+  return (
+    <View style={styles.shell} testID="desktop-room-public-composer">
+      <RoomAttachmentStrip
+        roomId={room.id}
+        attachments={attachments}
+        onRemove={composer.removeAttachment}
+        onRetry={interruption ? undefined : composer.retryAttachment}
+        onPreview={dictation.leave}
+      />
+      <ErrorLine text={state.sendError ? t('spaces_send_failed') : null} />
+      <ErrorLine text={attachmentFailed ? t('desktop_room_attachment_failed') : null} />
+      <ErrorLine text={voiceFailure && t(voiceFailure)} />
+      <View>
+        {state.pickerOpen && <DesktopRoomMentionPopover {...mentions} />}
+        <ComposerInputCard
+          desktop
+          {...(state.pickerOpen && (combobox as object))}
+          inputRef={input}
+          inputStyle={desktopComposerMetrics.input}
+          value={state.text}
+          selection={selection}
+          onChangeText={composer.change}
+          onKeyPress={(event) => {
+            const press = event.nativeEvent as unknown as KeyboardEvent;
+            if (mentions.takeKey(press)) event.preventDefault();
+            else if (resolveDesktopComposerKeyboardAction(press) === 'submit') {
+              event.preventDefault();
+              void composer.submit();
+            }
+          }}
+          onFocus={() => {
+            inputs.onShowLatest({ animated: true });
+            dictated.onFocus();
+          }}
+          onBlur={composer.closePicker}
+          placeholder={t('spaces_message_placeholder')}
+          accessibilityLabel={t('desktop_room_public_send_target', { name: room.name })}
+          maxLength={ROOM_MESSAGE_MAX_LENGTH}
+          testID="desktop-room-message-input"
+          leftActions={
+            <DesktopComposerMenuButton
+              label={interruption ? t(interruption) : isFull ? `${more} · 10/10` : more}
+              items={[
+                {
+                  label: t('pick_image'),
+                  onSelect: () => void composer.attach(() => pickDesktopRoomFiles('media')),
+                },
+                {
+                  label: t('pick_file'),
+                  onSelect: () => void composer.attach(() => pickDesktopRoomFiles('file')),
+                },
+              ]}
+              disabled={!canAttach}
+              testID="desktop-room-composer-add"
+            />
+          }
+          rightActions={
+            <>
+              <DesktopComposerVoiceControl
+                {...dictated.control}
+                disabled={interruption !== null}
+                disabledReason={interruption ? t(interruption) : undefined}
+              />
+              <DesktopComposerIconButton
+                icon="paper-plane"
+                variant={blocked && !sending ? 'neutral' : 'primary'}
+                busy={sending}
+                disabled={blocked !== null}
+                accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
+                onPress={() => void composer.submit()}
+                testID="desktop-room-message-send"
+              />
+            </>
+          }
+        />
+      </View>
+    </View>
+  );
+}
+
+const useStyles = themedStyles(() => ({
+  shell: {
+    width: '100%',
+    maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
+    alignSelf: 'center',
+    gap: 8,
+    paddingTop: 12,
+    paddingHorizontal: DESKTOP_CHAT_HORIZONTAL_GUTTER,
+    paddingBottom: DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
+  },
+  readOnly: { minHeight: 70, padding: 16 },
+}));

@@ -1,0 +1,38 @@
+import type { RoomMember } from '@/model/room';
+import {
+  filterRoomMemberGroups,
+  groupRoomMembers,
+  type RoomMemberGroup,
+} from '@/rooms/roomMemberRules';
+import { nextMenuIndex } from '@/ui/desktop/menuRules';
+
+export const DESKTOP_MENTION_LIST_ID = 'desktop-room-mention-list';
+export const desktopMentionOptionId = (memberId: string) => `desktop-room-mention-${memberId}`;
+
+/** Each person, and after them the agents that they have brought. */
+export const flattenMentionGroups = (groups: readonly RoomMemberGroup[]): RoomMember[] =>
+  groups.flatMap(({ human, agents }) => [human, ...agents]);
+
+/** Those whom the letters typed behind the "@" may mean. */
+export const findMentioned = (members: readonly RoomMember[], userId: string, query: string) =>
+  flattenMentionGroups(filterRoomMemberGroups(groupRoomMembers(members, userId), query));
+
+export type MentionKeyAction =
+  { type: 'close' } | { type: 'select' } | { type: 'move'; index: number };
+
+type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing'>;
+
+/** What a key in the text does to the list above it; null for one that belongs to the text. */
+export function resolveDesktopMentionKey(
+  { key, shiftKey, isComposing }: Key,
+  activeIndex: number,
+  itemCount: number,
+): MentionKeyAction | null {
+  // While Chinese is being typed, every key belongs to the input method.
+  if (isComposing) return null;
+  if (key === 'Escape') return { type: 'close' };
+  if (itemCount === 0 || shiftKey) return null;
+  if (key === 'Enter' || key === 'Tab') return { type: 'select' };
+  if (key !== 'ArrowDown' && key !== 'ArrowUp') return null;
+  return { type: 'move', index: nextMenuIndex(key, activeIndex, itemCount) ?? 0 };
+}

@@ -1,0 +1,40 @@
+import { useMemo, useState } from 'react';
+import type { RoomMember } from '@/model/room';
+import { getMentionQuery } from '@/rooms/composer/mentions';
+import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
+import { useModelState } from '@/ui/useModel';
+import { findMentioned, resolveDesktopMentionKey } from './mentionList';
+
+/** The members whom a composer offers while one types a name, and what the keys do among them. */
+export function useMentionList(
+  composer: RoomComposerModel,
+  members: readonly RoomMember[],
+  accountId: string,
+) {
+  const { text, pickerOpen } = useModelState(composer);
+  const query = (pickerOpen && getMentionQuery(text)) || '';
+  const items = useMemo(
+    () => (pickerOpen ? findMentioned(members, accountId, query) : []),
+    [members, accountId, query, pickerOpen],
+  );
+  // It begins anew with each change of the text.
+  const [mark, setMark] = useState({ text, index: 0 });
+  const activeIndex = mark.text === text ? Math.max(0, Math.min(mark.index, items.length - 1)) : 0;
+  const onSelect = (member: RoomMember) => composer.pickMention(member, { replaceQuery: true });
+
+  return {
+    items,
+    activeIndex,
+    onSelect,
+    /** True for a key that was meant for the list, and not for the text. */
+    takeKey(press: KeyboardEvent): boolean {
+      const action = pickerOpen && resolveDesktopMentionKey(press, activeIndex, items.length);
+      const active = items[activeIndex];
+      if (!action) return false;
+      if (action.type === 'close') composer.closePicker();
+      else if (action.type === 'move') setMark({ text, index: action.index });
+      else if (active) onSelect(active);
+      return true;
+    },
+  };
+}

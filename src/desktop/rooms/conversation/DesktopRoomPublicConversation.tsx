@@ -1,0 +1,92 @@
+import { useCallback, useMemo, useRef, useState } from 'react';
+import { View } from 'react-native';
+import { DesktopRoomPublicComposer } from '@/desktop/rooms/composer/DesktopRoomPublicComposer';
+import {
+  type OpenedAttachment,
+  RoomAttachmentViewer,
+} from '@/rooms/attachments/RoomAttachmentViewer';
+import type { RoomComposerHandle } from '@/rooms/composer/RoomComposer';
+import { RoomOfflineBanner } from '@/rooms/transcript/RoomOfflineBanner';
+import { useAuthStore } from '@/service/authStore';
+import { useAppIsActive } from '@/sync/relay/useAppIsActive';
+import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { DesktopRoomPublicLoadState } from './DesktopRoomPublicLoadState';
+import type { DesktopRoomMessageActions } from './DesktopRoomPublicMessage';
+import { DesktopRoomPublicTimeline } from './DesktopRoomPublicTimeline';
+import type { TimelineHandle } from './timeline/DesktopRoomMessageTimeline';
+import { useDesktopRoomConversationModel } from './useDesktopRoomConversationModel';
+
+interface Props {
+  roomId: string;
+  /** Whether the host has this conversation on show. */
+  readActive: boolean;
+}
+
+/** What everybody in a room says to each other. */
+export function DesktopRoomPublicConversation(props: Props) {
+  const accountId = useAuthStore(({ user }) => user?.id ?? '');
+  if (!accountId) return null;
+  return <Conversation key={`${accountId}:${props.roomId}`} {...props} accountId={accountId} />;
+}
+
+function Conversation({ roomId, readActive, accountId }: Props & { accountId: string }) {
+  const presented = useAppIsActive() && readActive;
+  const offline = useNetworkStatus() === 'offline';
+  // Nothing counts as read before the list has found its place.
+  const [following, setFollowing] = useState(false);
+  const [held, conversation] = useDesktopRoomConversationModel({
+    accountId,
+    roomId,
+    active: presented && following,
+  });
+  const timeline = useRef<TimelineHandle>(null);
+  const composer = useRef<RoomComposerHandle>(null);
+  const area = useRef<View>(null);
+  const [opened, setOpened] = useState<OpenedAttachment | null>(null);
+  const actions = useMemo(
+    (): DesktopRoomMessageActions => ({
+      onMention: (member) => composer.current?.mention(member),
+      onOpenAttachment: setOpened,
+    }),
+    [],
+  );
+  const showLatest = useCallback((how: { animated: boolean }) => timeline.current?.toEnd(how), []);
+
+  const { state, room, members } = held;
+  if (state !== 'ready' || !room) {
+    return (
+      <DesktopRoomPublicLoadState
+        state={state}
+        offline={offline}
+        retry={conversation.loadInitial}
+      />
+    );
+  }
+  return (
+    <View ref={area} style={{ flex: 1, minHeight: 0 }} testID="desktop-room-public-conversation">
+      {offline && <RoomOfflineBanner />}
+      <DesktopRoomPublicTimeline
+        ref={timeline}
+        {...{ accountId, roomId, members, presented, actions }}
+        messages={held.messages}
+        hasOlder={held.hasOlder}
+        loadingOlder={held.loadingOlder}
+        olderLoadFailed={held.olderLoadFailed}
+        loadOlder={conversation.loadOlderMessages}
+        onFollowing={setFollowing}
+      />
+      <DesktopRoomPublicComposer
+        ref={composer}
+        {...{ accountId, room, members, offline }}
+        membershipId={held.membershipId}
+        isShown={readActive && !opened}
+        dropTarget={area}
+        sendMessage={conversation.sendMessage}
+        onShowLatest={showLatest}
+      />
+      {opened && (
+        <RoomAttachmentViewer roomId={roomId} opened={opened} onClose={() => setOpened(null)} />
+      )}
+    </View>
+  );
+}

@@ -1,0 +1,23 @@
+import { useTranslation } from 'react-i18next';
+import type { RoomLoadPhase } from '@/rooms/conversation/roomConversationState';
+import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
+import { LoadState } from '@/ui/LoadState';
+
+interface Props {
+  state: RoomLoadPhase;
+  offline: boolean;
+  retry: () => void;
+}
+
+/** In the place of a conversation that cannot be shown. Offline there is nothing to press. */
+export function DesktopRoomPublicLoadState({ state, offline, retry }: Props) {
+  const { t } = useTranslation();
+  if (state !== 'failed' || !offline) return <RoomLoadState state={state} retry={retry} />;
+  return (
+    <LoadState
+      state="offline"
+      text={t('desktop_room_offline_unavailable')}
+      testID="desktop-room-public-offline"
+    />
+  );
+}

@@ -1,0 +1,208 @@
+import { memo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import type { RoomMember, RoomMessage } from '@/model/room';
+import type { OpenedAttachment } from '@/rooms/attachments/RoomAttachmentViewer';
+import { RoomMessageAttachment } from '@/rooms/attachments/RoomMessageAttachment';
+import { avatarFromSnapshot } from '@/rooms/roomMemberRules';
+import { describeRoomMessage } from '@/rooms/transcript/describeRoomMessage';
+import { formatMessageTime } from '@/rooms/transcript/roomMessageTime';
+import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
+import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+export interface DesktopRoomMessageActions {
+  onMention(member: RoomMember): void;
+  onOpenAttachment(opened: OpenedAttachment): void;
+}
+
+interface Props {
+  message: RoomMessage;
+  /** The author, while still in the room. */
+  member: RoomMember | undefined;
+  currentUserId: string;
+  actions: DesktopRoomMessageActions;
+}
+
+export const DesktopRoomPublicMessage = memo(function DesktopRoomPublicMessage(props: Props) {
+  const { message } = props;
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const { typography } = useChatFontSize();
+  if (message.kind !== 'system') return <Speech {...props} />;
+  return (
+    <Text tone="secondary" centred style={[styles.system, typography.system]}>
+      {formatRoomSystemMessage(message, t)}
+    </Text>
+  );
+});
+
+function Speech({ message, member, currentUserId, actions }: Props) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const { typography } = useChatFontSize();
+  const [hovered, setHovered] = useState(false);
+  const { own, name, agent, deleted, text, ...facts } = describeRoomMessage(
+    message,
+    member,
+    currentUserId,
+  );
+  const hasBubble = deleted || text || facts.attachments.length > 0;
+  return (
+    <View style={[styles.row, own && styles.ownRow]} testID={`desktop-room-message-${message.id}`}>
+      <RoomIdentityAvatar
+        name={name}
+        avatar={avatarFromSnapshot(message.author.avatar)}
+        agent={agent}
+        size={32}
+      />
+      <View
+        onPointerEnter={() => setHovered(true)}
+        onPointerLeave={() => setHovered(false)}
+        style={[styles.column, own && styles.ownColumn]}
+      >
+        {!own && <Author {...{ name, agent, member }} onMention={actions.onMention} />}
+        {hasBubble && (
+          <View style={[styles.bubble, own && styles.ownBubble]}>
+            {deleted || text ? (
+              <Text tone={deleted ? 'muted' : 'primary'} style={[styles.text, typography.body]}>
+                {deleted ? t('spaces_message_deleted') : text}
+              </Text>
+            ) : null}
+            {facts.attachments.map((attachment) => (
+              <RoomMessageAttachment
+                key={attachment.attachmentId}
+                roomId={message.roomId}
+                attachment={attachment}
+                attachments={facts.attachments}
+                onOpen={actions.onOpenAttachment}
+              />
+            ))}
+          </View>
+        )}
+        {facts.sourceLabelKey && (
+          <Text step="desktop.caption" tone="muted">
+            {t(facts.sourceLabelKey)}
+          </Text>
+        )}
+        <HoverLine
+          createdAt={message.createdAt}
+          text={facts.canCopy ? text : null}
+          isShown={hovered}
+        />
+      </View>
+    </View>
+  );
+}
+
+interface AuthorProps extends Pick<DesktopRoomMessageActions, 'onMention'> {
+  name: string;
+  agent: boolean;
+  member: RoomMember | undefined;
+}
+
+function Author({ name, agent, member, onMention }: AuthorProps) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const { typography } = useChatFontSize();
+  const words = (
+    <Text tone="secondary" numberOfLines={1} style={typography.author}>
+      {name}
+      {agent ? ' · AI' : ''}
+    </Text>
+  );
+  if (!member) return <View style={styles.author}>{words}</View>;
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={t('spaces_mention_member', { name })}
+      onPress={() => onMention(member)}
+      style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+        styles.author,
+        hovered && styles.lit,
+      ]}
+    >
+      {words}
+    </Pressable>
+  );
+}
+
+interface HoverLineProps {
+  createdAt: string;
+  /** Null where there is nothing to copy. */
+  text: string | null;
+  isShown: boolean;
+}
+
+/** Keeps its place while it is not seen, or the pointer would move the conversation. */
+function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const [status, copy] = useDesktopCopy(text ?? '');
+  const [focused, setFocused] = useState(false);
+  const isSeen = isShown || focused || status !== 'idle';
+  return (
+    <View aria-live="polite" style={[styles.hoverLine, !isSeen && styles.unseen]}>
+      <Text step="desktop.caption" tone="muted">
+        {formatMessageTime(Date.parse(createdAt), { yesterdayLabel: t('time_yesterday') })}
+      </Text>
+      {text !== null && (
+        <Pressable
+          role="button"
+          accessibilityLabel={t(status === 'copied' ? 'copied' : 'copy')}
+          onPress={copy}
+          onFocus={() => setFocused(true)}
+          onBlur={() => setFocused(false)}
+          style={styles.copy}
+        >
+          <Icon
+            name={status === 'copied' ? 'checkmark' : 'copy-outline'}
+            size={13}
+            tone={status === 'failed' ? 'error' : 'secondary'}
+          />
+        </Pressable>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  system: { paddingHorizontal: 32, paddingVertical: 6 },
+  // The far side keeps clear of the other side's avatars.
+  row: {
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    gap: 10,
+    paddingLeft: 16,
+    paddingRight: 58,
+  },
+  ownRow: { flexDirection: 'row-reverse', paddingLeft: 58, paddingRight: 16 },
+  column: { flexShrink: 1, minWidth: 0, alignItems: 'flex-start' },
+  ownColumn: { alignItems: 'flex-end' },
+  author: {
+    maxWidth: '100%',
+    marginLeft: -4,
+    marginBottom: 2,
+    paddingHorizontal: 4,
+    borderRadius: 4,
+    outlineColor: colors.brand,
+  },
+  lit: { backgroundColor: colors.surfaceHover },
+  bubble: {
+    maxWidth: '100%',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceHover,
+  },
+  ownBubble: { backgroundColor: colors.ownMessage },
+  text: { maxWidth: '100%' },
+  hoverLine: { height: 22, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  unseen: { opacity: 0 },
+  copy: { padding: 3, borderRadius: 4, outlineColor: colors.brand },
+}));

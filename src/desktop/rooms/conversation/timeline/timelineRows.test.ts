@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import type { RoomMessage } from '@/model/room';
+import { estimateRoomMessageHeight, rowsFromEnd, rowsWithin } from './timelineRows';
+
+test.each([
+  [0, 0, 90],
+  [380, 1, 490],
+  [10_000, 10, 1800],
+])('%i characters with %i files count as %i px', (length, files, height) => {
+  const message = { text: 'x'.repeat(length), attachments: Array(files) } as unknown as RoomMessage;
+  expect(estimateRoomMessageHeight(message)).toBe(height);
+});
+
+test.each([
+  [
+    { top: 0, bottom: 250 },
+    { from: 0, to: 3 },
+  ],
+  [
+    { top: 100, bottom: 200 },
+    { from: 1, to: 2 },
+  ],
+  [
+    { top: 199, bottom: 201 },
+    { from: 1, to: 3 },
+  ],
+  [
+    { top: -500, bottom: -300 },
+    { from: 0, to: 1 },
+  ],
+  [
+    { top: 5000, bottom: 6000 },
+    { from: 9, to: 10 },
+  ],
+])('of ten rows of 100 px, %j touches %j', (stretch, span) => {
+  expect(rowsWithin(() => 100, 10, stretch)).toEqual(span);
+});
+
+test('the last rows reach the height that is asked for, as far as there are any', () => {
+  expect(rowsFromEnd(() => 100, 10, 250)).toEqual({ from: 7, to: 10 });
+  expect(rowsFromEnd(() => 100, 2, 250)).toEqual({ from: 0, to: 2 });
+});

@@ -1,0 +1,42 @@
+import type { RoomMessage } from '@/model/room';
+
+/** The rows from `from` up to, not including, `to`. */
+export interface RowSpan {
+  from: number;
+  to: number;
+}
+
+export type HeightOf = (index: number) => number;
+
+/** What a row counts as until it has been drawn. */
+export function estimateRoomMessageHeight({ text, attachments }: RoomMessage): number {
+  const height = 70 + 24 * Math.ceil(text.length / 38) + 180 * attachments.length;
+  return Math.max(90, Math.min(height, 1800));
+}
+
+export function heightBetween(heightOf: HeightOf, { from, to }: RowSpan): number {
+  let height = 0;
+  for (let index = from; index < to; index++) height += heightOf(index);
+  return height;
+}
+
+/** The rows that touch a stretch, measured from the top of the first row; at least one. */
+export function rowsWithin(
+  heightOf: HeightOf,
+  count: number,
+  { top, bottom }: { top: number; bottom: number },
+): RowSpan {
+  let from = 0;
+  let y = 0;
+  while (from < count - 1 && y + heightOf(from) <= top) y += heightOf(from++);
+  let to = from;
+  while (to < count && (to === from || y < bottom)) y += heightOf(to++);
+  return { from, to };
+}
+
+/** The last rows that together reach a height. */
+export function rowsFromEnd(heightOf: HeightOf, count: number, height: number): RowSpan {
+  let from = count;
+  for (let y = 0; from > 0 && y < height; ) y += heightOf(--from);
+  return { from, to: count };
+}

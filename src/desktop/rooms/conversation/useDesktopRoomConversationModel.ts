@@ -1,0 +1,45 @@
+import { useEffect } from 'react';
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { bindDesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
+import { subscribeRoomEvents } from '@/model/roomEvents';
+import type {
+  RoomConversation,
+  RoomConversationState,
+} from '@/rooms/conversation/roomConversationState';
+import { useAuthStore } from '@/service/authStore';
+import { removeRoomDraft } from '@/storage/roomDrafts';
+import { useModel } from '@/ui/useModel';
+import { createDesktopRoomConversation } from './desktopRoomConversation';
+
+interface Inputs {
+  accountId: string;
+  roomId: string;
+  /** The person sees the newest message, if it is there. */
+  active: boolean;
+}
+
+/** The account's conversation of a room, for as long as the screen lives. */
+export function useDesktopRoomConversationModel({
+  accountId,
+  roomId,
+  active,
+}: Inputs): [RoomConversationState, RoomConversation] {
+  const [state, conversation] = useModel(
+    () =>
+      createDesktopRoomConversation({
+        roomId,
+        isSignedIn: () => useAuthStore.getState().user?.id === accountId,
+        client: bindDesktopRoomConversationPort(accountId),
+        subscribeRevision: (listener) =>
+          subscribeRoomEvents((news) => {
+            if (news.event !== 'room.replica.updated') return;
+            if (news.roomId === null || news.roomId === roomId) listener();
+          }),
+        requestSync: () => desktopAccountActions.reconcile(),
+        onForbidden: () => removeRoomDraft(accountId, roomId),
+      }),
+    [accountId, roomId],
+  );
+  useEffect(() => conversation.setActive(active), [conversation, active]);
+  return [state, conversation];
+}

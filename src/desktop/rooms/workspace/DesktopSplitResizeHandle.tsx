@@ -1,0 +1,17 @@
+import { useTranslation } from 'react-i18next';
+import { DesktopResizeHandle } from '@/desktop/shell/resize/DesktopResizeHandle';
+import type { useDesktopSplitWidth } from './useDesktopSplitWidth';
+
+/** The edge of the left one of two panes. Its owner keys it by account and available width. */
+export function DesktopSplitResizeHandle(split: ReturnType<typeof useDesktopSplitWidth>) {
+  const { t } = useTranslation();
+  return (
+    <DesktopResizeHandle
+      {...split}
+      label={t('desktop_split_resize')}
+      onReset={() => split.onCommit(null)}
+      style={{ left: split.width - 3 }}
+      testID="desktop-split-resize"
+    />
+  );
+}

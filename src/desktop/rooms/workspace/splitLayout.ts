@@ -1,0 +1,40 @@
+import {
+  DESKTOP_SIDEBAR_DEFAULT_WIDTH,
+  DESKTOP_SIDEBAR_MAX_WIDTH,
+} from '@/desktop/shell/sidebarWidth';
+import type { DesktopSplitPanel } from '@/desktop/shell/windowState/windowState';
+
+/** The narrowest workspace that shows the room and an agent side by side. */
+export const DESKTOP_ROOM_SPLIT_BREAKPOINT = 720;
+/** What either side of the room's split keeps. */
+const PANE_MIN_WIDTH = 360;
+
+export const getDesktopRoomWorkspaceMode = (width: number, hasAgents: boolean) =>
+  hasAgents && width >= DESKTOP_ROOM_SPLIT_BREAKPOINT ? 'split' : 'single';
+
+export interface DesktopSplitWidth {
+  width: number;
+  minimum: number;
+  maximum: number;
+}
+
+/**
+ * The width of the left pane. What a person has chosen stays stored as it is, and is shown as far as
+ * the window allows. Null stands for the width that nobody chose.
+ */
+export function getDesktopSplitWidth(
+  panel: DesktopSplitPanel,
+  available: number,
+  wanted: number | null | undefined,
+): DesktopSplitWidth {
+  const spare = available - PANE_MIN_WIDTH;
+  const isAgentColumn = panel === 'agentNavigationWidth';
+  const minimum = isAgentColumn ? DESKTOP_SIDEBAR_DEFAULT_WIDTH : PANE_MIN_WIDTH;
+  const maximum = isAgentColumn ? DESKTOP_SIDEBAR_MAX_WIDTH : Math.max(minimum, spare);
+  const width = wanted ?? (isAgentColumn ? minimum : available / 2);
+  return {
+    width: Math.max(minimum, Math.min(width, maximum, Math.max(minimum, spare))),
+    minimum,
+    maximum,
+  };
+}

@@ -1,0 +1,24 @@
+import { useWidthPreview } from '@/desktop/shell/resize/useWidthPreview';
+import {
+  type DesktopSplitPanel,
+  desktopShellWindowState,
+  useDesktopWindowState,
+} from '@/desktop/shell/windowState/windowState';
+import { getDesktopSplitWidth } from './splitLayout';
+
+/** The movable edge between two panes, as `DesktopSplitResizeHandle` takes it. */
+export function useDesktopSplitWidth(
+  accountId: string,
+  panel: DesktopSplitPanel,
+  available: number,
+) {
+  const stored = useDesktopWindowState(accountId, ({ panels }) => panels[panel]);
+  const [preview, onPreview] = useWidthPreview(`${accountId} ${panel} ${available}`);
+  return {
+    ...getDesktopSplitWidth(panel, available, preview ?? stored),
+    onPreview,
+    /** Null goes back to the width that nobody chose. */
+    onCommit: (width: number | null) =>
+      desktopShellWindowState.setSplitWidth(accountId, panel, width),
+  };
+}

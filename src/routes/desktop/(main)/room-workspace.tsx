@@ -1,0 +1,15 @@
+import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
+import { text } from '@/model/read/fields';
+import { useRouteParams } from '@/ui/useRouteParams';
+
+export default function DesktopRoomWorkspaceRoute() {
+  const params = useRouteParams();
+  return (
+    <DesktopRoomWorkspaceScreen
+      roomId={text(params.roomId) ?? ''}
+      initialAgentSessionId={text(params.agentSessionId)}
+      scopedAgentSessionId={text(params.scopedAgentSessionId)}
+      scopedAgentIdentityId={text(params.scopedAgentIdentityId)}
+    />
+  );
+}
