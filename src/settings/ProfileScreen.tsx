@@ -1,5 +1,5 @@
 import { useFocusEffect, useRouter } from 'expo-router';
-import { useCallback, useMemo, useRef } from 'react';
+import { type ReactNode, useCallback, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ScrollView } from 'react-native';
 import type { AuthUser } from '@/model/authUser';
@@ -25,8 +25,8 @@ import { AppVersionRow } from './update/AppVersionRow';
 import { useAppUpdateState } from './update/useAppUpdateState';
 import { useSettingsUpgradeBadges } from './update/useSettingsUpgradeBadges';
 
-/** The settings tab. */
-export function ProfileScreen() {
+/** The settings tab. Where there are no tabs, `leading` is the way out. */
+export function ProfileScreen({ leading }: { leading?: ReactNode }) {
   const { t } = useTranslation();
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
@@ -44,7 +44,7 @@ export function ProfileScreen() {
       grouped
       // The only field stands in a dialog.
       avoidsKeyboard={false}
-      header={<ConnectivityHeader title={t('settings')} trailing={scan} />}
+      header={<ConnectivityHeader title={t('settings')} leading={leading} trailing={scan} />}
       scrollProps={{ ref: scroller }}
       testID="settings-screen"
     >

@@ -4,14 +4,14 @@ import * as read from '@/model/read/fields';
 import { roomAuthRedirectPathname } from '@/model/roomPaths';
 import { roomPath } from '@/rooms/roomNavigation';
 
-/** Turns a signed-out visitor of the signed-in group away, with the way back. */
-export function SignInRedirect() {
+/** Turns a signed-out visitor of the signed-in group away, as a rule with the way back. */
+export function SignInRedirect({ leadsBack = true }: { leadsBack?: boolean }) {
   const [group] = useSegments();
   const pathname = usePathname();
   const query = useGlobalSearchParams();
   // Taken once: a moment later the router's path is that of the sign-in screen.
   const [params] = useState(() =>
-    group === '(main)' ? { redirect: wayBack(pathname, query) } : {},
+    leadsBack && group === '(main)' ? { redirect: wayBack(pathname, query) } : {},
   );
   return <Redirect href={{ pathname: '/(auth)/login', params }} />;
 }

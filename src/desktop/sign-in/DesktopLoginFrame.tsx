@@ -4,7 +4,7 @@ import { Pressable, ScrollView, useWindowDimensions, View } from 'react-native';
 import { toggleLanguage } from '@/i18n/catalogs';
 import { LegalLine } from '@/sign-in/LegalLine';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { focusRing } from '@/ui/desktop/focusRing';
+import { keyboardRing } from '@/ui/desktop/focusRing';
 import { movesWindow } from '@/ui/desktop/windowDrag';
 import { Logo } from '@/ui/Logo';
 import { Text } from '@/ui/Text';
@@ -79,7 +79,7 @@ function LanguageButton() {
       // In the language of those who look for it.
       accessibilityLabel={isChinese ? '切换为英文' : 'Switch to Chinese'}
       onPress={toggleLanguage}
-      style={(state) => [styles.language, focusRing(state, colors.brand)]}
+      style={[styles.language, keyboardRing(colors.brand)]}
       {...{ dataSet: { desktopNoDrag: 'true' } }}
     >
       <Text step="desktop.control" tone="secondary">

@@ -9,7 +9,7 @@ import {
 import { useAuthStore } from '@/service/authStore';
 import { AccessibleButton } from '@/ui/AccessibleButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { focusRing } from '@/ui/desktop/focusRing';
+import { keyboardRing } from '@/ui/desktop/focusRing';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
@@ -65,7 +65,7 @@ function OpenNotice({ issue }: { issue: DesktopRecoveryIssue }) {
           testID="desktop-auth-recovery-action"
           style={(state) => [
             styles.action,
-            focusRing(state, colors.brand),
+            keyboardRing(colors.brand),
             (state.pressed || pending) && styles.dimmed,
           ]}
         >

@@ -5,6 +5,7 @@ import { errorMessage } from '@/model/errorMessage';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { type SheetsStore, useSheetsStore } from '@/model/stores/sheetsStore';
 import { alert } from '@/platform/dialogs';
+import { surface } from '@/platform/surface';
 import { handleContextNewSessionShortcut } from '@/shell/shortcuts/contextNewSession';
 import { KeyboardShortcutsSheet } from '@/shell/shortcuts/KeyboardShortcutsSheet';
 import { QuickSwitcherSheet } from '@/shell/shortcuts/QuickSwitcherSheet';
@@ -35,7 +36,7 @@ export function AppShortcuts() {
       pathname,
       sessions,
       hasOpenModal: shown !== null || isAnySheetOpen(sheets),
-      desktopControlSurface: false,
+      desktopControlSurface: surface === 'desktop',
       createSession: sessionAccountClient.createSession,
       openFullFlow: sheets.openMachinePicker,
       persistSession: (session) => accountRuntime.persistSession(session).catch(() => {}),

@@ -8,5 +8,11 @@ export const focusRing = (state: BrowserPressableState, color: string): ViewStyl
     ? { outlineColor: color, outlineStyle: 'solid', outlineWidth: 2 }
     : { outlineWidth: 0 };
 
+/** Only for a focus that came by the keyboard: the browser draws the ring then, and no other time. */
+export const keyboardRing = (color: string): ViewStyle => ({
+  outlineColor: color,
+  outlineWidth: 1,
+});
+
 export const isLit = ({ pressed, hovered, focused }: BrowserPressableState): boolean =>
   !!(pressed || hovered || focused);

@@ -4,8 +4,11 @@ export function normalizeDesktopPathname(path: string): string {
   return inGroup.length > 1 ? inGroup.replace(/\/+$/, '') || '/' : inGroup;
 }
 
+/** The settings, and the pages that only they lead to: none of them is a place in the workspace. */
+const SETTINGS_PAGES = new Set(['/profile', '/general-settings', '/chat-font-size']);
+
 export const isDesktopSettingsPathname = (path: string): boolean =>
-  normalizeDesktopPathname(path) === '/profile';
+  SETTINGS_PAGES.has(normalizeDesktopPathname(path));
 
 export const isDesktopWorkspaceRoot = (path: string): boolean =>
   normalizeDesktopPathname(path) === '/';

@@ -98,7 +98,8 @@ const useStyles = themedStyles((colors) => ({
     width: 6,
     zIndex: 60,
     alignItems: 'center',
-    outlineWidth: 0,
+    // The line in its middle shows the focus.
+    outlineStyle: 'none' as 'solid',
     userSelect: 'none',
     touchAction: 'none',
     cursor: 'col-resize' as 'pointer',

@@ -30,5 +30,6 @@ export function DesktopSidebarResizeHandle({ windowWidth, ...edge }: Props) {
 }
 
 const styles = StyleSheet.create({
-  edge: { right: 0, top: desktopControlMetrics.headerHeight },
+  // Half of it lies over the content, or it would cover the sidebar's scroll bar.
+  edge: { right: -3, top: desktopControlMetrics.headerHeight },
 });

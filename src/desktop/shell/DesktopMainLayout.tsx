@@ -1,0 +1,82 @@
+import { usePathname, useRouter } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import {
+  desktopAccountActions,
+  useDesktopAccountSync,
+} from '@/desktop/bridge/desktopAccountActions';
+import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
+import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
+import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
+import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
+import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
+import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
+import { errorMessage } from '@/model/errorMessage';
+import { alert } from '@/platform/dialogs';
+import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
+import { useAuthStore } from '@/service/authStore';
+import { AttachSheet } from '@/shell/AttachSheet';
+import { MainStack } from '@/shell/MainStack';
+import { SignInRedirect } from '@/shell/SignInRedirect';
+import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
+import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { themedStyles } from '@/ui/themedStyles';
+import { useLatest } from '@/ui/useLatest';
+
+/** The signed-in desktop window. The host keeps the account for as long as this is there. */
+export function DesktopMainLayout() {
+  const accountId = useAuthStore((state) => (state.isAuthenticated ? state.user?.id : undefined));
+  const network = useNetworkStatus();
+  useDesktopAccountSync();
+
+  useEffect(() => {
+    if (accountId && network === 'online') {
+      desktopAccountActions.reconnect('network-restored').catch(() => {});
+    }
+  }, [accountId, network]);
+
+  // Whoever signs in next begins at a place of their own, which is remembered for each account.
+  const wasSignedIn = useRef(false);
+  if (accountId) wasSignedIn.current = true;
+  return accountId ? (
+    <Workspace isOffline={network === 'offline'} />
+  ) : (
+    <SignInRedirect leadsBack={!wasSignedIn.current} />
+  );
+}
+
+function Workspace({ isOffline }: { isOffline: boolean }) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const router = useRouter();
+  const pathname = useLatest(usePathname());
+
+  async function deleteSession(sessionId: string): Promise<void> {
+    if (isOffline) return alert(t('delete_session_failed'), t('delete_session_offline'));
+    try {
+      await deleteDesktopSession(sessionId);
+      if (sessionIdOfPath(pathname()) === sessionId) router.replace('/(main)');
+    } catch (error) {
+      alert(t('delete_session_failed'), errorMessage(error));
+    }
+  }
+
+  return (
+    <View testID="desktop-main-workspace" style={styles.workspace}>
+      <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
+        <MainStack />
+      </DesktopWorkspaceLayout>
+      <MachinePickerSheet />
+      <AddMachineSheet />
+      <UpgradeDialogHost />
+      <AttachSheet />
+      <ProjectLaunchSheet />
+      <AppShortcuts />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  workspace: { flex: 1, backgroundColor: colors.bg },
+}));

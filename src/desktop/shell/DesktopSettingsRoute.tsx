@@ -1,0 +1,19 @@
+import { type Href, useRouter } from 'expo-router';
+import { getDesktopSettingsReturnLocation } from '@/desktop/shell/place/settingsReturn';
+import { ProfileScreen } from '@/settings/ProfileScreen';
+import { HeaderBackButton } from '@/ui/HeaderBackButton';
+
+/** The settings take the whole window; the way out leads to where they were opened. */
+export function DesktopSettingsRoute() {
+  const router = useRouter();
+  return (
+    <ProfileScreen
+      leading={
+        <HeaderBackButton
+          onPress={() => router.dismissTo(getDesktopSettingsReturnLocation() as Href)}
+          testID="desktop-settings-back"
+        />
+      }
+    />
+  );
+}

@@ -1,0 +1,16 @@
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { forgetDesktopCrashRecoverySession } from '@/desktop/shell/place/crashRecovery';
+import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+import { useAuthStore } from '@/service/authStore';
+
+/** Deleted from this window. The host may take them from the list a moment later. */
+export const deletedSessionIds = new Set<string>();
+
+/** Settles when the host has accepted it. No start leads to the session any more. */
+export async function deleteDesktopSession(sessionId: string): Promise<void> {
+  const accountId = useAuthStore.getState().user?.id ?? '';
+  await desktopAccountActions.deleteSession(sessionId, 'auto');
+  deletedSessionIds.add(sessionId);
+  desktopShellWindowState.forgetSession(accountId, sessionId);
+  forgetDesktopCrashRecoverySession(accountId, sessionId);
+}

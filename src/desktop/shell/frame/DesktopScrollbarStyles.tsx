@@ -1,0 +1,23 @@
+import { createElement } from 'react';
+import { useTheme } from '@/ui/theme';
+
+const LISTS = ['desktop-sidebar-navigation-list', 'desktop-room-public-messages'];
+const TABS = '[data-testid="desktop-room-agent-tabs"]';
+
+/** Thin scroll bars for the long lists. A system that forces its own colours keeps its own bars. */
+export function DesktopScrollbarStyles() {
+  const { isDark } = useTheme();
+  const tint = isDark ? '220, 225, 235' : '85, 95, 110';
+  const bars = (part: string) =>
+    LISTS.map((list) => `[data-testid="${list}"]::-webkit-scrollbar${part}`).join(', ');
+  const rules = `
+@media (forced-colors: none) {
+  ${bars('')} { width: 6px; height: 6px; }
+  ${bars('-track')} { background: transparent; }
+  ${bars('-thumb')} { border-radius: 6px; background: rgba(${tint}, 0.28); }
+  ${bars('-thumb:hover')} { background: rgba(${tint}, 0.48); }
+}
+${TABS} { overflow-x: auto; overflow-y: hidden; scrollbar-width: none; }
+`;
+  return createElement('style', null, rules);
+}

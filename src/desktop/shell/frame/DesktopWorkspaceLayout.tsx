@@ -1,0 +1,135 @@
+import { usePathname } from 'expo-router';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, useWindowDimensions, View } from 'react-native';
+import { DesktopScrollbarStyles } from '@/desktop/shell/frame/DesktopScrollbarStyles';
+import { NavigationRail } from '@/desktop/shell/frame/NavigationRail';
+import { useHostCommands } from '@/desktop/shell/frame/useHostCommands';
+import { useNavigationPane } from '@/desktop/shell/frame/useNavigationPane';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { isDesktopSettingsPathname } from '@/desktop/shell/place/recoveryHref';
+import { useRememberedPlace } from '@/desktop/shell/place/useRememberedPlace';
+import { useSettingsFocus } from '@/desktop/shell/place/useSettingsFocus';
+import { DesktopSidebarResizeHandle } from '@/desktop/shell/resize/DesktopSidebarResizeHandle';
+import { useWidthPreview } from '@/desktop/shell/resize/useWidthPreview';
+import {
+  DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH,
+  getCompactDesktopSidebarWidth,
+  getDesktopSidebarWidth,
+} from '@/desktop/shell/sidebarWidth';
+import {
+  desktopShellWindowState,
+  useDesktopWindowState,
+} from '@/desktop/shell/windowState/windowState';
+import { DesktopSidebar } from '@/desktop/sidebar/DesktopSidebar';
+import { useAuthStore } from '@/service/authStore';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  onDeleteSession: (sessionId: string) => void;
+  /** The screen of the route. It stays mounted whatever stands beside it. */
+  children: ReactNode;
+}
+
+/** The frame of every signed-in screen: the way to everything else on the left, the screen beside it. */
+export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const router = useDesktopNavigationRouter();
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const settingsOpen = isDesktopSettingsPathname(usePathname());
+  const { width: windowWidth } = useWindowDimensions();
+  const pane = useNavigationPane(accountId, settingsOpen);
+
+  useRememberedPlace(accountId, settingsOpen);
+  useSettingsFocus(settingsOpen);
+  useHostCommands({
+    'open-settings': () => router.navigate('/(main)/profile'),
+    'toggle-sidebar': pane.toggle,
+  });
+
+  return (
+    <View style={styles.row}>
+      <DesktopScrollbarStyles />
+      {settingsOpen ? null : pane.showsSidebar ? (
+        <FullSidebar key={accountId} {...{ accountId, windowWidth, onDeleteSession }} />
+      ) : (
+        <NavigationRail overlayOpen={pane.overlayOpen} onToggle={pane.toggle} />
+      )}
+      <View
+        key="content"
+        testID={settingsOpen ? 'desktop-settings-surface' : 'desktop-workspace-surface'}
+        style={styles.content}
+      >
+        {children}
+      </View>
+      {pane.overlayOpen && (
+        <>
+          <Pressable
+            accessibilityLabel={t('desktop_hide_navigation')}
+            tabIndex={-1}
+            onPress={pane.dismissOverlay}
+            testID="desktop-navigation-dismiss"
+            style={styles.scrim}
+          />
+          <View aria-modal testID="desktop-workspace-sidebar" style={styles.overlay}>
+            <DesktopSidebar
+              key={accountId}
+              width={getCompactDesktopSidebarWidth(windowWidth)}
+              onDeleteSession={onDeleteSession}
+            />
+          </View>
+        </>
+      )}
+    </View>
+  );
+}
+
+interface FullSidebarProps extends Pick<Props, 'onDeleteSession'> {
+  accountId: string;
+  windowWidth: number;
+}
+
+function FullSidebar({ accountId, windowWidth, onDeleteSession }: FullSidebarProps) {
+  const styles = useStyles();
+  const chosen = useDesktopWindowState(accountId, ({ panels }) => panels.navigationWidth);
+  const [preview, setPreview] = useWidthPreview(`${windowWidth}`);
+  const width = getDesktopSidebarWidth(windowWidth, preview ?? chosen);
+  return (
+    <View testID="desktop-workspace-sidebar" style={[styles.sidebar, { width }]}>
+      <DesktopSidebar width={width} onDeleteSession={onDeleteSession} />
+      <DesktopSidebarResizeHandle
+        key={windowWidth}
+        width={width}
+        windowWidth={windowWidth}
+        onPreview={setPreview}
+        onCommit={(committed) => desktopShellWindowState.setNavigationWidth(accountId, committed)}
+      />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: { flex: 1, flexDirection: 'row' },
+  /** Above the content, into which its edge reaches. */
+  sidebar: { zIndex: 1 },
+  content: { flex: 1, minWidth: 0 },
+  scrim: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH,
+    zIndex: 10,
+    backgroundColor: 'rgba(15, 23, 42, 0.18)',
+  },
+  overlay: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    left: DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH,
+    zIndex: 20,
+    backgroundColor: colors.sidebarBackground,
+    boxShadow: '12px 0px 32px rgba(0, 0, 0, 0.16)',
+  },
+}));

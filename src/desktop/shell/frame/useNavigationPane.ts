@@ -1,0 +1,66 @@
+import { usePathname } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
+import { useWindowDimensions } from 'react-native';
+import { shouldUseCompactDesktopNavigation } from '@/desktop/shell/sidebarWidth';
+import {
+  desktopShellWindowState,
+  useDesktopWindowState,
+} from '@/desktop/shell/windowState/windowState';
+import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
+import { useEscapeKey } from '@/ui/useModalFocus';
+import { focusWebModal } from '@/ui/webModalFocus';
+
+/**
+ * What stands left of the content: the sidebar or a rail, and in a narrow window the rail with the
+ * sidebar above the content for as long as one stays on the same page.
+ */
+export function useNavigationPane(accountId: string, settingsOpen: boolean) {
+  const isCompact = shouldUseCompactDesktopNavigation(useWindowDimensions().width);
+  const sidebarVisible = useDesktopWindowState(
+    accountId,
+    ({ navigation }) => navigation.sidebarVisible,
+  );
+  const pathname = usePathname();
+  const [openedAt, setOpenedAt] = useState<string | null>(null);
+  const overlayOpen = isCompact && !settingsOpen && openedAt === pathname;
+  if (openedAt !== null && !overlayOpen) setOpenedAt(null);
+
+  useFocusAfterToggle(sidebarVisible, !isCompact && !settingsOpen);
+
+  function dismissOverlay(): void {
+    setOpenedAt(null);
+    focusTestId('desktop-navigation-toggle');
+  }
+  useEscapeKey(overlayOpen, dismissOverlay, { includeEditable: true });
+
+  function toggle(): void {
+    if (settingsOpen) return;
+    if (isCompact) {
+      setOpenedAt(overlayOpen ? null : pathname);
+    } else {
+      desktopShellWindowState.updateNavigation(accountId, (navigation) => ({
+        ...navigation,
+        sidebarVisible: !navigation.sidebarVisible,
+      }));
+    }
+  }
+
+  const showsSidebar = !isCompact && sidebarVisible;
+  return { showsSidebar, overlayOpen, toggle, dismissOverlay };
+}
+
+/** The control that was pressed is gone: the focus goes to what came in its place. */
+function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
+  const was = useRef(sidebarVisible);
+  useEffect(() => {
+    if (was.current === sidebarVisible) return;
+    was.current = sidebarVisible;
+    if (!isWide) return;
+    if (!sidebarVisible) return focusTestId('desktop-navigation-toggle');
+    const frame = requestAnimationFrame(() => {
+      const sidebar = elementWithTestId('desktop-workspace-sidebar');
+      focusWebModal(sidebar, sidebar?.querySelector('[aria-selected=true], [aria-current]'));
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [sidebarVisible, isWide]);
+}

@@ -1,0 +1,37 @@
+import { useGlobalSearchParams, usePathname } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import { recordDesktopCrashRecoveryRoute } from '@/desktop/shell/place/crashRecovery';
+import { isDesktopWorkspaceRoot } from '@/desktop/shell/place/recoveryHref';
+import {
+  captureDesktopSettingsReturnLocation,
+  readDesktopWindowHref,
+} from '@/desktop/shell/place/settingsReturn';
+import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+
+/** Remembers where the account is in the workspace, for the next start and for leaving settings. */
+export function useRememberedPlace(accountId: string, settingsOpen: boolean): void {
+  const pathname = usePathname();
+  const query = JSON.stringify(useGlobalSearchParams());
+  const last = useRef<{ accountId: string; href: string } | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new query is a new place
+  useEffect(() => {
+    if (settingsOpen) {
+      const known =
+        last.current?.accountId === accountId
+          ? last.current.href
+          : desktopShellWindowState.get(accountId).href;
+      return captureDesktopSettingsReturnLocation(known ?? '/');
+    }
+    // By then the window's address is the router's, and of several changes only the last counts.
+    const frame = requestAnimationFrame(() => {
+      const href = readDesktopWindowHref();
+      last.current = { accountId, href };
+      // The root only leads on.
+      if (isDesktopWorkspaceRoot(pathname)) return;
+      desktopShellWindowState.recordLocation(accountId, href);
+      recordDesktopCrashRecoveryRoute(href, accountId);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [accountId, pathname, query, settingsOpen]);
+}

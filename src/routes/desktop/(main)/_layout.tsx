@@ -1,0 +1,1 @@
+export { DesktopMainLayout as default } from '@/desktop/shell/DesktopMainLayout';

@@ -1,0 +1,1 @@
+export { DesktopHomeRoute as default } from '@/desktop/shell/DesktopHomeRoute';

@@ -1,0 +1,1 @@
+export { DesktopSettingsRoute as default } from '@/desktop/shell/DesktopSettingsRoute';

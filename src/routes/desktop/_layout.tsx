@@ -1,0 +1,1 @@
+export { DesktopRootLayout as default } from '@/desktop/shell/DesktopRootLayout';
