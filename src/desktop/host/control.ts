@@ -1,3 +1,4 @@
+import { showNotification } from '@/desktop/host/notifications';
 import { thisComputer } from '@/desktop/host/thisComputer';
 import { copyText } from '@/platform/clipboard';
 import type { DesktopControlBridge, DesktopHostCommand } from '@/platform/desktopHost/bridge';
@@ -37,4 +38,5 @@ export const control: DesktopControlBridge = {
     },
   },
   clipboard: { writeText },
+  notifications: { show: showNotification },
 };

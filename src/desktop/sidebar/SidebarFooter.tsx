@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { DesktopSidebarUpdateButton } from '@/desktop/update/DesktopSidebarUpdateButton';
 import type { Machine } from '@/model/machine';
 import { useAuthStore } from '@/service/authStore';
 import { RoomIdentityAvatar } from '@/ui/Avatar';
@@ -25,10 +26,16 @@ const hoverable =
 /** The way to the account's settings and to those of its machines. */
 export function SidebarFooter({ machines }: { machines: readonly Machine[] }) {
   const styles = useStyles();
+  const router = useDesktopNavigationRouter();
   return (
     <View style={styles.footer}>
       <AccountButton />
       <MachineButton machines={machines} />
+      <DesktopSidebarUpdateButton
+        onOpenUpdates={() =>
+          router.navigate({ pathname: '/(main)/profile', params: { category: 'version' } })
+        }
+      />
     </View>
   );
 }

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  buildDesktopSessionNotification,
+  startDesktopNotifications,
+} from '@/desktop/notifications/desktopNotifications';
+import { isDesktopNotificationNavigationRoute } from '@/desktop/notifications/notificationRoutes';
+import { publishRoomRelayEvent } from '@/model/roomEvents';
+import type { Session } from '@/model/session';
+import { useAuthStore } from '@/service/authStore';
+import { setRoomListSnapshot } from '@/storage/roomListSnapshot';
+
+const show = vi.fn(async () => {});
+let end: () => void;
+
+beforeEach(() => {
+  show.mockClear();
+  vi.stubGlobal('vantorelDesktop', { control: { notifications: { show } } });
+  useAuthStore.setState({ user: { id: 'me', name: '林夏' } as never });
+  end = startDesktopNotifications(() => 'en-GB');
+});
+
+afterEach(() => {
+  end();
+  vi.unstubAllGlobals();
+});
+
+const told = (attentionCount: number, lastAttentionId?: string, status = 'active') =>
+  ({ id: 's1', attentionCount, lastAttentionId, status }) as Session;
+
+test.each([
+  ['one more of them', told(2, 'a'), told(3, 'b'), 'agent.attention'],
+  ['one more without a name', told(2, 'a'), told(3), 'agent.attention'],
+  ['the end of a task', told(0), told(1, 'b', 'completed'), 'session.completed'],
+  ['the same one again', told(2, 'a'), told(3, 'a'), undefined],
+  ['none more', told(2, 'a'), told(2, 'b', 'completed'), undefined],
+  ['a session seen for the first time', undefined, told(3, 'b'), undefined],
+])('%s', (_, previous, session, kind) => {
+  expect(buildDesktopSessionNotification({ previous, session })?.kind).toBe(kind);
+});
+
+const say = (text: string, ownerUserId = 'maya', kind = 'message') =>
+  publishRoomRelayEvent({
+    event: 'room.message.created',
+    payload: {
+      event: 'room.message.created',
+      roomId: 'r1',
+      message: {
+        id: 'm1',
+        roomId: 'r1',
+        sequence: '4',
+        kind,
+        text,
+        author: { membershipId: 'x', principalType: 'human', ownerUserId, displayName: 'M' },
+        createdAt: '2026-01-01T00:00:00.000Z',
+      },
+    },
+  });
+
+test("others' messages are told of, but not one's own, a notice, or what the person has muted", () => {
+  say('hello');
+  expect(show.mock.calls).toEqual([
+    [expect.objectContaining({ title: 'New group message', target: { kind: 'room', id: 'r1' } })],
+  ]);
+  say('hello', 'me');
+  say('joined', 'maya', 'system');
+  const roomDetail = { muteRegularNotifications: true };
+  setRoomListSnapshot('me', { rooms: [{ id: 'r1', roomDetail }], pendingRequests: [] } as never);
+  say('hello again');
+  expect(show).toHaveBeenCalledTimes(1);
+  say('@林夏 看一下');
+  expect(show).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['/chat/abc', true],
+  ['/room-workspace?roomId=r.1', true],
+  ['/chat/a/b', false],
+  ['/chat/', false],
+  ['/room-workspace?roomId=r1&token=x', false],
+  [`/agents/${'a'.repeat(257)}`, false],
+  ['https://else.where/chat/abc', false],
+])('%s may be opened: %s', (route, may) => {
+  expect(isDesktopNotificationNavigationRoute(route)).toBe(may);
+});

@@ -1,0 +1,115 @@
+import { createStore } from 'zustand/vanilla';
+import { errorMessage } from '@/model/errorMessage';
+import { readable } from '@/model/screenModel';
+import {
+  type DesktopBridgeResult,
+  type DesktopControlBridge,
+  type DesktopUpdateState,
+  getDesktopControlBridge,
+} from '@/platform/desktopHost/bridge';
+import { unwrapDesktopResult } from '@/platform/desktopHost/call';
+
+type Operation = 'check' | 'download' | 'install-now' | 'install-on-quit';
+
+export interface DesktopUpdate {
+  /** Null before the host's first answer. */
+  state: DesktopUpdateState | null;
+  appVersion: string | null;
+  operation: Operation | null;
+  /** What a retry would repeat. */
+  retryOperation: 'check' | 'download';
+}
+
+type Answer<Value> = Promise<DesktopBridgeResult<Value>>;
+
+const unwrap = async <Value>(answer: Answer<Value>) => unwrapDesktopResult(await answer) as Value;
+
+/** Mirrors how far the host is with a new version of the app, and starts one step at a time. */
+export function createDesktopUpdate(
+  bridge: DesktopControlBridge | null = getDesktopControlBridge(),
+) {
+  const updates = bridge?.updates;
+  const store = createStore<DesktopUpdate>(() => ({
+    state: null,
+    appVersion: null,
+    operation: null,
+    retryOperation: 'check',
+  }));
+  const show = (state: DesktopUpdateState) =>
+    store.setState({ state, appVersion: state.currentVersion });
+  const showFailure = (error: unknown) =>
+    store.setState({
+      state: { status: 'error', currentVersion: 'unknown', message: errorMessage(error) },
+    });
+  let unsubscribe: (() => void) | undefined;
+
+  /** Null when the host updates nothing, or is at another step. */
+  async function run(
+    operation: Operation,
+    work: (facet: NonNullable<typeof updates>) => Promise<DesktopUpdateState | null>,
+  ): Promise<DesktopUpdateState | null> {
+    if (!updates || store.getState().operation) return null;
+    store.setState({ operation });
+    if (operation === 'check' || operation === 'download') {
+      store.setState({ retryOperation: operation });
+    }
+    try {
+      return await work(updates);
+    } catch (error) {
+      showFailure(error);
+      throw error;
+    } finally {
+      store.setState({ operation: null });
+    }
+  }
+
+  async function shown(answer: Answer<DesktopUpdateState>): Promise<DesktopUpdateState> {
+    const state = await unwrap(answer);
+    show(state);
+    return state;
+  }
+
+  return {
+    ...readable(store),
+    available: updates !== undefined,
+    bridge,
+
+    start() {
+      if (!updates) return;
+      let isFollowed = false;
+      const end = updates.subscribe(({ value }) => {
+        isFollowed = true;
+        show(value);
+      });
+      let isStopped = false;
+      unsubscribe = () => {
+        isStopped = true;
+        end();
+      };
+      // What the host has told meanwhile is newer than the answer.
+      const isWanted = () => !isStopped && !isFollowed;
+      unwrap(updates.getState()).then(
+        (state) => isWanted() && show(state),
+        (error) => isWanted() && showFailure(error),
+      );
+    },
+    stop: () => unsubscribe?.(),
+
+    check: () => run('check', (facet) => shown(facet.check())),
+    download: () => run('download', (facet) => shown(facet.download())),
+    restart: () =>
+      run('install-now', async (facet) => {
+        await unwrap(facet.installNow());
+        return store.getState().state;
+      }),
+    installOnExit: () =>
+      run('install-on-quit', async (facet) => {
+        await unwrap(facet.installOnQuit());
+        const state = await unwrap(facet.getState());
+        store.setState({ state });
+        return state;
+      }),
+  };
+}
+
+export type DesktopUpdateModel = ReturnType<typeof createDesktopUpdate>;
