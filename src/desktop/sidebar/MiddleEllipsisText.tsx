@@ -13,7 +13,11 @@ export function MiddleEllipsisText({ children, ...text }: TextProps & { children
       <Text {...text} numberOfLines={1} style={styles.start}>
         {letters.slice(0, cut).join('')}
       </Text>
-      {cut < letters.length && <Text {...text}>{letters.slice(cut).join('')}</Text>}
+      {cut < letters.length && (
+        <Text {...text} numberOfLines={1} style={styles.end}>
+          {letters.slice(cut).join('')}
+        </Text>
+      )}
     </View>
   );
 }
@@ -21,4 +25,5 @@ export function MiddleEllipsisText({ children, ...text }: TextProps & { children
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexShrink: 1, minWidth: 0 },
   start: { flexShrink: 1 },
+  end: { flexShrink: 0 },
 });

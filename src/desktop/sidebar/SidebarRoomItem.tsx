@@ -1,8 +1,10 @@
 import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
 import type { RoomSummary } from '@/model/room';
 import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
 import { RoomListRow } from '@/rooms/list/RoomListRow';
 import { DesktopContextMenu } from '@/ui/desktop/DesktopContextMenu';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
 import type { SidebarRooms } from './useSidebarRooms';
 
@@ -20,7 +22,7 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress }: Pro
   const togglePin = () => void rooms.togglePin(room);
   const remove = () => void rooms.removeRoom(room);
   return (
-    <>
+    <View style={styles.row}>
       <RoomListRow
         compact
         room={room}
@@ -43,6 +45,14 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress }: Pro
           },
         ]}
       />
-    </>
+    </View>
   );
 }
+
+const styles = StyleSheet.create({
+  row: {
+    marginHorizontal: 8,
+    borderRadius: desktopControlMetrics.radiusSmall,
+    overflow: 'hidden',
+  },
+});
