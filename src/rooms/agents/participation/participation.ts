@@ -1,28 +1,44 @@
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { createModeChange, type ModeChangeScreen, serviceModes } from './modeChange';
+import {
+  createModeChange,
+  type ModeChangeScreen,
+  type ModePorts,
+  serviceModes,
+} from './modeChange';
 import { type ActionsScreen, createParticipationActions } from './participationActions';
 import { mayManageRoomAgent } from './roomAgentSnapshot';
-import { createSnapshotLoader, serviceSnapshots } from './snapshotLoader';
+import {
+  createSnapshotLoader,
+  type Panel,
+  type SnapshotSource,
+  serviceSnapshots,
+} from './snapshotLoader';
+
+interface PanelParts<Actions> {
+  accountId: string;
+  snapshots: SnapshotSource;
+  modes: ModePorts;
+  createActions(panel: Panel): Actions;
+}
 
 /** One's own agent in one room: what is loaded of it, its work mode, and the actions on it. */
-export function createParticipation(
-  ports: RoomAgentPorts,
-  { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },
-  screen: ModeChangeScreen & ActionsScreen,
+export function createParticipationPanel<Actions extends { getState(): { busy: unknown } }>(
+  { accountId, snapshots, modes, createActions }: PanelParts<Actions>,
+  screen: ModeChangeScreen,
 ) {
-  const loader = createSnapshotLoader(serviceSnapshots(ports, roomId, agentIdentityId));
+  const loader = createSnapshotLoader(snapshots);
   let end: (() => void) | undefined;
 
   /** A change of mode and an action never run side by side. */
   function canManage(): boolean {
     const { data, failed } = loader.getState();
     const isBusy = mode.getState().pending || actions.getState().busy;
-    return !isBusy && mayManageRoomAgent(data, failed, ports.accountId);
+    return !isBusy && mayManageRoomAgent(data, failed, accountId);
   }
 
-  const panel = { loader, canManage, isCurrent: () => !!end && ports.isSignedIn() };
-  const mode = createModeChange(serviceModes(ports), panel, screen);
-  const actions = createParticipationActions(ports, panel, screen);
+  const panel: Panel = { loader, canManage, isCurrent: () => !!end && snapshots.isSignedIn() };
+  const mode = createModeChange(modes, panel, screen);
+  const actions = createActions(panel);
 
   return {
     ...loader,
@@ -39,5 +55,21 @@ export function createParticipation(
     },
   };
 }
+
+/** The phone's panel, which asks the service itself. */
+export const createParticipation = (
+  ports: RoomAgentPorts,
+  { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },
+  screen: ModeChangeScreen & ActionsScreen,
+) =>
+  createParticipationPanel(
+    {
+      accountId: ports.accountId,
+      snapshots: serviceSnapshots(ports, roomId, agentIdentityId),
+      modes: serviceModes(ports),
+      createActions: (panel) => createParticipationActions(ports, panel, screen),
+    },
+    screen,
+  );
 
 export type Participation = ReturnType<typeof createParticipation>;

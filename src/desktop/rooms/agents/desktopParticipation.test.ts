@@ -1,0 +1,90 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { started } from '@/agents/testing/agentFixtures';
+import { hostWorld, ROOM } from '@/desktop/rooms/testing/hostWorld';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useAuthStore } from '@/service/authStore';
+import { HOME } from '../../../../local-service/server';
+import { createDesktopParticipation } from './desktopParticipation';
+
+const RESTART = 'room.agent.restart-managed';
+
+async function open() {
+  const world = await hostWorld({ inRoom: ['a'] });
+  const screen = { onModeBusy: vi.fn(), onRestarted: vi.fn(), onRemoved: vi.fn() };
+  const accountId = HOME.userId;
+  const target = { accountId, roomId: ROOM, agentIdentityId: 'a' };
+  const panel = started(createDesktopParticipation(target, screen));
+  onTestFinished(panel.focus());
+  await panel.refresh();
+  return {
+    ...{ ...world, panel, screen, actions: panel.actions },
+    session: () => panel.getState().data?.session.id,
+    async perform(action: 'stop' | 'restart' | 'remove') {
+      panel.actions.ask(action);
+      await panel.actions.confirm();
+    },
+  };
+}
+
+test('a restart without an answer blocks every action until its repetition has told', async () => {
+  const { actions, perform, phone, control, commanded, session, sessionsOf, screen } = await open();
+  const before = session();
+  control.next(RESTART, { type: 'hang' });
+  const restarting = perform('restart');
+  await phone.pass(121_000);
+  await restarting;
+  expect(actions.getState()).toMatchObject({ isBlocked: true, canRetry: true, busy: null });
+  await perform('remove');
+  expect(commanded('room.agent.remove')).toEqual([]);
+
+  await actions.retry();
+  expect(actions.getState()).toMatchObject({ isBlocked: false, error: null });
+  const [first, second] = commanded('room.agent.restart');
+  expect(second).toEqual(first);
+  expect(sessionsOf('a')).toEqual([session()]);
+  expect(screen.onRestarted.mock.calls).toMatchObject([[before, { id: session() }]]);
+});
+
+test('what is said of a refused restart goes with the next action, and a failed stop has no retry', async () => {
+  const { actions, perform, control, commanded } = await open();
+  control.next(RESTART, { type: 'refuse', error: 'room_agent_session_running' });
+  await perform('restart');
+  expect(actions.getState()).toMatchObject({
+    ...{ error: 'room_agent_session_running', canRetry: true, isBlocked: false },
+  });
+  useMachinesStore.setState({ machines: [] });
+  await perform('stop');
+  expect(actions.getState()).toMatchObject({
+    ...{ error: 'room_agent_machine_offline', canRetry: false },
+  });
+  await actions.retry();
+  expect(commanded('room.agent.restart')).toHaveLength(1);
+  await perform('restart');
+  expect(actions.getState().error).toBeNull();
+});
+
+test('a mode that another device has set first is not overwritten, and shows', async () => {
+  const { panel, control } = await open();
+  control.setRoomAgentMode(ROOM, 'a', 'mention_only');
+  await panel.mode.choose('paused');
+  expect(panel.mode.getState()).toMatchObject({ failure: 'agent_mode_conflict', pending: null });
+  expect(panel.getState().data?.member.ownBinding?.activationMode).toBe('mention_only');
+  await panel.mode.choose('paused');
+  expect(panel.getState().data?.member.ownBinding?.activationMode).toBe('paused');
+});
+
+test('an agent that is taken out leaves nothing to repeat, and a late answer nobody to tell', async () => {
+  const { perform, screen, panel, phone } = await open();
+  const memberId = panel.getState().data?.member.id;
+  const release = phone.hold('answer', `DELETE /rooms/${ROOM}/members/${memberId}`);
+  const removing = perform('remove');
+  await phone.idle();
+  useAuthStore.setState({ user: { id: 'other', name: 'Ben' } as never });
+  onTestFinished(() => useAuthStore.setState({ user: null }));
+  release();
+  await removing;
+  expect(screen.onRemoved).not.toHaveBeenCalled();
+  useAuthStore.setState({ user: null });
+  await panel.refresh();
+  expect(panel.getState()).toEqual({ data: null, failed: true });
+});

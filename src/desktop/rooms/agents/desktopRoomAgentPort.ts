@@ -1,0 +1,160 @@
+import { isRecord } from '@/model/isRecord';
+import * as read from '@/model/read/fields';
+import { readAgent } from '@/model/read/readAgent';
+import { readRoom, readRoomMember, readSessionBinding } from '@/model/read/readRoom';
+import { readSession } from '@/model/read/readSession';
+import { allOf } from '@/model/read/shape';
+import type { RoomActivationMode } from '@/model/room';
+import type { Session } from '@/model/session';
+import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
+import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
+import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
+
+/** The host tells what is the matter by a short code in the message. */
+class DesktopRoomAgentError extends DesktopHostError {
+  override name = 'DesktopRoomAgentError';
+}
+
+const host = createDesktopPort({
+  prefix: 'desktop-room-agent',
+  Failure: DesktopRoomAgentError,
+  unavailable: 'Desktop account bridge is unavailable.',
+});
+
+const invalid = (code: string) => new DesktopRoomAgentError('INVALID_OUTPUT', code);
+
+interface RoomAgent {
+  roomId: string;
+  agentIdentityId: string;
+}
+
+const readParts = read.record<RoomAgentSnapshot>({
+  room: read.needed(readRoom),
+  member: read.needed(readRoomMember),
+  agent: read.needed(readAgent),
+  session: read.needed(readSession),
+  binding: read.needed(readSessionBinding),
+});
+
+/** All five tell of the room and the agent that were asked for, and of one session. */
+function readSnapshot(value: unknown, { roomId, agentIdentityId }: RoomAgent): RoomAgentSnapshot {
+  const parts = readParts(value);
+  const belongTogether =
+    parts?.room.id === roomId &&
+    parts.agent.id === agentIdentityId &&
+    parts.member.agentIdentityId === agentIdentityId &&
+    parts.session.agentIdentityId === agentIdentityId &&
+    parts.member.ownBinding?.kivoSessionId === parts.session.id &&
+    parts.binding.room.id === roomId;
+  if (!parts || !belongTogether) throw invalid('room_agent_binding_unavailable');
+  return parts;
+}
+
+export const readDesktopRoomAgent = async (agent: RoomAgent): Promise<RoomAgentSnapshot> =>
+  readSnapshot(await host.sync('room.agent.get', [agent]), agent);
+
+/** Fails with "agent_mode_conflict" where another device was first. */
+export const setDesktopRoomAgentMode = async (
+  change: RoomAgentModeChange,
+): Promise<RoomAgentSnapshot> =>
+  readSnapshot(await host.sync('room.agent.setMode', [change]), change);
+
+export interface DesktopRoomAgentTarget extends RoomAgent {
+  memberId: string;
+  bindingId: string;
+  sessionId: string;
+}
+
+/** The same `operationId` never restarts or removes twice. */
+type Operation = DesktopRoomAgentTarget & { operationId: string };
+
+export const UNKNOWN_RESULT = 'room_agent_result_unknown';
+
+/** Gives the agent's new session, which proves the restart. */
+export async function restartDesktopRoomAgent(target: Operation): Promise<Session> {
+  const answer = await host.sync('room.agent.restart', [target]);
+  const session = isRecord(answer) ? readSession(answer.session) : undefined;
+  const isProven =
+    isRecord(answer) &&
+    answer.previousSessionId === target.sessionId &&
+    session?.agentIdentityId === target.agentIdentityId &&
+    session.id !== target.sessionId;
+  if (!session || !isProven) throw invalid(UNKNOWN_RESULT);
+  return session;
+}
+
+export async function removeDesktopRoomAgent(target: Operation): Promise<void> {
+  const answer = await host.sync('room.agent.remove', [target]);
+  if (!isRecord(answer) || answer.removed !== true) throw invalid(UNKNOWN_RESULT);
+}
+
+export interface DesktopRoomAgentChoice {
+  agentIdentityId: string;
+  activationMode: RoomActivationMode;
+}
+
+export interface DesktopRoomAgentAddRequest {
+  /** The same for every try of one selection. */
+  operationId: string;
+  roomId: string;
+  agents: DesktopRoomAgentChoice[];
+}
+
+interface AddedAgent {
+  agentIdentityId: string;
+  sessionId: string;
+  memberId: string;
+  bindingId: string;
+}
+
+interface AddFailure {
+  agentIdentityId: string;
+  code: string;
+  /** "blocked": no further try can help. */
+  recovery: 'retry' | 'reconcile' | 'blocked';
+}
+
+export interface DesktopRoomAgentAddResult {
+  completed: AddedAgent[];
+  pendingAgentIds: string[];
+  /** Of the first agent that is still pending. */
+  failure?: AddFailure;
+}
+
+const readAddition = read.record<DesktopRoomAgentAddResult>({
+  completed: read.needed(
+    allOf(
+      read.record<AddedAgent>({
+        agentIdentityId: read.id,
+        sessionId: read.id,
+        memberId: read.id,
+        bindingId: read.id,
+      }),
+    ),
+  ),
+  pendingAgentIds: read.needed(allOf(read.text)),
+  failure: read.record<AddFailure>({
+    agentIdentityId: read.id,
+    code: read.textOrEmpty,
+    recovery: read.needed(read.oneOf('retry', 'reconcile', 'blocked')),
+  }),
+});
+
+/** Every agent is told of once, and what is still pending has a reason. */
+function isWhole(result: DesktopRoomAgentAddResult, { agents }: DesktopRoomAgentAddRequest) {
+  const { completed, pendingAgentIds, failure } = result;
+  const told = [...completed.map(({ agentIdentityId }) => agentIdentityId), ...pendingAgentIds];
+  return (
+    told.length === agents.length &&
+    agents.every(({ agentIdentityId }) => told.includes(agentIdentityId)) &&
+    (failure ? pendingAgentIds.includes(failure.agentIdentityId) : pendingAgentIds.length === 0)
+  );
+}
+
+export async function addDesktopRoomAgents(
+  request: DesktopRoomAgentAddRequest,
+): Promise<DesktopRoomAgentAddResult> {
+  const result = readAddition(await host.sync('room.agent.add', [request]));
+  if (!result || !isWhole(result, request)) throw invalid(UNKNOWN_RESULT);
+  return result;
+}

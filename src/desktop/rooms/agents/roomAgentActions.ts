@@ -1,0 +1,151 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { errorMessage } from '@/model/errorMessage';
+import { readable } from '@/model/screenModel';
+import type { Session } from '@/model/session';
+import { randomUUID } from '@/platform/crypto';
+import type { ParticipationAction } from '@/rooms/agents/participation/participationActions';
+import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
+import {
+  type DesktopRoomAgentTarget,
+  type removeDesktopRoomAgent,
+  type restartDesktopRoomAgent,
+  UNKNOWN_RESULT,
+} from './desktopRoomAgentPort';
+
+export interface RoomAgentActionsState {
+  /** What waits for the person's yes. */
+  asked: { action: ParticipationAction; agentName: string } | null;
+  busy: ParticipationAction | null;
+  /** Why the last action failed, as a short code. */
+  error: string | null;
+  /** The failed action can be repeated as it was. */
+  canRetry: boolean;
+  /** Nobody knows whether it was done: only its repetition can tell, and nothing else may begin. */
+  isBlocked: boolean;
+}
+
+export interface RoomAgentActionPorts {
+  restart: typeof restartDesktopRoomAgent;
+  remove: typeof removeDesktopRoomAgent;
+  stop(session: Session): Promise<void>;
+  onRestarted(previousSessionId: string, session: Session): void;
+  onRemoved(): void;
+}
+
+interface PendingAction {
+  action: 'restart' | 'remove';
+  target: DesktopRoomAgentTarget & { operationId: string };
+}
+
+/** With these nothing has been done, and anything may follow. */
+const REFUSALS = new Set([
+  'room_agent_busy',
+  'room_agent_session_running',
+  'room_agent_machine_offline',
+  'room_agent_binding_unavailable',
+  'account_changed',
+]);
+
+/**
+ * Stop, restart and removal of one's own agent in a room, one at a time and each after a question.
+ *
+ *     at rest ──confirm──▶ busy ──done──▶ at rest
+ *        ▲                 │  ▲
+ *        │◀────refused─────┤  │ retry: the same operation
+ *     confirm              ▼  │
+ *        └──────────── blocked, while the outcome is not known
+ */
+export function createRoomAgentActions(
+  { loader, isCurrent, canManage }: Panel,
+  ports: RoomAgentActionPorts,
+) {
+  const store = createStore<RoomAgentActionsState>()(() => ({
+    asked: null,
+    busy: null,
+    error: null,
+    canRetry: false,
+    isBlocked: false,
+  }));
+  const { getState, setState } = store;
+  const runs = currentOnly(isCurrent);
+  let target: DesktopRoomAgentTarget | null = null;
+  let pending: PendingAction | null = null;
+
+  async function act({ action, target }: PendingAction): Promise<void> {
+    if (action === 'remove') await ports.remove(target);
+    else {
+      const session = await ports.restart(target);
+      if (isCurrent()) ports.onRestarted(target.sessionId, session);
+    }
+  }
+
+  async function run(): Promise<void> {
+    const work = pending;
+    if (!work || getState().busy || !isCurrent()) return;
+    const isWanted = runs.begin();
+    setState({ busy: work.action, error: null, canRetry: false });
+    const failure = await act(work).then(
+      () => null,
+      (error) => errorMessage(error) || UNKNOWN_RESULT,
+    );
+    if (!isWanted()) return;
+    if (failure) {
+      setState({ error: failure, canRetry: true, isBlocked: !REFUSALS.has(failure) });
+    } else {
+      pending = null;
+      setState({ isBlocked: false });
+      if (work.action === 'remove') ports.onRemoved();
+    }
+    if (failure || work.action === 'restart') await loader.refresh();
+    if (isWanted()) setState({ busy: null });
+  }
+
+  async function stop(sessionId: string): Promise<void> {
+    const { data } = loader.getState();
+    if (data?.session.id !== sessionId || !isCurrent()) return;
+    const isWanted = runs.begin();
+    setState({ busy: 'stop' });
+    const error = await ports.stop(data.session).then(() => null, errorMessage);
+    if (!isWanted()) return;
+    setState({ error });
+    if (!error) await loader.refresh();
+    if (isWanted()) setState({ busy: null });
+  }
+
+  return {
+    ...readable(store),
+
+    ask(action: ParticipationAction): void {
+      const { data } = loader.getState();
+      if (!data || getState().isBlocked || !isCurrent() || !canManage()) return;
+      const { room, agent, member, binding, session } = data;
+      target = {
+        roomId: room.id,
+        agentIdentityId: agent.id,
+        memberId: member.id,
+        bindingId: binding.id,
+        sessionId: session.id,
+      };
+      setState({ asked: { action, agentName: agent.displayName } });
+    },
+
+    cancel: () => setState({ asked: null }),
+
+    async confirm(): Promise<void> {
+      const { asked, isBlocked } = getState();
+      setState({ asked: null });
+      if (!asked || !target || isBlocked || !canManage()) return;
+      // A new action takes the place of one that was refused, and of what was said about it.
+      setState({ error: null, canRetry: false });
+      pending = null;
+      if (asked.action === 'stop') return stop(target.sessionId);
+      pending = { action: asked.action, target: { ...target, operationId: randomUUID() } };
+      await run();
+    },
+
+    retry: run,
+  };
+}
+
+export type RoomAgentActions = ReturnType<typeof createRoomAgentActions>;
