@@ -11,6 +11,7 @@ import { RelayConnectionError } from '@/sync/relay/relayManager';
 import { bindRoomAgent, isRelayConnected, reconnectRelay } from './bindRoomAgent';
 import {
   getAddedRoomAgentIds,
+  selectionHindrance,
   submitRoomAgentSelection,
   toggleRoomAgentSelection,
 } from './selectionRules';
@@ -151,10 +152,9 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       const { added, pending, capacity } = derive();
       if (addingId || added.has(agent.id)) return;
       const isSelected = selection.includes(agent.id);
-      const limit = capacity.limits.maxAgentsPerMember;
-      const isFull = !capacity.isOwner && capacity.ownAgentCount + pending.length >= limit;
-      if (!isSelected && !agent.description.trim()) screen.onDescriptionMissing(agent.id);
-      else if (!isSelected && isFull) screen.onLimitReached(limit);
+      const hindrance = isSelected ? null : selectionHindrance(agent, capacity, pending.length);
+      if (hindrance === 'description') screen.onDescriptionMissing(agent.id);
+      else if (hindrance) screen.onLimitReached(capacity.limits.maxAgentsPerMember);
       else {
         setState({
           selection: toggleRoomAgentSelection(selection, agent.id, added),

@@ -2,6 +2,7 @@ import type { Agent } from '@/model/agent';
 import { isRecord } from '@/model/isRecord';
 import { nonEmptyText } from '@/model/read/fields';
 import type { RoomActivationMode, RoomMember } from '@/model/room';
+import type { RoomAgentCapacity } from '@/rooms/roomLimits';
 import { isBound } from '@/rooms/roomMemberRules';
 
 /** The agents that count as being in the room already. */
@@ -29,6 +30,17 @@ export function toggleRoomAgentSelection(
   return selected.includes(agentId)
     ? selected.filter((id) => id !== agentId)
     : [...selected, agentId];
+}
+
+/** Why an agent cannot be chosen as things are: it lacks a description, or the member has no place left. */
+export function selectionHindrance(
+  agent: Pick<Agent, 'description'>,
+  capacity: RoomAgentCapacity,
+  chosen: number,
+): 'description' | 'limit' | null {
+  if (!agent.description.trim()) return 'description';
+  const { isOwner, ownAgentCount, limits } = capacity;
+  return !isOwner && ownAgentCount + chosen >= limits.maxAgentsPerMember ? 'limit' : null;
 }
 
 /** One after the other, and none after a failure. Gives whether all were added. */

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
+import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { type DesktopRoomConfirmAction, describeConfirmation } from './confirmation';
-import { DesktopConfirmation } from './DesktopConfirmation';
 
 interface Props {
   action: DesktopRoomConfirmAction | null;

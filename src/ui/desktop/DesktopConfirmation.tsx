@@ -1,9 +1,9 @@
 import { type RefObject, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
-import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
+import { DesktopDialog } from './DesktopDialog';
+import { DesktopMachineAction } from './DesktopMachineAction';
 
 interface Props {
   title: string;

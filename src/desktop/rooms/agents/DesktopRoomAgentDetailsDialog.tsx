@@ -1,0 +1,62 @@
+import type { RefObject } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ScrollView, StyleSheet } from 'react-native';
+import { editAgentHref } from '@/agents/agentRoutes';
+import { AgentParticipationMutationBoundary } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { DesktopDetailsFrame } from '@/ui/desktop/DesktopDetailsFrame';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
+import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
+import { DesktopRoomAgentParticipation } from './DesktopRoomAgentParticipation';
+
+interface Props {
+  roomId: string;
+  agentIdentityId: string;
+  returnFocusRef?: RefObject<object | null>;
+  onClose(): void;
+  /** The person goes on to another page, and whatever lies beneath has to close as well. */
+  onLeave?(): void;
+}
+
+const sizeIn = ({ width, height }: { width: number; height: number }) => ({
+  width: Math.min(520, Math.max(320, width - 48)),
+  height: Math.min(680, Math.max(420, height - 48)),
+});
+
+/** One's own agent in a room, above whatever was open. It is open for as long as it is mounted. */
+export function DesktopRoomAgentDetailsDialog(props: Props) {
+  const { roomId, agentIdentityId, returnFocusRef, onClose, onLeave } = props;
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const edit = () => {
+    onClose();
+    onLeave?.();
+    router.navigate(editAgentHref(agentIdentityId));
+  };
+  return (
+    <DesktopDetailsFrame
+      label={t('agents_detail_title')}
+      sizeIn={sizeIn}
+      returnFocusRef={returnFocusRef}
+      onEscape={onClose}
+      onPressBeside={onClose}
+      testID="desktop-room-agent-details"
+    >
+      <DesktopPageHeader
+        title={t('agents_detail_title')}
+        actions={<DesktopIconButton icon="close" label={t('close')} onPress={onClose} />}
+      />
+      <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
+        <AgentParticipationMutationBoundary>
+          <DesktopRoomAgentParticipation
+            {...{ roomId, agentIdentityId }}
+            onEdit={edit}
+            onRemoved={onClose}
+          />
+        </AgentParticipationMutationBoundary>
+      </ScrollView>
+    </DesktopDetailsFrame>
+  );
+}
+
+const styles = StyleSheet.create({ body: { padding: 16 } });

@@ -1,0 +1,64 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { WorkModeList } from '@/rooms/agents/mode/WorkModeList';
+import { shownMode } from '@/rooms/agents/participation/modeChange';
+import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
+import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
+import { roomActivationModeToParticipation } from '@/rooms/roomMemberRules';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { useModelState } from '@/ui/useModel';
+import type { DesktopParticipation } from './desktopParticipation';
+
+interface Props {
+  data: RoomAgentSnapshot;
+  change: DesktopParticipation['mode'];
+  disabled: boolean;
+}
+
+/** The row that tells an agent's work mode, and the dialog that changes it. */
+export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
+  const { t } = useTranslation();
+  const [isOpen, setIsOpen] = useState(false);
+  const row = useRef<View>(null);
+  const state = useModelState(change);
+  const mode = shownMode(data, state);
+  const label = t('agent_mode_label');
+  return (
+    <View style={styles.control}>
+      <DesktopSection>
+        <DesktopRow
+          rowRef={row}
+          label={label}
+          trailing={
+            <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
+          }
+          accessibilityLabel={`${label}, ${t(`spaces_agent_mode_${mode}`)}`}
+          busy={!!state.pending}
+          disabled={disabled}
+          onPress={() => setIsOpen(true)}
+          testID="desktop-agent-mode"
+        />
+      </DesktopSection>
+      <ErrorLine text={state.failure && t(state.failure)} />
+      {isOpen && (
+        <DesktopDialog title={label} returnFocusRef={row} onClose={() => setIsOpen(false)}>
+          <WorkModeList
+            value={mode}
+            pending={state.pending}
+            disabled={disabled}
+            onChoose={(chosen) => {
+              setIsOpen(false);
+              void change.choose(chosen);
+            }}
+          />
+        </DesktopDialog>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ control: { gap: 8 } });

@@ -1,0 +1,56 @@
+import { type RefObject, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { DesktopDetailsFrame } from '@/ui/desktop/DesktopDetailsFrame';
+import { DesktopRoomManagementPanel } from './DesktopRoomManagementPanel';
+import type { DesktopRoomManagementPage } from './managementPage';
+
+interface Props {
+  roomId: string;
+  /** The control that gets the focus back. */
+  returnFocusRef?: RefObject<object | null>;
+  onClose(): void;
+}
+
+const HEIGHTS: Record<DesktopRoomManagementPage, number> = {
+  overview: 620,
+  invite: 680,
+  members: 560,
+  manage: 560,
+};
+
+export const desktopRoomDetailsSize = (
+  page: DesktopRoomManagementPage,
+  { width, height }: { width: number; height: number },
+) => ({
+  width: Math.min(520, Math.max(320, width - 48)),
+  height: Math.min(HEIGHTS[page], Math.max(360, height - (page === 'invite' ? 24 : 48))),
+});
+
+/** A room's details and management above whatever was open. It is open for as long as it is mounted. */
+export function DesktopRoomDetailsDialog({ roomId, returnFocusRef, onClose }: Props) {
+  const { t } = useTranslation();
+  const [page, setPage] = useState<DesktopRoomManagementPage>('overview');
+  const [isCovered, setIsCovered] = useState(false);
+  const back = () => (page === 'overview' ? onClose() : setPage('overview'));
+  return (
+    <DesktopDetailsFrame
+      label={t('spaces_details_accessibility')}
+      sizeIn={(window) => desktopRoomDetailsSize(page, window)}
+      suspended={isCovered}
+      returnFocusRef={returnFocusRef}
+      onEscape={back}
+      onPressBeside={onClose}
+      testID="desktop-room-details-dialog"
+    >
+      <DesktopRoomManagementPanel
+        {...{ roomId, page, onClose }}
+        showBack={page !== 'overview'}
+        onNavigate={setPage}
+        onBack={back}
+        onUnavailableBack={onClose}
+        onExitRoom={onClose}
+        onNestedDialogChange={setIsCovered}
+      />
+    </DesktopDetailsFrame>
+  );
+}

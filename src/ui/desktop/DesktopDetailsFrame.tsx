@@ -1,0 +1,73 @@
+import { type ReactNode, type RefObject, useRef } from 'react';
+import { Modal, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { themedStyles } from '@/ui/themedStyles';
+import { useEscapeKey, useWebModalFocus } from '@/ui/useModalFocus';
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+interface Props {
+  /** For screen readers; the content has its own title. */
+  label: string;
+  /** What the content would like in this window. It never gets more than fits. */
+  sizeIn(window: Size): Size;
+  /** Another dialog lies above this one. */
+  suspended?: boolean;
+  returnFocusRef?: RefObject<object | null>;
+  onEscape(): void;
+  onPressBeside(): void;
+  children: ReactNode;
+  testID?: string;
+}
+
+/** A window in the window, for content with a header of its own. It is open while it is mounted. */
+export function DesktopDetailsFrame({ label, sizeIn, suspended = false, ...props }: Props) {
+  const styles = useStyles();
+  const frame = useRef<View>(null);
+  useEscapeKey(!suspended, props.onEscape, { includeEditable: true });
+  useWebModalFocus({
+    visible: true,
+    containerRef: frame,
+    returnFocusRef: props.returnFocusRef,
+    suspended,
+  });
+  return (
+    <Modal transparent animationType="none">
+      <View style={styles.layer}>
+        <View
+          aria-hidden
+          style={styles.backdrop}
+          onStartShouldSetResponder={() => true}
+          onResponderRelease={() => !suspended && props.onPressBeside()}
+        />
+        <View
+          ref={frame}
+          role="dialog"
+          aria-modal
+          aria-label={label}
+          style={[styles.frame, sizeIn(useWindowDimensions())]}
+          testID={props.testID}
+        >
+          {props.children}
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  layer: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.24)' },
+  frame: {
+    maxWidth: '100%',
+    maxHeight: '100%',
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: 12,
+    borderColor: colors.border,
+    backgroundColor: colors.bg,
+    overflow: 'hidden',
+    boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.16)',
+  },
+}));
