@@ -6,6 +6,7 @@ import type { RoomMember } from '@/model/room';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
+import { roomAccountClient } from '@/sync/account/roomAccountClient';
 import { AppPageHeader } from '@/ui/AppPageHeader';
 import { LoadState } from '@/ui/LoadState';
 import { Row } from '@/ui/list/Row';
@@ -29,8 +30,10 @@ export function RoomAgentSettingsScreen() {
   const goBack = useGoBack('/(main)/spaces');
   const [{ status, agents }, choice] = useModel(
     () =>
-      createAgentChoice(accountRoomAgentPorts(accountId), { roomId, agentIdentityId }, (agent) =>
-        open(roomId, agent),
+      createAgentChoice(
+        { ...accountRoomAgentPorts(accountId), listMembers: roomAccountClient.listMembers },
+        { roomId, agentIdentityId },
+        (agent) => open(roomId, agent),
       ),
     [accountId, roomId, agentIdentityId],
   );

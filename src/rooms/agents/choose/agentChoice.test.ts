@@ -9,7 +9,11 @@ test.each([
 ])('with %j in the room, "%s" leads on to %j', async (inRoom, agentIdentityId, chosen) => {
   const { models, ports, control } = await roomWorld({ inRoom });
   const onChosen = vi.fn();
-  const choice = models.createAgentChoice(ports, { roomId: ROOM, agentIdentityId }, onChosen);
+  const choice = models.createAgentChoice(
+    { ...ports, listMembers: ports.rooms.listMembers },
+    { roomId: ROOM, agentIdentityId },
+    onChosen,
+  );
   control.next('GET /rooms/*/members', { type: 'refuse', status: 500 });
   await choice.load();
   expect(choice.getState().status).toBe('failed');

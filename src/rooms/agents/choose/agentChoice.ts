@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomMember } from '@/model/room';
 import { readable } from '@/model/screenModel';
-import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { selectRoomParticipationAgent } from '@/rooms/workspace/roomAgentScope';
 
@@ -11,9 +10,16 @@ export interface AgentChoiceState {
   agents: RoomMember[];
 }
 
+interface AgentChoicePorts {
+  accountId: string;
+  /** Whether that account is still the one signed in. */
+  isSignedIn(): boolean;
+  listMembers(roomId: string): Promise<readonly RoomMember[]>;
+}
+
 /** Lists one's own agents in a room, unless it is plain which of them is meant. */
 export function createAgentChoice(
-  ports: RoomAgentPorts,
+  ports: AgentChoicePorts,
   { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },
   onChosen: (agent: RoomMember) => void,
 ) {
@@ -24,7 +30,7 @@ export function createAgentChoice(
   async function load(): Promise<void> {
     const isWanted = loads.begin();
     store.setState(loading);
-    const members = await ports.rooms.listMembers(roomId).catch(() => null);
+    const members = roomId ? await ports.listMembers(roomId).catch(() => null) : null;
     if (!isWanted()) return;
     const agents = ownAgentsOf(members ?? [], ports.accountId).filter((own) => own.agentIdentityId);
     store.setState({ status: members ? 'ready' : 'failed', agents });

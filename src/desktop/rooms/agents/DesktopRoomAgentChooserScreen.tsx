@@ -1,0 +1,90 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { useAccountId } from '@/agents/agentPorts';
+import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
+import type { RoomMember } from '@/model/room';
+import { createAgentChoice } from '@/rooms/agents/choose/agentChoice';
+import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopPage } from '@/ui/desktop/DesktopPage';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { LoadState } from '@/ui/LoadState';
+import { useGoBack } from '@/ui/useGoBack';
+import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { useModel } from '@/ui/useModel';
+
+/** The way to one's own agent in a room, while it is not clear which is meant. */
+export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIdentityId: string }) {
+  const { roomId, agentIdentityId } = props;
+  const { t } = useTranslation();
+  const router = useRouter();
+  const accountId = useAccountId();
+  const goBack = useGoBack('/(main)/spaces');
+  const open = (agent: RoomMember) =>
+    router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));
+  const [{ status, agents }, choice] = useModel(
+    (latest) =>
+      createAgentChoice(
+        {
+          accountId,
+          isSignedIn: whileSameAccount(),
+          listMembers: desktopRoomManagementClient.listMembers,
+        },
+        { roomId, agentIdentityId },
+        (agent) => latest().open(agent),
+      ),
+    [accountId, roomId, agentIdentityId],
+    { inputs: { open } },
+  );
+  useFocusEffect(choice.focus);
+  useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, goBack);
+
+  return (
+    <DesktopPage
+      title={t('agent_participation_title')}
+      onBack={goBack}
+      testID="desktop-agent-chooser"
+    >
+      {status === 'loading' && <LoadState state="loading" />}
+      {status === 'failed' && (
+        <DesktopStateCard
+          role="alert"
+          icon="warning-outline"
+          iconTone="error"
+          body={t('agent_participation_load_failed')}
+        >
+          <DesktopMachineAction compact label={t('retry')} onPress={choice.load} />
+        </DesktopStateCard>
+      )}
+      {status === 'ready' && agents.length === 0 && (
+        <DesktopStateCard icon="sparkles-outline" body={t('room_workspace_no_agents')} />
+      )}
+      {agents.length > 0 && (
+        <DesktopSection title={t('agent_participation_choose')}>
+          {agents.map((agent) => (
+            <DesktopRow
+              key={agent.id}
+              label={agent.displayAlias}
+              leading={
+                <RoomIdentityAvatar
+                  agent
+                  size={32}
+                  name={agent.displayAlias}
+                  avatar={agent.avatar}
+                  ownerAvatar={agent.ownerAvatar}
+                  ownerName={agent.ownerDisplayName}
+                />
+              }
+              onPress={() => open(agent)}
+              testID={`desktop-agent-choice-${agent.agentIdentityId}`}
+            />
+          ))}
+        </DesktopSection>
+      )}
+    </DesktopPage>
+  );
+}

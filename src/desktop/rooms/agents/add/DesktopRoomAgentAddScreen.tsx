@@ -1,0 +1,224 @@
+import { useFocusEffect } from 'expo-router';
+import { usePreventRemove } from 'expo-router/react-navigation';
+import { useCallback, useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useAccountId } from '@/agents/agentPorts';
+import { editAgentHref } from '@/agents/agentRoutes';
+import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
+import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
+import { desktopNavigationGuard } from '@/desktop/shell/navigation/desktopNavigationGuard';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
+import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { LoadState } from '@/ui/LoadState';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useGoBack } from '@/ui/useGoBack';
+import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { useModel, useModelState } from '@/ui/useModel';
+import { AgentAddRow } from './AgentAddRow';
+import {
+  type AgentAddition,
+  type AgentAdditionState,
+  agentAdditions,
+  isAdditionDone,
+} from './agentAddition';
+import { createAgentSelection } from './agentSelection';
+
+interface Props {
+  roomId: string;
+  /** An agent that was just made for this room. */
+  createdAgentId: string;
+}
+
+export function DesktopRoomAgentAddScreen(props: Props) {
+  const accountId = useAccountId();
+  if (!accountId || !props.roomId) return null;
+  return <AddAgents key={`${accountId} ${props.roomId}`} accountId={accountId} {...props} />;
+}
+
+/** While agents are on their way into the room, nothing leads away from here. */
+function useStay(isBusy: boolean): void {
+  usePreventRemove(isBusy, () => {});
+  useEffect(() => (isBusy ? desktopNavigationGuard.register(() => {}) : undefined), [isBusy]);
+}
+
+function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: string }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const goBack = useGoBack({ pathname: '/(main)/spaces/details', params: { roomId } });
+  const addition = agentAdditions.get(roomId);
+  const sent = useModelState(addition);
+  const [state, selection] = useModel(
+    () =>
+      createAgentSelection(roomId, {
+        accountId,
+        isSignedIn: whileSameAccount(),
+        listAgents: desktopAgentPort.listAgents,
+        getRoom: desktopRoomManagementClient.getRoom,
+        listMembers: desktopRoomManagementClient.listMembers,
+        onDescriptionMissing: (agentId) => router.navigate(editAgentHref(agentId)),
+      }),
+    [accountId, roomId, router],
+  );
+  const { agents, status } = state;
+  const { inRoom, chosen, pending, capacity, isFull, isLocked } = selection.derive(sent, state);
+  const isDone = isAdditionDone(sent);
+  const back = () => {
+    if (!sent.busy) goBack();
+  };
+
+  useStay(sent.busy);
+  useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, back);
+  useFocusEffect(
+    useCallback(() => {
+      if (!isDone) return selection.focus(createdAgentId);
+      goBack();
+      agentAdditions.release(roomId);
+    }, [isDone, selection, createdAgentId, goBack, roomId]),
+  );
+
+  return (
+    <View style={styles.page} testID="desktop-agent-add">
+      <DesktopPageHeader
+        title={t('spaces_add_agent')}
+        onBack={back}
+        actions={
+          <DesktopMachineAction
+            compact
+            label={t('agents_create')}
+            disabled={sent.busy || sent.sent.length > 0}
+            onPress={() =>
+              router.navigate({
+                pathname: '/(main)/agents/new',
+                params: { returnTo: RETURN_TO_ADDING, roomId },
+              })
+            }
+            testID="desktop-agent-add-create"
+          />
+        }
+      />
+      <ScrollView contentContainerStyle={styles.column} keyboardShouldPersistTaps="handled">
+        {status === 'loading' && agents.length === 0 && <LoadState state="loading" />}
+        {status === 'failed' && (
+          <DesktopStateCard
+            role="alert"
+            icon="warning-outline"
+            iconTone="error"
+            body={t('spaces_agents_load_failed')}
+          >
+            <DesktopMachineAction
+              compact
+              label={t('retry')}
+              disabled={sent.busy}
+              onPress={() => void selection.load(createdAgentId)}
+            />
+          </DesktopStateCard>
+        )}
+        {status === 'ready' && isFull && (
+          <Text role="status" step="desktop.metadata" tone="secondary" testID="agent-add-limit">
+            {t('spaces_agent_member_limit_body', { limit: capacity.limits.maxAgentsPerMember })}
+          </Text>
+        )}
+        {agents.length > 0 && (
+          <View style={styles.list}>
+            {agents.map((agent) => (
+              <AgentAddRow
+                key={agent.id}
+                agent={agent}
+                inRoom={inRoom.has(agent.id)}
+                mode={chosen.find((choice) => choice.agentIdentityId === agent.id)?.activationMode}
+                disabled={isLocked}
+                onToggle={() => selection.toggle(agent, sent)}
+                onMode={(mode) => selection.choose(agent.id, mode)}
+              />
+            ))}
+          </View>
+        )}
+        {status === 'ready' && agents.length === 0 && (
+          <DesktopStateCard icon="sparkles-outline" body={t('agents_room_add_empty')} />
+        )}
+        <Failure addition={addition} state={sent} />
+      </ScrollView>
+      <View style={styles.footer}>
+        <View style={styles.bar}>
+          <Text step="desktop.metadata" tone="secondary" style={styles.note}>
+            {t('agents_room_risk_note')}
+          </Text>
+          <DesktopMachineAction
+            compact
+            primary
+            label={
+              pending.length > 0
+                ? t('agents_room_add_selected', { count: pending.length })
+                : t('agents_room_select_prompt')
+            }
+            busy={sent.busy}
+            disabled={isLocked || pending.length === 0}
+            onPress={() => void addition.submit(pending)}
+            testID="desktop-agent-add-submit"
+          />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+function Failure({ addition, state }: { addition: AgentAddition; state: AgentAdditionState }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { error, result, busy } = state;
+  if (!error) return null;
+  const recovery = result?.failure?.recovery;
+  const text =
+    error === 'room_agent_projection_pending'
+      ? error
+      : recovery === 'retry'
+        ? 'spaces_manage_action_failed'
+        : 'room_agent_result_unknown';
+  return (
+    <View style={styles.failure} testID="desktop-agent-add-failure">
+      <ErrorLine text={t(text)} style={styles.note} />
+      <DesktopMachineAction
+        compact
+        label={t('retry')}
+        busy={busy}
+        disabled={recovery === 'blocked'}
+        onPress={addition.retry}
+      />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  column: { width: '100%', maxWidth: 1072, alignSelf: 'center', gap: 16, padding: 16 },
+  list: {
+    borderWidth: 1,
+    borderRadius: 10,
+    borderColor: colors.groupedSeparator,
+    overflow: 'hidden',
+  },
+  failure: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  footer: {
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+  },
+  bar: {
+    width: '100%',
+    maxWidth: 1040,
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 16,
+  },
+  note: { flex: 1 },
+}));

@@ -1,0 +1,1 @@
+export { DesktopSpacesScreen as default } from '@/desktop/rooms/DesktopSpacesScreen';

@@ -1,0 +1,8 @@
+import { DesktopRoomManagementScreen } from '@/desktop/rooms/management/DesktopRoomManagementScreen';
+import { textOrEmpty } from '@/model/read/fields';
+import { useRouteParams } from '@/ui/useRouteParams';
+
+export default function DesktopRoomManageRoute() {
+  const { roomId } = useRouteParams();
+  return <DesktopRoomManagementScreen roomId={textOrEmpty(roomId)} page="manage" />;
+}
