@@ -1,0 +1,84 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { RoomSummary } from '@/model/room';
+import {
+  clearRoomListSnapshots,
+  type RoomListSnapshot,
+  setRoomListSnapshot,
+} from '@/storage/roomListSnapshot';
+import { createDesktopRoomList } from './desktopRoomList';
+
+const room = (id: string, fields: Partial<RoomSummary> = {}) =>
+  ({
+    id,
+    name: id,
+    lastSequence: '1',
+    updatedAt: '2026-01-01',
+    pinnedAt: null,
+    ...fields,
+  }) as RoomSummary;
+const listed = (...rooms: RoomSummary[]): RoomListSnapshot => ({ rooms, pendingRequests: [] });
+
+function open(read: () => Promise<RoomListSnapshot>) {
+  const ports = {
+    ...{ accountId: 'me', isSignedIn: vi.fn(() => true), read: vi.fn(read) },
+    reconcile: vi.fn(async () => {}),
+    updatePreference: vi.fn(async () => {}),
+    deleteRoomRecord: vi.fn(async () => {}),
+    tell: vi.fn(),
+  };
+  const list = createDesktopRoomList(ports);
+  list.start();
+  onTestFinished(() => {
+    list.stop();
+    clearRoomListSnapshots();
+  });
+  return { ...ports, list, ids: () => list.getState().rooms.map(({ id }) => id) };
+}
+
+test('a list is known from the store at once, and a read that is overtaken does not show', async () => {
+  setRoomListSnapshot('me', listed(room('a')));
+  let answer = (_list: RoomListSnapshot) => {};
+  const { list, ids } = open(() => new Promise((resolve) => (answer = resolve)));
+  const [before] = list.getState().rooms;
+  expect(list.getState()).toMatchObject({ loading: false, rooms: [{ id: 'a' }] });
+  setRoomListSnapshot('me', listed(room('a'), room('b', { pinnedAt: '2026-02-02' })));
+  answer(listed(room('old')));
+  await new Promise(setImmediate);
+  expect(ids()).toEqual(['b', 'a']);
+  expect(list.getState().rooms[1]).toBe(before);
+});
+
+test('only a list that was never known counts as failed, and a retry asks the host first', async () => {
+  const { list, read, reconcile, ids } = open(() => Promise.reject(new Error('no host')));
+  await vi.waitFor(() => expect(list.getState()).toMatchObject({ loading: false, failed: true }));
+  read.mockResolvedValue(listed(room('a'), room('b', { pinnedAt: '2026-02-02' })));
+  await list.retry();
+  expect(ids()).toEqual(['b', 'a']);
+  reconcile.mockRejectedValueOnce(new Error('offline'));
+  await list.retry();
+  expect(list.getState()).toMatchObject({ failed: false, rooms: [{ id: 'b' }, { id: 'a' }] });
+  expect(read).toHaveBeenCalledTimes(2);
+});
+
+test('a change shows with the next list, and a refusal is told to the one who asked', async () => {
+  const { list, updatePreference, deleteRoomRecord, read, isSignedIn, tell } = open(async () =>
+    listed(room('a')),
+  );
+  await list.togglePin(room('a'));
+  await list.togglePin(room('a', { pinnedAt: '2026-02-02' }));
+  expect(updatePreference.mock.calls).toEqual([
+    ['a', true],
+    ['a', false],
+  ]);
+  deleteRoomRecord.mockRejectedValueOnce(new Error('refused'));
+  await list.removeRoom(room('a'));
+  expect(tell.mock.calls).toEqual([['spaces_delete_failed']]);
+
+  const reads = read.mock.calls.length;
+  deleteRoomRecord.mockImplementation(async () => {
+    isSignedIn.mockReturnValue(false);
+    throw new Error('refused');
+  });
+  await list.removeRoom(room('a'));
+  expect([tell.mock.calls.length, read.mock.calls.length]).toEqual([1, reads]);
+});

@@ -1,0 +1,130 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { orHeld } from '@/model/deepEqual';
+import type { RoomJoinRequest, RoomSummary } from '@/model/room';
+import { readable } from '@/model/screenModel';
+import {
+  getRoomListSnapshot,
+  type RoomListSnapshot,
+  sortRoomListItems,
+  subscribeRoomListSnapshots,
+} from '@/storage/roomListSnapshot';
+
+export interface DesktopRoomListState {
+  /** In the order shown. */
+  rooms: readonly RoomSummary[];
+  /** The account's own requests to join a room. */
+  pendingRequests: readonly RoomJoinRequest[];
+  loading: boolean;
+  /** Nothing is known of the rooms yet, and asking for them has failed. */
+  failed: boolean;
+}
+
+interface Ports {
+  accountId: string;
+  /** Whether that account is still the one signed in. */
+  isSignedIn(): boolean;
+  /** What the host holds. */
+  read(): Promise<RoomListSnapshot>;
+  /** Has the host compare what it holds with the service. */
+  reconcile(): Promise<unknown>;
+  updatePreference(roomId: string, pinned: boolean): Promise<unknown>;
+  deleteRoomRecord(roomId: string): Promise<unknown>;
+  tell(failure: Failure): void;
+}
+
+type Failure = 'spaces_pin_failed' | 'spaces_delete_failed';
+
+/** The account's rooms as the host tells them. A change shows with the list that comes after it. */
+export function createDesktopRoomList(ports: Ports) {
+  const snapshot = () => getRoomListSnapshot(ports.accountId);
+  const initial = snapshot();
+  const store = createStore<DesktopRoomListState>()(() => ({
+    rooms: initial?.rooms ?? [],
+    pendingRequests: initial?.pendingRequests ?? [],
+    loading: !initial,
+    failed: false,
+  }));
+  const { getState, setState } = store;
+  let isKnown = !!initial;
+  let end: (() => void) | undefined;
+  const isCurrent = () => !!end && ports.isSignedIn();
+  const reads = currentOnly(isCurrent);
+
+  /** A room's object stays until the room differs, and with it its row. */
+  function show({ rooms, pendingRequests }: RoomListSnapshot): void {
+    isKnown = true;
+    const held = new Map(getState().rooms.map((room) => [room.id, room]));
+    const next = sortRoomListItems(rooms).map((room) => orHeld(held.get(room.id) ?? room, room));
+    setState((shown) => ({
+      rooms: orHeld(shown.rooms, next),
+      pendingRequests: orHeld(shown.pendingRequests, pendingRequests),
+      loading: false,
+      failed: false,
+    }));
+  }
+
+  const fail = () => setState({ loading: false, failed: !isKnown });
+
+  async function refresh(): Promise<void> {
+    if (!isCurrent()) return;
+    const isWanted = reads.begin();
+    try {
+      const list = await ports.read();
+      if (isWanted()) show(list);
+    } catch {
+      if (isWanted()) fail();
+    }
+  }
+
+  /** Never fails. */
+  async function retry(): Promise<void> {
+    if (!isCurrent()) return;
+    const asked = end;
+    try {
+      await ports.reconcile();
+    } catch {
+      if (end === asked && isCurrent()) fail();
+      return;
+    }
+    if (end === asked) await refresh();
+  }
+
+  async function change(request: () => Promise<unknown>, failure: Failure): Promise<void> {
+    if (!isCurrent()) return;
+    const asked = end;
+    const isDone = await request().then(
+      () => true,
+      () => false,
+    );
+    if (!isDone && isCurrent()) ports.tell(failure);
+    if (isDone && end === asked) await retry();
+  }
+
+  return {
+    ...readable(store),
+    retry,
+
+    togglePin: ({ id, pinnedAt }: Pick<RoomSummary, 'id' | 'pinnedAt'>): Promise<void> =>
+      change(() => ports.updatePreference(id, !pinnedAt), 'spaces_pin_failed'),
+
+    removeRoom: ({ id }: Pick<RoomSummary, 'id'>): Promise<void> =>
+      change(() => ports.deleteRoomRecord(id), 'spaces_delete_failed'),
+
+    start(): void {
+      end = subscribeRoomListSnapshots(() => {
+        const list = snapshot();
+        if (!list || !isCurrent()) return;
+        reads.cancel();
+        show(list);
+      });
+      void refresh();
+    },
+
+    stop(): void {
+      end?.();
+      end = undefined;
+      reads.cancel();
+    },
+  };
+}

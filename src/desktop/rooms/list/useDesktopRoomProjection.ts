@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import { useAccountId } from '@/agents/agentPorts';
+import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
+import { subscribeRoomEvents } from '@/model/roomEvents';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { removeRoomDraft } from '@/storage/roomDrafts';
+import { getRoomListSnapshot, setRoomListSnapshot } from '@/storage/roomListSnapshot';
+import { startDesktopRoomProjection } from './roomProjection';
+
+/** Keeps the window's list of rooms as the host has it. `accountId` is the host's account. */
+export function useDesktopRoomProjection(accountId: string | null): void {
+  const signedInId = useAccountId();
+  useEffect(() => {
+    if (!accountId || accountId !== signedInId) return;
+    return startDesktopRoomProjection({
+      isCurrent: whileSameAccount(),
+      readSnapshot: () => desktopRoomDataPort.readList(accountId),
+      publish(snapshot) {
+        const listed = new Set(snapshot.rooms.map(({ id }) => id));
+        for (const { id } of getRoomListSnapshot(accountId)?.rooms ?? []) {
+          if (!listed.has(id)) removeRoomDraft(accountId, id);
+        }
+        setRoomListSnapshot(accountId, snapshot);
+      },
+      subscribe: subscribeRoomEvents,
+      onError: () =>
+        console.warn(
+          '[Desktop] Room local projection read failed; awaiting the next main revision.',
+        ),
+    });
+  }, [accountId, signedInId]);
+}
