@@ -6,6 +6,7 @@ import {
   desktopAccountActions,
   useDesktopAccountSync,
 } from '@/desktop/bridge/desktopAccountActions';
+import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
 import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
@@ -28,7 +29,7 @@ import { useLatest } from '@/ui/useLatest';
 export function DesktopMainLayout() {
   const accountId = useAuthStore((state) => (state.isAuthenticated ? state.user?.id : undefined));
   const network = useNetworkStatus();
-  useDesktopAccountSync();
+  useDesktopRoomProjection(useDesktopAccountSync().accountId);
 
   useEffect(() => {
     if (accountId && network === 'online') {

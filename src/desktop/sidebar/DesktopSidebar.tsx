@@ -2,9 +2,6 @@ import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import { useSessionRename } from '@/chat/header/useSessionRename';
-import { DesktopRoomEntryMenu } from '@/desktop/rooms/entry/DesktopRoomEntryMenu';
-import { DesktopRoomEntryModal } from '@/desktop/rooms/entry/DesktopRoomEntryModal';
-import type { RoomEntryStart } from '@/desktop/rooms/entry/roomEntry';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/authStore';
@@ -15,6 +12,7 @@ import { themedStyles } from '@/ui/themedStyles';
 import { findActiveItemKey } from './activeSidebarItem';
 import { DesktopSidebarChrome } from './DesktopSidebarChrome';
 import { SidebarFooter } from './SidebarFooter';
+import { type SidebarRoomDialog, SidebarRoomDialogs } from './SidebarRoomDialogs';
 import { SidebarRow } from './SidebarRow';
 import type { SidebarFileRow, SidebarTreeItem } from './sidebarTree';
 import { useActiveItemInView } from './useActiveItemInView';
@@ -44,13 +42,12 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
     (roomId: string) => router.navigate(roomWorkspaceHref(roomId)),
     [router],
   );
-  const tree = useSidebarTree(accountId, openRoom, fileRowsFor);
+  const tree = useSidebarTree(accountId, fileRowsFor);
   const { items, branches, projectSessions, view } = tree;
   const { pathname, ...place } = useSidebarPlace(projectSessions);
   const rename = useSessionRename();
   const { toast, showToast, hideToast } = useToast();
-  const [roomEntry, setRoomEntry] = useState<'menu' | RoomEntryStart | null>(null);
-  const closeRoomEntry = () => setRoomEntry(null);
+  const [roomDialog, setRoomDialog] = useState<SidebarRoomDialog | null>(null);
   const addRoomButton = useRef<View>(null);
 
   useSessionUnreadProjection();
@@ -70,8 +67,9 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
       view.change((navigation) =>
         navigation.roomsOpen ? navigation : { ...navigation, roomsOpen: true },
       );
-      setRoomEntry('menu');
+      setRoomDialog({ kind: 'menu' });
     },
+    showRoomDialog: setRoomDialog,
   });
   const renderRow = useCallback(
     ({ item }: { item: SidebarTreeItem }) => <SidebarRow item={item} actions={actions} />,
@@ -95,22 +93,12 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
       />
       <SidebarFooter machines={tree.machines} />
       <RenameSessionModal rename={rename} />
-      {roomEntry === 'menu' && (
-        <DesktopRoomEntryMenu
-          triggerRef={addRoomButton}
-          onClose={closeRoomEntry}
-          onChoose={setRoomEntry}
-        />
-      )}
-      {roomEntry && roomEntry !== 'menu' && (
-        <DesktopRoomEntryModal
-          initialStage={roomEntry}
-          returnFocusRef={addRoomButton}
-          onClose={closeRoomEntry}
-          onOpenRoom={openRoom}
-          onRefresh={tree.rooms.retry}
-        />
-      )}
+      <SidebarRoomDialogs
+        {...{ openRoom, addRoomButton }}
+        dialog={roomDialog}
+        setDialog={setRoomDialog}
+        onRefresh={tree.rooms.retry}
+      />
       <Toast
         message={toast?.message ?? ''}
         type={toast?.type}

@@ -1,25 +1,30 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import {
+  type DesktopRoomList,
+  resolveDesktopRoomListPreview,
+} from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type { RoomSummary } from '@/model/room';
 import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
 import { RoomListRow } from '@/rooms/list/RoomListRow';
 import { DesktopContextMenu } from '@/ui/desktop/DesktopContextMenu';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
-import type { SidebarRooms } from './useSidebarRooms';
 
 interface Props {
   room: RoomSummary;
-  rooms: Pick<SidebarRooms, 'accountId' | 'togglePin' | 'removeRoom'>;
+  rooms: Pick<DesktopRoomList, 'accountId' | 'togglePin' | 'removeRoom'>;
   active: boolean;
   separated: boolean;
   onPress(): void;
+  onShow(dialog: 'details' | 'rename'): void;
 }
 
-export function SidebarRoomItem({ room, rooms, active, separated, onPress }: Props) {
+export function SidebarRoomItem({ room, rooms, active, separated, onPress, onShow }: Props) {
   const { t } = useTranslation();
   const menu = useDesktopContextMenu();
   const togglePin = () => void rooms.togglePin(room);
+  const mayRename = room.status === 'active' && room.membershipRole !== 'member';
   const remove = () => void rooms.removeRoom(room);
   return (
     <View style={styles.row}>
@@ -29,6 +34,7 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress }: Pro
         accountId={rooms.accountId}
         active={active}
         compactSeparator={separated}
+        previewResolver={resolveDesktopRoomListPreview}
         menuBindings={menu.bindings}
         onPress={onPress}
         onTogglePin={togglePin}
@@ -37,6 +43,8 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress }: Pro
       <DesktopContextMenu
         menu={menu}
         actions={[
+          { label: t('spaces_details_accessibility'), onSelect: () => onShow('details') },
+          ...(mayRename ? [{ label: t('rename_session'), onSelect: () => onShow('rename') }] : []),
           { label: t(room.pinnedAt ? 'spaces_unpin' : 'spaces_pin'), onSelect: togglePin },
           {
             label: t('spaces_remove_archived_room'),

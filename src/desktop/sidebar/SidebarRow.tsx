@@ -2,6 +2,7 @@ import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { memo, type ReactNode, type Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
+import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type { ProjectGroup } from '@/model/projectGroups';
 import type { Session } from '@/model/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -16,6 +17,7 @@ import { AgentSidebarRow } from './AgentSidebarRow';
 import { agentIdOfPath } from './activeSidebarItem';
 import { SessionItem } from './SessionItem';
 import { SidebarProjectHeader } from './SidebarProjectHeader';
+import type { SidebarRoomDialog } from './SidebarRoomDialogs';
 import { SidebarRoomItem } from './SidebarRoomItem';
 import { SidebarSectionHeader } from './SidebarSectionHeader';
 import type {
@@ -24,7 +26,6 @@ import type {
   SidebarSection,
   SidebarTreeItem,
 } from './sidebarTree';
-import type { SidebarRooms } from './useSidebarRooms';
 
 /** What the rows do. It stays the same object, so that it never redraws one. */
 export interface SidebarActions {
@@ -38,8 +39,9 @@ export interface SidebarActions {
   showMoreSessions(branch: SidebarProjectBranch): void;
   renameSession(session: Session): void;
   deleteSession(sessionId: string): void;
-  rooms: Pick<SidebarRooms, 'accountId' | 'togglePin' | 'removeRoom' | 'retry'>;
+  rooms: Pick<DesktopRoomList, 'accountId' | 'togglePin' | 'removeRoom' | 'retry'>;
   openRoom(roomId: string): void;
+  showRoomDialog(dialog: SidebarRoomDialog): void;
   openAgent(agentId: string): void;
   retryAgents(): void;
   drawFileRow?(row: SidebarFileRow, machineId: string): ReactNode;
@@ -166,6 +168,7 @@ function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
       active={room.id === activeId}
       separated={nextRoomId !== undefined && nextRoomId !== activeId}
       onPress={() => actions.openRoom(room.id)}
+      onShow={(kind) => actions.showRoomDialog({ kind, room })}
     />
   );
 }

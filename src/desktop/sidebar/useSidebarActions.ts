@@ -15,7 +15,8 @@ import { SESSIONS_PER_STEP } from './projectNavigation';
 import type { SidebarActions } from './SidebarRow';
 import type { useSidebarTree } from './useSidebarTree';
 
-interface Surroundings extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow'> {
+interface Surroundings
+  extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow' | 'showRoomDialog'> {
   tree: ReturnType<typeof useSidebarTree>;
   rename: SessionRename;
   showToast(message: string, type: ToastType): void;
@@ -78,6 +79,7 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
       renameSession: rename.open,
       deleteSession: (sessionId) => latest().deleteSession(sessionId),
       rooms: { accountId, togglePin, removeRoom, retry },
+      showRoomDialog: (dialog) => latest().showRoomDialog(dialog),
       openRoom,
       openAgent: (agentId) => router.navigate(agentHref(agentId)),
       retryAgents,

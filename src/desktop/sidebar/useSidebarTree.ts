@@ -1,5 +1,6 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
+import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type { ProjectGroup } from '@/model/projectGroups';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
@@ -9,23 +10,18 @@ import { createProjectBranches, listProjectSessions } from './projectNavigation'
 import { createSidebarTree, type SidebarFileRow } from './sidebarTree';
 import { useAgentSidebarModel } from './useAgentSidebarModel';
 import { useDesktopSidebarWindowState } from './useDesktopSidebarWindowState';
-import { useSidebarRooms } from './useSidebarRooms';
 
 export type FileRowsFor = (project: ProjectGroup) => readonly SidebarFileRow[] | undefined;
 
 /** All that the sidebar lists, from the account's stores and what the window remembers. */
-export function useSidebarTree(
-  accountId: string,
-  openRoom: (roomId: string) => void,
-  fileRowsFor?: FileRowsFor,
-) {
+export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const sessions = useSessionsStore((state) => state.sessions);
   const sessionsLoading = useSessionsStore((state) => state.loading);
   const records = useVisibleProjectRecords();
   const { machines, surface } = useDesktopMachineListModel();
   const unreadCounts = useSessionUnreadCounts();
   const prefs = useSyncExternalStore(subscribeProjectPrefs, getProjectPrefsSnapshot);
-  const rooms = useSidebarRooms(openRoom);
+  const rooms = useDesktopRoomListModel();
   const agents = useAgentSidebarModel();
 
   const projectsLoading = sessionsLoading || surface === 'initial-loading';

@@ -2,40 +2,48 @@ import { type ReactNode, type RefObject, useState } from 'react';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
 
-interface Renaming {
-  value: string;
-  busy: boolean;
-  failed: boolean;
+interface Props {
+  roomId: string;
+  currentName: string;
+  returnFocusRef?: RefObject<object | null>;
+  onClose(): void;
 }
 
-/** A dialog that gives a room another name. The name shows once the host reports it. */
+/** Gives a room another name, which shows once the host reports it. Open for as long as mounted. */
+export function DesktopRoomRename({ roomId, currentName, returnFocusRef, onClose }: Props) {
+  const [value, setValue] = useState(currentName);
+  const [status, setStatus] = useState<'typing' | 'busy' | 'failed'>('typing');
+  const save = () => {
+    setStatus('busy');
+    desktopRoomManagementClient
+      .updateRoom(roomId, { name: value.trim() })
+      .then(onClose, () => setStatus('failed'));
+  };
+  return (
+    <DesktopRoomRenameDialog
+      value={value}
+      busy={status === 'busy'}
+      failed={status === 'failed'}
+      returnFocusRef={returnFocusRef}
+      onChange={setValue}
+      onCancel={onClose}
+      onConfirm={save}
+    />
+  );
+}
+
 export function useDesktopRoomRename(
   roomId: string,
   currentName: string,
   returnFocusRef?: RefObject<object | null>,
 ): { open(): void; dialog: ReactNode } {
-  const [renaming, setRenaming] = useState<Renaming | null>(null);
-
-  async function save({ value }: Renaming): Promise<void> {
-    setRenaming({ value, busy: true, failed: false });
-    const isSaved = await desktopRoomManagementClient
-      .updateRoom(roomId, { name: value.trim() })
-      .then(
-        () => true,
-        () => false,
-      );
-    setRenaming(isSaved ? null : { value, busy: false, failed: true });
-  }
-
+  const [isOpen, setIsOpen] = useState(false);
   return {
-    open: () => setRenaming({ value: currentName, busy: false, failed: false }),
-    dialog: renaming && (
-      <DesktopRoomRenameDialog
-        {...renaming}
-        returnFocusRef={returnFocusRef}
-        onChange={(value) => setRenaming({ ...renaming, value })}
-        onCancel={() => setRenaming(null)}
-        onConfirm={() => void save(renaming)}
+    open: () => setIsOpen(true),
+    dialog: isOpen && (
+      <DesktopRoomRename
+        {...{ roomId, currentName, returnFocusRef }}
+        onClose={() => setIsOpen(false)}
       />
     ),
   };

@@ -24,7 +24,10 @@ import type { SyncAudience } from '@/sync/syncAudience';
 export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
   whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
-/** Feeds the replica the room events, and keeps the list in memory and the app's badge in step. */
+/**
+ * Feeds the replica the room events, and keeps the list in memory and the app's badge in step. An
+ * audience keeps that list itself, by what it is told was stored.
+ */
 function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;
   const store = boundTo(db, () => !ended);
@@ -33,10 +36,10 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
     store,
     api: boundTo(roomAccountClient, () => !ended),
     onInventory(inventory) {
+      if (audience) return audience.onRoomStored(null);
       const shown = getRoomListSnapshot(accountId);
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
-      audience?.onRoomStored(null);
     },
     onRoomStored: audience?.onRoomStored,
     onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
@@ -44,16 +47,20 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
 
   function takeEvent(event: RoomBusEvent): void {
     if (event.event === 'room.message.created' && event.message) {
-      applyRoomMessageToListSnapshot(accountId, event.message);
-      scheduleNativeBadgeSync();
+      if (!audience) {
+        applyRoomMessageToListSnapshot(accountId, event.message);
+        scheduleNativeBadgeSync();
+      }
       void coordinator.ingestMessage(event.message);
     } else if (event.event === 'room.read.local') {
       const { roomId, lastReadSequence } = event;
-      applyRoomReadToListSnapshot(accountId, roomId, lastReadSequence);
       // The service has the mark already: if this write fails, the next inventory brings it.
       store
         .changeRoomSummary(accountId, roomId, (room) => withReadMark(room, lastReadSequence))
+        .then(() => audience?.onRoomStored(null))
         .catch(() => {});
+      if (audience) return;
+      applyRoomReadToListSnapshot(accountId, roomId, lastReadSequence);
       scheduleNativeBadgeSync();
     } else if (!audience || event.event !== 'room.replica.updated') {
       // To an audience that event is the echo of what was just stored.
@@ -68,7 +75,7 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       pendingRequests: [],
     }));
     if (ended) return;
-    if (!getRoomListSnapshot(accountId)) setRoomListSnapshot(accountId, stored);
+    if (!audience && !getRoomListSnapshot(accountId)) setRoomListSnapshot(accountId, stored);
     await coordinator.requestSync(FULL_ROOM_SYNC);
   }
 
