@@ -39,7 +39,7 @@ import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
 import { DesktopRoomMentionPopover } from './DesktopRoomMentionPopover';
 import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
-import { pickDesktopRoomFiles } from './roomFilePicks';
+import { pickDesktopRoomAttachment } from './pickDesktopRoomAttachment';
 import { useMentionList } from './useMentionList';
 
 interface Props extends RoomComposerInputs {
@@ -175,11 +175,11 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
               items={[
                 {
                   label: t('pick_image'),
-                  onSelect: () => void composer.attach(() => pickDesktopRoomFiles('media')),
+                  onSelect: () => void composer.attach(() => pickDesktopRoomAttachment('media')),
                 },
                 {
                   label: t('pick_file'),
-                  onSelect: () => void composer.attach(() => pickDesktopRoomFiles('file')),
+                  onSelect: () => void composer.attach(() => pickDesktopRoomAttachment('file')),
                 },
               ]}
               disabled={!canAttach}

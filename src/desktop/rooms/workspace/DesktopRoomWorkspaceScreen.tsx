@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
+import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspace/roomWorkspace';
 import { useAuthStore } from '@/service/authStore';
@@ -54,35 +55,37 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
   return (
     <View ref={measureRef} style={styles.screen} testID="desktop-room-screen">
       {room ? (
-        <DesktopRoomWorkspace
-          accountId={accountId}
-          width={availableWidth}
-          isSplit={isSplit}
-          roomHeader={header}
-          roomTitle={title}
-          roomPane={
-            <DesktopRoomPublicConversation
-              roomId={roomId}
-              readActive={presented && (isSplit || !shownAgent)}
-            />
-          }
-          agentPane={
-            shownAgent && (
-              <DesktopRoomAgentPane
-                key={shownAgent.sessionId}
-                accountId={accountId}
-                room={room}
-                agent={shownAgent}
-                presented={presented}
+        <PageFileDrops>
+          <DesktopRoomWorkspace
+            accountId={accountId}
+            width={availableWidth}
+            isSplit={isSplit}
+            roomHeader={header}
+            roomTitle={title}
+            roomPane={
+              <DesktopRoomPublicConversation
+                roomId={roomId}
+                readActive={presented && (isSplit || !shownAgent)}
               />
-            )
-          }
-          agents={agents}
-          shownAgent={shownAgent}
-          onSelect={workspace.select}
-          onOpenDetails={() => {}}
-          detailsButtonRef={detailsButton}
-        />
+            }
+            agentPane={
+              shownAgent && (
+                <DesktopRoomAgentPane
+                  key={shownAgent.sessionId}
+                  accountId={accountId}
+                  room={room}
+                  agent={shownAgent}
+                  presented={presented}
+                />
+              )
+            }
+            agents={agents}
+            shownAgent={shownAgent}
+            onSelect={workspace.select}
+            onOpenDetails={() => {}}
+            detailsButtonRef={detailsButton}
+          />
+        </PageFileDrops>
       ) : (
         <>
           {header}
