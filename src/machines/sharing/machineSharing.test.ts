@@ -65,6 +65,18 @@ test('a refused invitation and a failed list say why, and keep what is held', as
   expect(ids(sharing.getState().grants)).toEqual(['a', 'b']);
 });
 
+test('an invitation that was made is shown, though nothing can be read after it', async () => {
+  const sharing = await open();
+  sharing.listGrants.mockRejectedValue(new Error('offline'));
+  sharing.reloadMachines.mockRejectedValue(new Error('offline'));
+  await sharing.createInvite();
+  expect(sharing.getState()).toMatchObject({
+    invite,
+    creating: false,
+    failure: { key: 'machine_share_load_failed' },
+  });
+});
+
 test('only a revoke that failed is reported, and no older list undoes one that worked', async () => {
   const sharing = await open();
   await sharing.createInvite();

@@ -82,7 +82,8 @@ const useStyles = themedStyles((colors, isDark) => {
     compact: {
       minHeight: desktopControlMetrics.standardControlHeight,
       marginTop: 0,
-      alignSelf: 'flex-start',
+      // As wide as its words in a column too; the type does not know this width.
+      width: 'fit-content' as 'auto',
     },
     words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
     lit: { backgroundColor: colors.surfaceHover },

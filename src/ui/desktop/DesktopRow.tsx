@@ -19,6 +19,8 @@ interface Props {
   /** Of a row that unfolds what stands below it. */
   expanded?: boolean;
   destructive?: boolean;
+  /** Says only that there is nothing. */
+  muted?: boolean;
   /** What the row started is still running: it shows so and takes no press. */
   busy?: boolean;
   disabled?: boolean;
@@ -61,7 +63,8 @@ export function DesktopRow(props: Props) {
 }
 
 function Content(props: Props) {
-  const { label, detail, value, icon, leading, trailing, onPress, destructive, busy } = props;
+  const { label, detail, value, icon, leading, trailing, onPress, destructive, muted, busy } =
+    props;
   const styles = useStyles();
   const leadsOn = !!onPress && !destructive;
   return (
@@ -69,7 +72,11 @@ function Content(props: Props) {
       {leading ??
         (icon && <Icon name={icon} size={18} tone={destructive ? 'error' : 'secondary'} />)}
       <View style={styles.words}>
-        <Text step="desktop.body" tone={destructive ? 'error' : 'primary'} numberOfLines={2}>
+        <Text
+          step="desktop.body"
+          tone={destructive ? 'error' : muted ? 'secondary' : 'primary'}
+          numberOfLines={2}
+        >
           {label}
         </Text>
         {detail ? (

@@ -71,7 +71,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
             }
           />
         ))}
-        {tools.length === 0 && <DesktopRow label={t('desktop_machine_no_tools')} />}
+        {tools.length === 0 && <DesktopRow muted label={t('desktop_machine_no_tools')} />}
       </DesktopSection>
       <DesktopSection title={`${t('desktop_machine_projects')} · ${projects.length}`}>
         {projects.map((project) => (
@@ -84,7 +84,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
             onPress={() => router.navigate(projectHref(project))}
           />
         ))}
-        {projects.length === 0 && <DesktopRow label={t('desktop_machine_no_projects')} />}
+        {projects.length === 0 && <DesktopRow muted label={t('desktop_machine_no_projects')} />}
       </DesktopSection>
       {isMachineOwner(machine) && (
         <SharingEntry

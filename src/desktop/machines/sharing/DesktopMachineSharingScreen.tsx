@@ -1,5 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -55,7 +56,12 @@ function Boundary({ surface, onRetry, onBack }: BoundaryProps) {
       testID="desktop-machine-sharing-boundary"
     >
       {surface === 'loading' ? (
-        <LoadState state="loading" text={t('machines_loading')} />
+        <>
+          <LoadState state="loading" text={t('machines_loading')} />
+          <View style={styles.retry}>
+            <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />
+          </View>
+        </>
       ) : (
         <DesktopStateCard
           icon={isMissing ? 'desktop-outline' : 'lock-closed-outline'}
@@ -64,9 +70,8 @@ function Boundary({ surface, onRetry, onBack }: BoundaryProps) {
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={openMachines} />
         </DesktopStateCard>
       )}
-      {surface === 'loading' && (
-        <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />
-      )}
     </DesktopPage>
   );
 }
+
+const styles = StyleSheet.create({ retry: { alignItems: 'center' } });

@@ -147,7 +147,7 @@ function GrantSection({ kind, grants, busy, onRevoke }: GrantSectionProps) {
           }
         />
       ))}
-      {grants.length === 0 && <DesktopRow label={t(`machine_share_${kind}_empty`)} />}
+      {grants.length === 0 && <DesktopRow muted label={t(`machine_share_${kind}_empty`)} />}
     </DesktopSection>
   );
 }

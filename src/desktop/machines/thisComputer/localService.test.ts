@@ -1,5 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import type { DesktopControlState, DesktopControlStatus } from '@/platform/desktopHost/bridge';
+import type {
+  DesktopControlBridge,
+  DesktopControlState,
+  DesktopControlStatus,
+} from '@/platform/desktopHost/bridge';
 import { createDesktopControl } from './desktopControl';
 import {
   type DesktopControlStateOptions,
@@ -8,6 +12,7 @@ import {
   resolveDesktopLocalServicePresentation,
   runDesktopLocalServiceAction,
 } from './localService';
+import { createLocalServiceActions } from './localServiceActions';
 import { getDesktopConnectorSourceLabel, getDesktopControlDescription } from './localServiceTexts';
 
 const running: DesktopControlStatus = {
@@ -106,4 +111,22 @@ test('a reading that fails keeps what is known, and the next word of the host cl
   expect(control.getState().setupRunning).toBe(false);
   control.stop();
   expect(end).toHaveBeenCalledTimes(2);
+});
+
+test('two quick presses stop the service once, and a half stop is a failure', async () => {
+  const stopDaemon = vi.fn(async () => ({ ...running, running: false }));
+  const refresh = vi.fn(async () => {});
+  const actions = createLocalServiceActions({
+    bridge: () => ({ stopDaemon }) as unknown as DesktopControlBridge,
+    refresh,
+    failedText: () => 'failed',
+    isCurrent: () => true,
+  });
+  actions.start();
+  await Promise.all([actions.toggle('stop'), actions.toggle('stop')]);
+  expect(stopDaemon).toHaveBeenCalledOnce();
+  expect(refresh).toHaveBeenCalledOnce();
+  expect(actions.getState()).toEqual({ busy: false, failure: 'failed' });
+  await actions.exportLog();
+  expect(actions.getState().failure).toBe('failed');
 });

@@ -89,10 +89,10 @@ function ExternalSessions({ agent, state, owner, machineOnline, onImport }: Prop
   if (!reason && isUnknown) return null;
   return (
     <DesktopSection title={t('acp_external_sessions_title')}>
-      {reason && <DesktopRow label={t(reason)} />}
+      {reason && <DesktopRow muted label={t(reason)} />}
       {!reason && loadingSessions && <LoadState compact state="loading" />}
       {!reason && !loadingSessions && sessions.length === 0 && (
-        <DesktopRow label={t('acp_external_sessions_empty')} />
+        <DesktopRow muted label={t('acp_external_sessions_empty')} />
       )}
       {!reason &&
         sessions.map((session) => (
@@ -112,6 +112,6 @@ function ExternalSessions({ agent, state, owner, machineOnline, onImport }: Prop
 
 const styles = StyleSheet.create({
   body: { gap: 16 },
-  capabilities: { gap: 4 },
+  capabilities: { gap: 4, paddingLeft: 4 },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end' },
 });

@@ -117,7 +117,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
               />
             ))}
             {listToolRows(machine).length === 0 && (
-              <DesktopRow label={t('machine_agent_none_installed')} />
+              <DesktopRow muted label={t('machine_agent_none_installed')} />
             )}
           </DesktopSection>
           {isOwner ? (

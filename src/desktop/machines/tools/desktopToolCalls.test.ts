@@ -1,0 +1,26 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Session } from '@/model/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useAuthStore } from '@/service/authStore';
+import { desktopToolCalls } from './desktopToolCalls';
+
+const signIn = (id: string) => useAuthStore.setState({ user: { id, name: id } });
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test('an import that outlasts its account reaches neither the host nor the next account', async () => {
+  const command = vi.fn(async () => {
+    signIn('next');
+    return { ok: true, value: null };
+  });
+  const sync = { command, getState: vi.fn(), subscribe: vi.fn() };
+  vi.stubGlobal('vantorelDesktop', { sync });
+  signIn('first');
+  const calls = desktopToolCalls('m1');
+  const session = { id: 's1', machineId: 'm1' } as Session;
+
+  await expect(calls.keepSession(session)).rejects.toThrow('Account changed');
+  await expect(calls.keepSession(session)).rejects.toThrow('Account changed');
+  expect(command).toHaveBeenCalledOnce();
+  expect(useSessionsStore.getState().sessions).toEqual([]);
+});
