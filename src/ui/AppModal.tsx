@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, useContext } from 'react';
 import { Modal, type ModalProps } from 'react-native';
-import { useRequestClose } from './useModalFocus';
+import { useRequestClose, useReturnedFocus } from './useModalFocus';
 
 export interface AboveModalsProps {
   /** Asks the modal around it to go. */
@@ -19,6 +19,7 @@ interface Props extends Omit<ModalProps, 'onRequestClose'> {
 export function AppModal({ visible = true, onClose, children, ...modal }: Props) {
   const InSight = useContext(AboveModalsContext);
   const requestClose = useRequestClose(visible, onClose);
+  useReturnedFocus(visible);
   return (
     <Modal
       statusBarTranslucent

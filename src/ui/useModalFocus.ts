@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useEffect, useLayoutEffect } from 'react';
 import { hasKeyboard, isEditable } from './keyboard';
 import { useLatest } from './useLatest';
 import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
@@ -59,6 +59,23 @@ export function useEscapeKey(
 export function useRequestClose(active: boolean, handler: () => void): (() => void) | undefined {
   useEscapeKey(active, handler, { includeEditable: true });
   return hasKeyboard ? undefined : handler;
+}
+
+/**
+ * Gives the focus back to where it was before a modal took it, unless it has gone elsewhere since.
+ * The modal's own attempt finds the focus already inside.
+ */
+export function useReturnedFocus(visible: boolean): void {
+  useLayoutEffect(() => {
+    if (!hasKeyboard || !visible) return;
+    const before = document.activeElement;
+    return () => {
+      requestAnimationFrame(() => {
+        const isLost = !document.activeElement || document.activeElement === document.body;
+        if (isLost) restoreWebModalFocus(before);
+      });
+    };
+  }, [visible]);
 }
 
 export interface WebModalFocusOptions {

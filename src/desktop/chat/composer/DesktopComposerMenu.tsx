@@ -36,7 +36,7 @@ export function DesktopComposerMenu({ chat, textInputRef, showToast }: Props) {
     <>
       <DesktopComposerMenuButton
         label={t('composer_more_actions')}
-        items={items.map(({ label, onPress }) => ({ label, onSelect: onPress }))}
+        items={items.map(({ icon, label, onPress }) => ({ icon, label, onSelect: onPress }))}
         testID="desktop-composer-more"
       />
       <AgentCapabilityPickerSheet

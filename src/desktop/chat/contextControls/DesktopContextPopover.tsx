@@ -94,6 +94,8 @@ const useStyles = themedStyles((colors) => ({
     paddingLeft: 10,
     paddingRight: 34,
     borderRadius: desktopControlMetrics.radiusSmall,
+    // The list scrolls, and would cut off a ring around the row.
+    outlineOffset: -2,
   },
   lit: { backgroundColor: colors.surfaceHover },
   disabled: { opacity: 0.5 },
