@@ -6,10 +6,12 @@ import {
   desktopAccountActions,
   useDesktopAccountSync,
 } from '@/desktop/bridge/desktopAccountActions';
+import { startDesktopNotifications } from '@/desktop/notifications/desktopNotifications';
 import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
 import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
+import { i18n } from '@/i18n/setup';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
@@ -36,6 +38,8 @@ export function DesktopMainLayout() {
       desktopAccountActions.reconnect('network-restored').catch(() => {});
     }
   }, [accountId, network]);
+
+  useEffect(() => startDesktopNotifications(() => i18n.language), []);
 
   // Whoever signs in next begins at a place of their own, which is remembered for each account.
   const wasSignedIn = useRef(false);
