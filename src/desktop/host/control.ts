@@ -18,8 +18,9 @@ function subscribeCommands(listener: (event: { command: DesktopHostCommand }) =>
     event.preventDefault();
     listener({ command });
   };
-  window.addEventListener('keydown', press);
-  return () => window.removeEventListener('keydown', press);
+  // On the way down, because text fields keep their key presses to themselves.
+  window.addEventListener('keydown', press, true);
+  return () => window.removeEventListener('keydown', press, true);
 }
 
 const writeText = (text: string) =>

@@ -66,6 +66,8 @@ export class SyncLifecycle {
     }
     if (getAppActivity() === 'background' && !audience) this.relay.suspend();
     this.relay.connectUserEvents();
+    // The first pass waits for the relay, and until its end nothing is up to date.
+    this.audience?.onPass(true);
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
     this.latestPass
       .then(() => (this.isCurrent ? restoreStrandedDrafts(accountId, this.engine) : undefined))

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import {
   type ResizableEdge,
@@ -30,14 +30,13 @@ interface HandleEvent<Native> {
  */
 export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: Props) {
   const styles = useStyles();
-  const drag = useRef<ResizeDrag | null>(null);
+  const [drag, setDrag] = useState<ResizeDrag | null>(null);
   const [isHovered, setHovered] = useState(false);
   const [isFocused, setFocused] = useState(false);
 
   const end = (how: 'finish' | 'cancel') => {
-    const running = drag.current;
-    drag.current = null;
-    running?.[how]();
+    setDrag(null);
+    drag?.[how]();
   };
 
   /** A browser's own, of which the native types know less. */
@@ -48,16 +47,12 @@ export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: 
     'aria-valuemax': edge.maximum,
     'aria-valuenow': Math.round(edge.width),
     ...keepsWindow,
-    onPointerDown(event: HandleEvent<PointerEvent>) {
-      const { currentTarget, nativeEvent } = event;
+    onPointerDown({ currentTarget, nativeEvent }: HandleEvent<PointerEvent>) {
       if (nativeEvent.button !== 0) return;
-      event.preventDefault();
-      // Without it the pointer is lost over a conversation, which is a page of its own.
       currentTarget.setPointerCapture(nativeEvent.pointerId);
-      currentTarget.focus({ preventScroll: true });
-      drag.current = startResizeDrag(edge, nativeEvent);
+      setDrag(startResizeDrag(edge, nativeEvent));
     },
-    onPointerMove: ({ nativeEvent }: HandleEvent<PointerEvent>) => drag.current?.move(nativeEvent),
+    onPointerMove: ({ nativeEvent }: HandleEvent<PointerEvent>) => drag?.move(nativeEvent),
     onPointerUp: () => end('finish'),
     onPointerCancel: () => end('cancel'),
     onPointerEnter: () => setHovered(true),
@@ -70,7 +65,7 @@ export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: 
       const { key } = event.nativeEvent;
       const width = resizedByKey(edge, key);
       if (width !== null) edge.onCommit(width);
-      else if (key === 'Escape' && drag.current) end('cancel');
+      else if (key === 'Escape' && drag) end('cancel');
       else if (key === 'Enter' && onReset) onReset();
       else return;
       event.preventDefault();
@@ -85,6 +80,7 @@ export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: 
       style={[styles.handle, style]}
       {...(events as object)}
     >
+      {drag && <View style={styles.shield} />}
       <View style={[styles.line, isHovered && styles.hovered, isFocused && styles.focused]} />
     </View>
   );
@@ -104,6 +100,8 @@ const useStyles = themedStyles((colors) => ({
     touchAction: 'none',
     cursor: 'col-resize' as 'pointer',
   },
+  /** Over a conversation, which is a page of its own, the pointer would be lost even so. */
+  shield: { position: 'fixed' as 'absolute', inset: 0 },
   line: { flex: 1, width: 2 },
   hovered: { backgroundColor: colors.border },
   focused: { backgroundColor: colors.brand },
