@@ -10,6 +10,7 @@ import { startDesktopNotifications } from '@/desktop/notifications/desktopNotifi
 import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
 import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
+import { keepNearTheTop } from '@/desktop/shell/navigation/keepNearTheTop';
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import { i18n } from '@/i18n/setup';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
@@ -70,7 +71,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   return (
     <View testID="desktop-main-workspace" style={styles.workspace}>
       <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
-        <MainStack />
+        <MainStack screenLayout={keepNearTheTop} />
       </DesktopWorkspaceLayout>
       <MachinePickerSheet />
       <AddMachineSheet />

@@ -1,3 +1,4 @@
+import { noteWalkByKey } from '@/desktop/shell/navigation/keyWalk';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import type { Session } from '@/model/session';
 import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
@@ -11,7 +12,9 @@ export function useSessionShortcuts(pathname: string, sessions: readonly Session
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
   const step = (by: 1 | -1) => () => {
     const next = stepToSession(sessions, pathname, by);
-    if (next) router.navigate(`/(main)/chat/${encodeURIComponent(next.id)}`);
+    if (!next) return;
+    noteWalkByKey();
+    router.navigate(`/(main)/chat/${encodeURIComponent(next.id)}`);
   };
   useKeyboardShortcut(plain('j'), isEnabled, step(1));
   useKeyboardShortcut(plain('arrowdown'), isEnabled, step(1));

@@ -11,6 +11,7 @@ import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
+import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
 import { useRelayConnectivityFeedbackStatus } from '@/sync/relay/useRelayConnectivityFeedbackStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
@@ -114,11 +115,11 @@ function usePaste(field: RefObject<TextInput | null>, addFiles: Chat['uploads'][
   }, [field, addFiles]);
 }
 
-/** Whoever opens a chat, or comes back to it, can write at once. */
+/** Whoever opens a chat, or comes back to it, can write at once, unless J and K lead past it. */
 function useFocusOnOpening(chat: Chat, field: RefObject<TextInput | null>): void {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   useEffect(() => {
-    if (!isPresented) return;
+    if (!isPresented || isWalkingByKey()) return;
     const timer = setTimeout(() => field.current?.focus());
     return () => clearTimeout(timer);
   }, [field, isPresented]);

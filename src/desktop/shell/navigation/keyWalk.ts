@@ -1,0 +1,14 @@
+let isWalking = false;
+
+/** Somebody looks through the sessions by key: no text field may take the next one. */
+export const isWalkingByKey = (): boolean => isWalking;
+
+/** Until the pointer is used again. */
+export function noteWalkByKey(): void {
+  if (isWalking) return;
+  isWalking = true;
+  const end = () => {
+    isWalking = false;
+  };
+  document.addEventListener('pointerdown', end, { capture: true, once: true });
+}
