@@ -84,13 +84,15 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       if (getState().creating) return;
       setState({ creating: true, failure: null });
       try {
-        setState({ invite: await calls.createGrant(machineId, expiryTime(getState().expiry)) });
-        // The link holds, whatever becomes of the lists.
-        if (calls.isCurrent()) await Promise.all([load(), reloadQuietly()]);
+        const invite = await calls.createGrant(machineId, expiryTime(getState().expiry));
+        setState({ creating: false, invite });
       } catch (error) {
-        setState({ failure: { key: 'grant_create_failed', text: describeFailure(error) } });
+        const failure = { key: 'grant_create_failed', text: describeFailure(error) } as const;
+        setState({ creating: false, failure });
+        return;
       }
-      setState({ creating: false });
+      // The link holds, whatever becomes of the lists.
+      if (calls.isCurrent()) await Promise.all([load(), reloadQuietly()]);
     },
 
     clearRevokeFailure: () => setState({ revokeFailure: null }),
