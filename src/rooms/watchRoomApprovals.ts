@@ -13,7 +13,8 @@ function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
-      return news.roomId === null || news.roomId === roomId;
+      // One that tells of messages comes with each of them.
+      return !news.scopes.includes('messages') && (news.roomId ?? roomId) === roomId;
     case 'room.join_request.created':
     case 'room.join_request.updated':
     case 'room.membership.updated':

@@ -63,9 +63,9 @@ const useStyles = themedStyles((colors) => ({
   frame: {
     maxWidth: '100%',
     maxHeight: '100%',
-    borderWidth: StyleSheet.hairlineWidth,
+    borderWidth: 1,
     borderRadius: 12,
-    borderColor: colors.border,
+    borderColor: colors.groupedSeparator,
     backgroundColor: colors.bg,
     overflow: 'hidden',
     boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.16)',

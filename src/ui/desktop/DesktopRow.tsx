@@ -18,6 +18,10 @@ interface Props {
   onPress?: () => void;
   /** Of a row that unfolds what stands below it. */
   expanded?: boolean;
+  /** Makes the row one choice among several. */
+  checked?: boolean;
+  /** A row that can be pressed has one, unless it is destructive or a choice. */
+  chevron?: boolean;
   destructive?: boolean;
   /** Says only that there is nothing. */
   muted?: boolean;
@@ -32,7 +36,7 @@ interface Props {
 
 /** One line of a `DesktopSection`. One that can be pressed leads on, unfolds or does something. */
 export function DesktopRow(props: Props) {
-  const { label, value, onPress, busy, disabled, rowRef, testID } = props;
+  const { label, value, onPress, checked, busy, disabled, rowRef, testID } = props;
   const styles = useStyles();
   if (!onPress) {
     return (
@@ -44,8 +48,9 @@ export function DesktopRow(props: Props) {
   return (
     <Pressable
       ref={rowRef}
-      role="button"
+      role={checked === undefined ? 'button' : 'radio'}
       accessibilityLabel={props.accessibilityLabel ?? (value ? `${label}, ${value}` : label)}
+      aria-checked={checked}
       aria-expanded={props.expanded}
       aria-busy={busy}
       disabled={disabled || busy}
@@ -66,7 +71,7 @@ function Content(props: Props) {
   const { label, detail, value, icon, leading, trailing, onPress, destructive, muted, busy } =
     props;
   const styles = useStyles();
-  const leadsOn = !!onPress && !destructive;
+  const { checked, chevron = !!onPress && !destructive && checked === undefined } = props;
   return (
     <>
       {leading ??
@@ -94,13 +99,16 @@ function Content(props: Props) {
       {busy ? (
         <Spinner aria-hidden size="small" />
       ) : (
-        leadsOn && (
-          <Icon
-            name={props.expanded ? 'chevron-up' : 'chevron-forward'}
-            size={14}
-            tone="tertiary"
-          />
-        )
+        <>
+          {checked && <Icon name="checkmark" size={16} tone="brand" />}
+          {chevron && (
+            <Icon
+              name={props.expanded ? 'chevron-up' : 'chevron-forward'}
+              size={14}
+              tone="tertiary"
+            />
+          )}
+        </>
       )}
     </>
   );

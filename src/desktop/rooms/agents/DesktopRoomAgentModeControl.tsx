@@ -1,11 +1,15 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { WorkModeList } from '@/rooms/agents/mode/WorkModeList';
+import type { RoomActivationMode } from '@/model/room';
+import { ROOM_ACTIVATION_MODES } from '@/rooms/agents/mode/workModes';
 import { shownMode } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
-import { roomActivationModeToParticipation } from '@/rooms/roomMemberRules';
+import {
+  getRoomAgentStatusPresentation,
+  roomActivationModeToParticipation,
+} from '@/rooms/roomMemberRules';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
@@ -19,6 +23,9 @@ interface Props {
   disabled: boolean;
 }
 
+const iconOf = (mode: RoomActivationMode) =>
+  getRoomAgentStatusPresentation(roomActivationModeToParticipation(mode)).icon;
+
 /** The row that tells an agent's work mode, and the dialog that changes it. */
 export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
   const { t } = useTranslation();
@@ -27,6 +34,10 @@ export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
   const state = useModelState(change);
   const mode = shownMode(data, state);
   const label = t('agent_mode_label');
+  const choose = (chosen: RoomActivationMode) => {
+    setIsOpen(false);
+    void change.choose(chosen);
+  };
   return (
     <View style={styles.control}>
       <DesktopSection>
@@ -46,15 +57,21 @@ export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
       <ErrorLine text={state.failure && t(state.failure)} />
       {isOpen && (
         <DesktopDialog title={label} returnFocusRef={row} onClose={() => setIsOpen(false)}>
-          <WorkModeList
-            value={mode}
-            pending={state.pending}
-            disabled={disabled}
-            onChoose={(chosen) => {
-              setIsOpen(false);
-              void change.choose(chosen);
-            }}
-          />
+          <View role="radiogroup" aria-label={label}>
+            <DesktopSection>
+              {ROOM_ACTIVATION_MODES.map((offered) => (
+                <DesktopRow
+                  key={offered}
+                  icon={iconOf(offered)}
+                  label={t(`spaces_agent_mode_${offered}`)}
+                  checked={offered === mode}
+                  disabled={disabled}
+                  onPress={() => choose(offered)}
+                  testID={`work-mode-${offered}`}
+                />
+              ))}
+            </DesktopSection>
+          </View>
         </DesktopDialog>
       )}
     </View>

@@ -220,6 +220,7 @@ function Actions({ panel, data, state, isLocked, onEnterRoom }: ActionsProps) {
         )}
         <DesktopRow
           icon="refresh"
+          chevron={false}
           label={t(
             busy === 'restart' ? 'session_restart_busy' : 'agent_participation_restart_short',
           )}

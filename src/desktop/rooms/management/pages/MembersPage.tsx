@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import {
   buildDesktopRoomMemberRows,
   type DesktopRoomMemberRow,
@@ -10,7 +10,6 @@ import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { themedStyles } from '@/ui/themedStyles';
 
 interface Props {
   accountId: string;
@@ -36,7 +35,6 @@ export function MembersPage({ members, ...row }: Props) {
 type RowProps = DesktopRoomMemberRow & Omit<Props, 'members'>;
 
 function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemove }: RowProps) {
-  const styles = useStyles();
   const { t } = useTranslation();
   const { displayAlias, role, ownerDisplayName } = member;
   const isAgent = member.principalType === 'agent';
@@ -45,42 +43,44 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
   const standing = isAgent
     ? ownerName && t('spaces_agent_owned_by', { name: ownerName })
     : t(`spaces_role_${role}`);
+  const isRemovable = editing && role !== 'owner' && !isSelf;
   return (
-    <View style={[styles.row, depth === 1 && styles.indented]}>
-      <View style={styles.member}>
-        <DesktopRow
-          label={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
-          detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
-          accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
-          leading={
-            <RoomIdentityAvatar
-              size={isAgent ? 28 : 36}
-              name={displayAlias}
-              avatar={member.avatar}
-              agent={isAgent}
-              ownerAvatar={member.ownerAvatar}
-              ownerName={ownerDisplayName}
-            />
-          }
-          onPress={() => onSelect(member)}
-          testID={`desktop-room-member-${member.id}`}
-        />
-      </View>
-      {editing && role !== 'owner' && !isSelf && (
-        <DesktopIconButton
-          icon="remove-circle-outline"
-          tone="error"
-          label={`${t('spaces_member_remove')}, ${displayAlias}`}
-          onPress={() => onRemove(member)}
-          testID={`desktop-room-member-remove-${member.id}`}
-        />
+    <View style={depth === 1 && styles.indented}>
+      <DesktopRow
+        label={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
+        detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
+        accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
+        leading={
+          <RoomIdentityAvatar
+            size={isAgent ? 28 : 36}
+            name={displayAlias}
+            avatar={member.avatar}
+            agent={isAgent}
+            ownerAvatar={member.ownerAvatar}
+            ownerName={ownerDisplayName}
+          />
+        }
+        chevron={!isRemovable}
+        onPress={() => onSelect(member)}
+        testID={`desktop-room-member-${member.id}`}
+      />
+      {isRemovable && (
+        <View style={styles.removal}>
+          <DesktopIconButton
+            icon="remove-circle-outline"
+            tone="error"
+            label={`${t('spaces_member_remove')}, ${displayAlias}`}
+            onPress={() => onRemove(member)}
+            testID={`desktop-room-member-remove-${member.id}`}
+          />
+        </View>
       )}
     </View>
   );
 }
 
-const useStyles = themedStyles(() => ({
-  row: { flexDirection: 'row', alignItems: 'center' },
-  indented: { paddingLeft: 32 },
-  member: { flex: 1, minWidth: 0 },
-}));
+const styles = StyleSheet.create({
+  indented: { marginLeft: 32 },
+  // Over the end of the row: a button inside another could not be reached by its key.
+  removal: { position: 'absolute', right: 4, top: 0, bottom: 0, justifyContent: 'center' },
+});
