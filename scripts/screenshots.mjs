@@ -15,6 +15,20 @@ const readmePictures = {
   'conversation-dark': '/chat/sess_login zh dark',
 };
 
+const phone = '390x745';
+const files = 'press=composer-plus press=composer-menu-browser';
+/** Those of the guide, which shows them small: the pixels to a point, and the words. */
+const guidePictures = {
+  'desktop.zh': [1, '/chat/sess_login desktop zh'],
+  'desktop.en': [1, '/chat/sess_signups desktop en'],
+  'machines.zh': [1, '/machines desktop zh'],
+  'machines.en': [1, '/machines desktop en'],
+  'conversation.zh': [1.2, `/chat/sess_login ${phone} zh`],
+  'conversation.en': [1.2, `/chat/sess_signups ${phone} en`],
+  'files.zh': [1.2, `/chat/sess_login ${phone} ${files} zh`],
+  'files.en': [1.2, `/chat/sess_login ${phone} ${files} en`],
+};
+
 /** Pages open at one time. */
 const AT_ONCE = 4;
 
@@ -22,11 +36,18 @@ function shotsAskedFor(words) {
   if (words.length > 0) {
     return shotsOf(words).map((shot) => ({ ...shot, file: `dist/screenshots/${shot.name}.png` }));
   }
-  return Object.entries(readmePictures).map(([name, line]) => ({
+  const kept = (folder, name, line, scale) => ({
     ...shotsOf(line.split(' '))[0],
-    file: `pictures/${name}.webp`,
+    scale,
+    file: `${folder}/${name}.webp`,
     type: 'webp',
-  }));
+  });
+  return [
+    ...Object.entries(readmePictures).map(([name, line]) => kept('pictures', name, line, 2)),
+    ...Object.entries(guidePictures).map(([name, [scale, line]]) =>
+      kept('src/web/guide/pictures', name, line, scale),
+    ),
+  ];
 }
 
 function save(file, picture, notes = []) {
@@ -54,7 +75,7 @@ async function shoot(shots, stage) {
     const batch = shots.slice(first, first + AT_ONCE);
     // All of them end before a failure is told: none is still opening when the stage closes.
     const results = await Promise.allSettled(
-      batch.map((shot) => takePicture(stage, { ...shot, scale: 2 })),
+      batch.map((shot) => takePicture(stage, { scale: 2, ...shot })),
     );
     await stage.closeApps();
     for (const [index, { value, reason }] of results.entries()) {

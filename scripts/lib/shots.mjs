@@ -9,7 +9,8 @@ export const usage = `npm run screenshots <route> … [word] …
   signed-out
   press=<test id or text>     pressed before the picture is taken, in turn
 
-Several words of a kind give a picture each. Without any word: the pictures of the README.`;
+Several words of a kind give a picture each. Without any word: the pictures of the
+README and of the guide.`;
 
 const kinds = [
   ['path', (word) => word.startsWith('/'), '/'],

@@ -15,6 +15,10 @@ export const browserRoutes: RouteTable = {
   index: () => require('@/routes/browser/index'),
   '(auth)/login': page(async () => (await import('@/routes/browser/(auth)/login')).default),
   'account-security': page(async () => (await import('@/routes/browser/account-security')).default),
+  docs: page(async () => (await import('@/routes/browser/docs')).default),
+  landing: page(async () => (await import('@/routes/browser/landing')).default),
+  privacy: page(async () => (await import('@/routes/browser/privacy')).default),
   'spaces/[roomId]': page(async () => (await import('@/routes/browser/spaces/[roomId]')).default),
   'authorize/[intentId]': page(async () => (await import('@/routes/authorize/[intentId]')).default),
+  support: page(async () => (await import('@/routes/browser/support')).default),
 };

@@ -56,6 +56,9 @@ export function getPublicSiteUrl(): string {
   return PUBLIC_SITE_URL;
 }
 
+/** A page of the public site. */
+export const siteAddress = (path: string): string => PUBLIC_SITE_URL.replace(/\/+$/, '') + path;
+
 export function getWebAppUrl(): string {
   return WEB_APP_URL;
 }

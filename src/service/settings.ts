@@ -25,6 +25,13 @@ export const PUBLIC_SITE_URL = process.env.EXPO_PUBLIC_SITE_URL || SERVICE_URL;
 /** Room and machine invitation links start with this address and are recognised by its host. */
 export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.vantorel.example';
 
+/** A conversation with the support team, which the guide shows as a QR code. */
+export const SUPPORT_CHAT_URL =
+  process.env.EXPO_PUBLIC_SUPPORT_CHAT_URL || `${PUBLIC_SITE_URL}/support`;
+
+/** Where the support page sends e-mail; empty when there is no such address. */
+export const SUPPORT_EMAIL = process.env.EXPO_PUBLIC_SUPPORT_EMAIL || '';
+
 /** What an invitation to a room tells an AI to read. */
 export const ROOM_INVITE_INSTALL_URL = `${PUBLIC_SITE_URL}/install.md`;
 

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { getPublicSiteUrl } from '@/service/serverAddress';
+import { siteAddress } from '@/service/serverAddress';
 import { Text, type TextStep } from '@/ui/Text';
 import { TextLink } from '@/ui/TextLink';
 
@@ -9,11 +9,7 @@ export function LegalLine({ step = 'metadata' }: { step?: TextStep }) {
   return (
     <Text step={step} tone="muted" centred>
       {t('login_legal_prefix')}
-      <TextLink
-        url={`${getPublicSiteUrl().replace(/\/+$/, '')}/privacy`}
-        testID="login-privacy"
-        label={t('privacy_title')}
-      />
+      <TextLink url={siteAddress('/privacy')} testID="login-privacy" label={t('privacy_title')} />
     </Text>
   );
 }

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { createContext, useContext, useSyncExternalStore } from 'react';
 import { create } from 'zustand';
 import { getColorScheme, subscribeColorScheme } from '@/platform/colorScheme';
 import { getItem, setItem } from '@/platform/keyValue';
@@ -139,8 +139,13 @@ export interface Theme {
   colors: ThemeColors;
 }
 
+/** Keeps what stands in it light or dark, whatever the person has chosen. */
+export const FixedTheme = createContext<'light' | 'dark' | null>(null);
+
 export function useTheme(): Theme {
-  const mode = useChosenMode((state) => state.mode ?? 'system');
+  const fixed = useContext(FixedTheme);
+  const chosen = useChosenMode((state) => state.mode ?? 'system');
+  const mode = fixed ?? chosen;
   const systemIsDark = useSyncExternalStore(subscribeColorScheme, systemIsDarkNow);
   const isDark = mode === 'system' ? systemIsDark : mode === 'dark';
   return { mode, isDark, setTheme, colors: isDark ? darkColors : lightColors };

@@ -82,6 +82,8 @@ export const guide = {
   docs_first_step4_desc:
     'Open the conversation on your phone at any time to follow the work, answer a question or add instructions.',
 
+  docs_chat_image_alt: 'A conversation with replies, progress and tool calls',
+
   // Agents
   docs_codex_title: 'Use Codex',
   docs_codex_desc:

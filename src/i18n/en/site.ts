@@ -5,8 +5,11 @@ export const site = {
 
   // Downloads
   dl_coming_soon: 'Coming soon',
+  dl_download: 'Download',
 
   // Privacy and support
   privacy_title: 'Privacy Policy',
   privacy_updated: 'Last updated and effective: September 17, 2026',
+  privacy_unpublished: 'No privacy policy has been published yet.',
+  support_email_unpublished: 'No e-mail address has been published yet.',
 } as const;

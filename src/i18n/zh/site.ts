@@ -210,6 +210,8 @@ export const site = {
   // Privacy and support
   privacy_title: '隐私政策',
   privacy_updated: '最后更新并生效：2026 年 9 月 17 日',
+  privacy_unpublished: '隐私政策尚未公布。',
+  support_email_unpublished: '邮箱地址尚未公布。',
   support_title: '获取帮助',
   support_subtitle: '遇到问题时，可以通过以下方式联系我们。',
   support_email_title: '发送邮件',

@@ -8,7 +8,7 @@ export const hasFinePointer = (): boolean => hasPage && matchMedia('(pointer: fi
 /** Empty where there is none. */
 export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
 
-/** Loads a page of this site anew, in place of the one that is shown. */
+/** Loads another page, or this one anew, in place of the one that is shown. */
 export const reloadAt = (path: string): void => location.replace(path);
 
 /**
@@ -28,3 +28,22 @@ export async function openWhenKnown(address: Promise<string>): Promise<void> {
     throw error;
   }
 }
+
+/** What stands after the "#" of the address. */
+export const getFragment = (): string => location.hash.slice(1);
+
+/** Tells when another one is typed, or followed from a link. */
+export function watchFragment(onChange: () => void): () => void {
+  window.addEventListener('hashchange', onChange);
+  return () => window.removeEventListener('hashchange', onChange);
+}
+
+/** Scrolls to the element with this id, and notes it in the address without a step in the history. */
+export function goToFragment(id: string): void {
+  history.replaceState(history.state, '', `#${id}`);
+  document.getElementById(id)?.scrollIntoView();
+}
+
+/** How far below the upper edge of the window an element begins. */
+export const topOf = (id: string): number =>
+  document.getElementById(id)?.getBoundingClientRect().top ?? Number.POSITIVE_INFINITY;

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest';
+import { CUSTOM_AGENT_MINIMAL_SAMPLE } from '@/web/guide/customAgent';
+import { at, surfaceApp } from './app';
+
+const openApp = surfaceApp('browser');
+
+it('a reader follows a link into the guide, copies the sample, and keeps the language on the way to support', async () => {
+  const { page, url } = await openApp({ path: '/docs#ai-setup', width: 360, height: 740 });
+  const sections = page.getByRole('navigation');
+  const heading = (name: string) => page.getByRole('heading', { name, exact: true });
+  // The section that the link names lies under the header.
+  await expect.poll(async () => (await heading('使用 Codex').boundingBox())?.y).toBeLessThan(200);
+
+  await at(page, 'web-language').click();
+  await heading('Use Codex').waitFor();
+  await at(page, 'docs-menu').click();
+  expect(await sections.getByRole('link').count()).toBe(17);
+  expect(await sections.locator('[aria-current]').innerText()).toBe('Use Codex');
+  await at(page, 'docs-nav-custom-agent').click();
+  await at(page, 'docs-drawer').waitFor({ state: 'detached' });
+  expect(page.url()).toBe(`${url}/docs#custom-agent`);
+
+  await at(page, 'docs-sample-agent').getByText('Copy').click();
+  await at(page, 'docs-sample-agent').getByText('Copied').waitFor();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(
+    CUSTOM_AGENT_MINIMAL_SAMPLE,
+  );
+  // Code scrolls in its panel, never the page.
+  expect(await page.evaluate(() => document.scrollingElement?.scrollWidth)).toBe(360);
+
+  await at(page, 'docs-support').click();
+  await heading('How can we help?').waitFor();
+  await page.reload();
+  await heading('How can we help?').waitFor();
+  await at(page, 'web-language').click();
+  await heading('需要帮助？').waitFor();
+});
+
+it('a page that does not come says so, and comes at the next try', async () => {
+  const { page } = await openApp({
+    path: '/support',
+    language: 'en',
+    arrange: (_control, page) => page.route('**/support-*.js', (route) => route.abort()),
+  });
+  await page.getByText('Unable to load. Check your connection and retry.').waitFor();
+  await page.unroute('**/support-*.js');
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await at(page, 'support-page').waitFor();
+});

@@ -1,0 +1,1 @@
+export { PublicSiteRedirect as default } from '@/web/landing/PublicSiteRedirect';

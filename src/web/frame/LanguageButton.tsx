@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { alert } from '@/platform/dialogs';
+import { AccessibleButton } from '@/ui/AccessibleButton';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { switchWebLanguage, webLanguage } from '@/web/frame/webTexts';
+
+/** Names the other language, in its own words. */
+export const languageSwitch = {
+  zh: { language: 'EN', languageLabel: 'Switch to English' },
+  en: { language: '中', languageLabel: '切换到中文' },
+} as const;
+
+export function LanguageButton() {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const [busy, setBusy] = useState(false);
+  const current = webLanguage();
+  const { language, languageLabel } = languageSwitch[current];
+
+  async function change() {
+    setBusy(true);
+    await switchWebLanguage(current === 'zh' ? 'en' : 'zh').catch(() =>
+      alert(t('room_browser_load_failed')),
+    );
+    setBusy(false);
+  }
+
+  return (
+    <AccessibleButton
+      accessibilityLabel={languageLabel}
+      busy={busy}
+      onPress={change}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+      testID="web-language"
+    >
+      {busy ? <Spinner aria-hidden /> : <Text step="compactAction">{language}</Text>}
+    </AccessibleButton>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  button: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: 22,
+    borderColor: colors.avatarGroupBg,
+    backgroundColor: colors.bg,
+  },
+  pressed: { backgroundColor: colors.surfaceHover },
+}));

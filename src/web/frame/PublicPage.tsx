@@ -1,0 +1,42 @@
+import { type ReactNode, useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { declarePage } from '@/platform/pageHead';
+import { FixedTheme } from '@/ui/theme';
+
+interface Props {
+  title: string;
+  /** Stays while the page scrolls. */
+  header?: ReactNode;
+  /** Gets how much of the page has passed the upper edge. */
+  onScroll?(position: number): void;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+  testID: string;
+}
+
+/** A page that everybody may read. It is light, as the site is that it belongs to. */
+export function PublicPage({ title, header, onScroll, style, children, testID }: Props) {
+  const { t } = useTranslation();
+  const pageTitle = `${title} · ${t('app_name')}`;
+  useEffect(() => declarePage(pageTitle), [pageTitle]);
+  return (
+    <FixedTheme value="light">
+      <View style={styles.page} testID={testID}>
+        {header}
+        <ScrollView
+          onScroll={onScroll && (({ nativeEvent }) => onScroll(nativeEvent.contentOffset.y))}
+          scrollEventThrottle={100}
+          contentContainerStyle={[styles.content, style]}
+        >
+          {children}
+        </ScrollView>
+      </View>
+    </FixedTheme>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: '#ffffff' },
+  content: { flexGrow: 1 },
+});

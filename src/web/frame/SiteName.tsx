@@ -1,0 +1,21 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import { siteAddress } from '@/service/serverAddress';
+import { Logo } from '@/ui/Logo';
+import { Text } from '@/ui/Text';
+import { WebLink } from '@/web/frame/WebLink';
+
+/** The product's name leads to the home page of its site. */
+export function SiteName() {
+  const { t } = useTranslation();
+  return (
+    <WebLink href={siteAddress('/')} style={styles.link}>
+      <Logo size={24} />
+      <Text step="navigationTitle">{t('app_name')}</Text>
+    </WebLink>
+  );
+}
+
+const styles = StyleSheet.create({
+  link: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 8 },
+});

@@ -1,0 +1,19 @@
+import { DOC_SECTIONS, type DocKey } from '@/web/guide/docsTables';
+
+export const DOC_ITEMS = DOC_SECTIONS.flatMap((group): (typeof group.items)[number][] => [
+  ...group.items,
+]);
+
+/** Under these names other pages and older links know a section. */
+const formerNames: Record<string, DocKey> = {
+  'manual-install': 'cli-install',
+  'ai-setup': 'codex',
+};
+
+export const sectionOfFragment = (fragment: string): DocKey | undefined =>
+  formerNames[fragment] ?? DOC_ITEMS.find(({ key }) => key === fragment)?.key;
+
+/** The last section that has begun above the line at which one reads. */
+export function sectionAt(line: number, topOf: (key: DocKey) => number): DocKey {
+  return DOC_ITEMS.findLast(({ key }) => topOf(key) <= line)?.key ?? 'desktop-install';
+}

@@ -1,0 +1,9 @@
+import { useEffect } from 'react';
+import { reloadAt } from '@/platform/browserPage';
+import { getPublicSiteUrl } from '@/service/serverAddress';
+
+/** The site has its own home page. Nothing is drawn while the browser leaves for it. */
+export function PublicSiteRedirect() {
+  useEffect(() => reloadAt(getPublicSiteUrl()), []);
+  return null;
+}
