@@ -1,5 +1,5 @@
 import { type Href, Redirect } from 'expo-router';
-import { useMemo, useState, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { useDesktopAccountSync } from '@/desktop/bridge/desktopAccountActions';
 import { deletedSessionIds } from '@/desktop/shell/deleteSession';
 import { readDesktopCrashRecoveryRoute } from '@/desktop/shell/place/crashRecovery';
@@ -10,6 +10,7 @@ import {
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
 import { selectDesktopRootSession } from '@/desktop/sidebar/selectDesktopRootSession';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
@@ -31,12 +32,12 @@ function rememberedPlace(accountId: string): Href | null {
   return place && !isDesktopWorkspaceRoot(place) ? (place as Href) : null;
 }
 
-/** Machines are where somebody without a conversation begins, so it has to be known that there is none. */
+/** Where nothing is remembered: the first conversation, or the machines for somebody without one. */
 function FirstPlace() {
   const sessionId = useFirstSession();
-  const isListKnown = useIsListKnown();
+  const hasNone = useHasNoSession();
   if (sessionId) return <Redirect href={`/(main)/chat/${encodeURIComponent(sessionId)}`} />;
-  return isListKnown ? <Redirect href="/(main)/machines" /> : <LoadState state="loading" />;
+  return hasNone ? <Redirect href="/(main)/machines" /> : <LoadState state="loading" />;
 }
 
 function useFirstSession(): string | null {
@@ -50,9 +51,19 @@ function useFirstSession(): string | null {
   }, [sessions, machines, projects, prefs]);
 }
 
-/** The host has the service's lists, or cannot get them now. */
-function useIsListKnown(): boolean {
+/** A session is listed only once its conversation has come, which is a moment after its project. */
+const SESSIONS_FOLLOW_WITHIN_MS = 5000;
+
+function useHasNoSession(): boolean {
   const { error, status } = useDesktopAccountSync();
-  if (error || status?.phase === 'offline' || status?.phase === 'blocked') return true;
-  return status?.phase === 'ready' && status.remoteResolved;
+  const hasProjects = useProjectsStore((state) => state.projects.length > 0);
+  const isCut = !!error || status?.phase === 'offline' || status?.phase === 'blocked';
+  const isCurrent = status?.phase === 'ready' && status.remoteResolved;
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    if (!isCurrent) return;
+    const timer = setTimeout(() => setLate(true), SESSIONS_FOLLOW_WITHIN_MS);
+    return () => clearTimeout(timer);
+  }, [isCurrent]);
+  return isCut || isLate || (isCurrent && !hasProjects);
 }
