@@ -1,9 +1,13 @@
 import { useFocusEffect, useIsFocused } from 'expo-router';
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
+import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
+import { resolveDesktopRoomPermissions } from '@/desktop/rooms/management/roomPermissions';
+import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspace/roomWorkspace';
@@ -50,8 +54,22 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
 
+  const header = useRef<View>(null);
+  const [details, setDetails] = useState<'room' | 'agent' | null>(null);
+  const openRoomDetails = () => setDetails('room');
+  const closeDetails = () => setDetails(null);
+  const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
+  const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
+
   const title = room ? `${room.name} (${members.length})` : t('workspace_spaces');
-  const header = <DesktopRoomHeader title={title} onOpenDetails={() => {}} />;
+  const roomHeader = (
+    <DesktopRoomHeader
+      title={title}
+      titleRef={header}
+      onOpenDetails={openRoomDetails}
+      onRename={canManage ? rename.open : undefined}
+    />
+  );
   return (
     <View ref={measureRef} style={styles.screen} testID="desktop-room-screen">
       {room ? (
@@ -60,7 +78,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
             accountId={accountId}
             width={availableWidth}
             isSplit={isSplit}
-            roomHeader={header}
+            roomHeader={roomHeader}
             roomTitle={title}
             roomPane={
               <DesktopRoomPublicConversation
@@ -82,16 +100,32 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
             agents={agents}
             shownAgent={shownAgent}
             onSelect={workspace.select}
-            onOpenDetails={() => {}}
+            onOpenDetails={setDetails}
             detailsButtonRef={detailsButton}
           />
         </PageFileDrops>
       ) : (
         <>
-          {header}
+          {roomHeader}
           <RoomWorkspaceLoadState state={loadState} retry={workspace.retry} onBack={goBack} />
         </>
       )}
+      {details === 'room' && (
+        <DesktopRoomDetailsDialog
+          roomId={roomId}
+          returnFocusRef={isSplit || !room ? header : detailsButton}
+          onClose={closeDetails}
+        />
+      )}
+      {details === 'agent' && shownAgent?.agentIdentityId && (
+        <DesktopRoomAgentDetailsDialog
+          roomId={roomId}
+          agentIdentityId={shownAgent.agentIdentityId}
+          returnFocusRef={detailsButton}
+          onClose={closeDetails}
+        />
+      )}
+      {rename.dialog}
     </View>
   );
 }

@@ -6,6 +6,7 @@ export default function DesktopRoomWorkspaceRoute() {
   const params = useRouteParams();
   return (
     <DesktopRoomWorkspaceScreen
+      key={text(params.roomId)}
       roomId={text(params.roomId) ?? ''}
       initialAgentSessionId={text(params.agentSessionId)}
       scopedAgentSessionId={text(params.scopedAgentSessionId)}
