@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { onTestFinished } from 'vitest';
+import type { Surface } from '@/platform/surface';
 import { chromiumPath } from '../e2e/app';
 import { serveFolder } from '../e2e/serveFolder';
 import { bundleOf } from '../e2e/stage';
@@ -14,8 +15,8 @@ export function temporaryDirectory(): string {
 }
 
 /** With a profile on disk: without one the browser only imitates files, and writes 15 times slower. */
-export async function browserOnDisk() {
-  const server = await serveFolder(bundleOf('phone'));
+export async function browserOnDisk(surface: Surface = 'phone') {
+  const server = await serveFolder(bundleOf(surface));
   const browser = await chromium.launchPersistentContext(temporaryDirectory(), {
     executablePath: chromiumPath,
   });

@@ -7,7 +7,7 @@ await main(async () => {
   await ensurePackages();
   const chromium = await ensureChromium();
   console.log('Building the app …');
-  await bundleWeb('phone');
+  for (const surface of ['phone', 'desktop', 'browser']) await bundleWeb(surface);
   // Words after the command choose among the files: `npm run bench database`.
   await run(
     bin('vitest'),

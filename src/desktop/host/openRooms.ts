@@ -94,8 +94,9 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   return room;
 }
 
-/** Settles when the service has been asked for each of them that is not among these. */
-export async function missingRoomsAsked(stored: readonly { id: string }[]): Promise<void> {
+/** True once the service has been asked for an open room that is not among these. */
+export async function askForMissingRooms(stored: readonly { id: string }[]): Promise<boolean> {
   const missing = [...rooms].filter(([roomId]) => !stored.some(({ id }) => id === roomId));
   await Promise.all(missing.map(([, room]) => room.asked));
+  return missing.length > 0;
 }

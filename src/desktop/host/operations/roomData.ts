@@ -1,5 +1,5 @@
 import { signedInId } from '@/desktop/host/events';
-import { missingRoomsAsked, openRoom } from '@/desktop/host/openRooms';
+import { askForMissingRooms, openRoom } from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
 import type { RoomMessageDraft, RoomSequence } from '@/model/room';
 import { publishRoomLocalRead } from '@/model/roomEvents';
@@ -20,9 +20,9 @@ const lower = (one: RoomSequence, other: RoomSequence) =>
 export const roomQueries: Operations = {
   /** The list renews a room but not its details, so what both tell is taken from the list. */
   async getRoomSummaries(accountId: string) {
+    let rooms = await db.getRoomSummaries(accountId);
     // A room may be opened before the list of a new sign-in has come.
-    await missingRoomsAsked(await db.getRoomSummaries(accountId));
-    const rooms = await db.getRoomSummaries(accountId);
+    if (await askForMissingRooms(rooms)) rooms = await db.getRoomSummaries(accountId);
     return rooms.map((room) => ({ ...room, roomDetail: localRoomDetail(room) }));
   },
 

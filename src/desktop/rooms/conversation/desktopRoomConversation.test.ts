@@ -100,6 +100,25 @@ test('the window opens with one page, grows by what is asked for, and keeps what
   expect(room.getState().hasOlder).toBe(false);
 });
 
+test('a new message shows before the older pages have been read again', async () => {
+  const { room, calls, shown, arrives, settle } = await open(1000);
+  await room.loadOlderMessages();
+  const read = calls.listMessages.getMockImplementation();
+  let answer = () => {};
+  calls.listMessages.mockImplementationOnce((...asked) => read?.(...asked) as never);
+  calls.listMessages.mockImplementationOnce(async (...asked) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return read?.(...asked) as never;
+  });
+  await arrives();
+  expect(shown()).toEqual(range(401, 1001));
+  answer();
+  await settle();
+  expect(shown()).toEqual(range(401, 1001));
+});
+
 test('ten revisions during one refresh cause one more', async () => {
   const { calls, revise, settle } = await open(5);
   calls.getRoom.mockClear();

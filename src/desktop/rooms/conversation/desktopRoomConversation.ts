@@ -6,7 +6,7 @@ import {
 import { currentOnly } from '@/model/async/currentOnly';
 import { orHeld } from '@/model/deepEqual';
 import { keptIfSame } from '@/model/keptIfSame';
-import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room';
+import type { RoomMessage, RoomMessageDraft } from '@/model/room';
 import {
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
@@ -53,6 +53,8 @@ export function createDesktopRoomConversation(
   /** Whether the run that was latest at the time of the call still goes on. */
   let isOpen = () => false;
   let isActive = false;
+  /** Since the refresh under way began. */
+  let isRevised = false;
   let stop = () => {};
   let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
 
@@ -96,13 +98,42 @@ export function createDesktopRoomConversation(
     refreshRetry.schedule();
   }
 
-  /** Reads back to `oldest`, and at least one page. Null when nobody waits any more. */
-  async function readWindow(lastSequence: RoomSequence, oldest: RoomSequence | undefined) {
+  /** The new window. An object that says what the held one says is the held one. */
+  function lay(read: readonly RoomMessage[], change: Partial<RoomConversationState>): void {
+    for (const { id } of read) acknowledged.delete(id);
+    const held = shown.getState();
+    const heldById = new Map(held.messages.map((message) => [message.id, message]));
+    const messages = mergeRoomMessages(read, [...acknowledged.values()]).map((message) =>
+      orHeld(heldById.get(message.id) ?? message, message),
+    );
+    show({ ...change, messages: keptIfSame(held.messages, messages) });
+  }
+
+  /** The newest page shows at once; then all else that was shown is read again, page by page. */
+  async function refresh(): Promise<void> {
     const isWanted = isOpen;
+    isRevised = false;
+    const [{ room, membershipId }, members] = await Promise.all([
+      client.getRoom(roomId),
+      client.listMembers(roomId),
+    ]);
+    if (!isWanted()) return;
+    for (const { id, sequence } of acknowledged.values()) {
+      if (isAfter(room.historyFromSequence, sequence)) acknowledged.delete(id);
+    }
+    const held = shown.getState();
+    const oldest = held.messages[0]?.sequence;
+    const context = {
+      room: orHeld(held.room, room),
+      membershipId,
+      members: orHeld(held.members, members),
+      state: 'ready',
+    } as const;
+
     let read: RoomMessage[] = [];
-    for (let before = incrementRoomSequence(lastSequence); ; ) {
+    for (let before = incrementRoomSequence(room.lastSequence); ; ) {
       const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
-      if (!isWanted()) return null;
+      if (!isWanted()) return;
       read = [...messages, ...read];
       const first = messages[0]?.sequence;
       if (!first || !hasMore || !oldest || !isAfter(first, oldest)) {
@@ -112,40 +143,21 @@ export function createDesktopRoomConversation(
         const isShown = ({ sequence }: RoomMessage, index: number) =>
           length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence));
         const window = read.filter(isShown);
-        return { window, hasOlder: hasMore || window.length < length };
+        lay(window, { ...context, hasOlder: hasMore || window.length < length });
+        break;
       }
       if (!isAfter(before, first)) throw new Error('Room replica cursor did not advance.');
       before = first;
+      if (read.length === messages.length) {
+        const older = shown.getState().messages.filter(({ sequence }) => isAfter(first, sequence));
+        const newestOlder = older.at(-1)?.sequence ?? '0';
+        const isJoined = incrementRoomSequence(newestOlder) === first;
+        if (isJoined) lay([...older, ...messages], context);
+      }
+      // What came meanwhile goes first, and reads all the way itself.
+      if (isRevised) return;
     }
-  }
-
-  async function refresh(): Promise<void> {
-    const isWanted = isOpen;
-    const [{ room, membershipId }, members] = await Promise.all([
-      client.getRoom(roomId),
-      client.listMembers(roomId),
-    ]);
-    if (!isWanted()) return;
-    const read = await readWindow(room.lastSequence, shown.getState().messages[0]?.sequence);
-    if (!read) return;
-    for (const { id } of read.window) acknowledged.delete(id);
-    for (const { id, sequence } of acknowledged.values()) {
-      if (isAfter(room.historyFromSequence, sequence)) acknowledged.delete(id);
-    }
-    const held = shown.getState();
-    const heldById = new Map(held.messages.map((message) => [message.id, message]));
-    const messages = mergeRoomMessages(read.window, [...acknowledged.values()]).map((message) =>
-      orHeld(heldById.get(message.id) ?? message, message),
-    );
     refreshRetry.reset();
-    show({
-      room: orHeld(held.room, room),
-      membershipId,
-      members: orHeld(held.members, members),
-      messages: keptIfSame(held.messages, messages),
-      hasOlder: read.hasOlder,
-      state: 'ready',
-    });
   }
 
   async function readOlder(): Promise<void> {
@@ -198,7 +210,10 @@ export function createDesktopRoomConversation(
         loop.stop,
         () => refreshRetry.reset(),
         () => readRetry.reset(),
-        ports.subscribeRevision(() => void loop.request('refresh')),
+        ports.subscribeRevision(() => {
+          isRevised = true;
+          void loop.request('refresh');
+        }),
       );
       void loop.request('refresh');
     },

@@ -171,6 +171,5 @@ const styles = {
     flexDirection: 'column',
     justifyContent: 'flex-end',
   },
-  // A margin inside would reach out of the measured height.
-  row: { display: 'flow-root' },
+  row: { display: 'flex', flexDirection: 'column' },
 } as const;
