@@ -3,6 +3,7 @@ import type { ChatMessageStatus, ChatToolCall } from '@/model/chatMessage';
 import type { KeyboardShortcut } from '@/model/keyboardShortcut';
 import type { ChannelDeliveryStatusPayload } from '@/model/messagePayload';
 import type { RunPhase, WeChatRpaPendingReply } from '@/model/session';
+import type { ReadingPlace } from '@/storage/scrollPositions';
 import type { ThemeColors } from '@/ui/theme';
 
 /**
@@ -44,13 +45,6 @@ export interface ChatWebViewMessage {
 export interface ChatWebViewTheme {
   isDark: boolean;
   colors?: Partial<ThemeColors>;
-}
-
-/** The first message on the screen. Unlike an offset it means the same in a page drawn afresh. */
-export interface ReadingPlace {
-  messageId: string;
-  /** How far the message begins below the top of the screen; negative when above. */
-  top: number;
 }
 
 /** Where a conversation opens: at its newest message, or where the reader left off (page pixels). */

@@ -109,8 +109,8 @@ it("gives a lost page's successor the newest messages and the reader's place, on
   says({ type: 'scrollState', distanceFromTop: 0, ...position });
   says({ type: 'scrollState', distanceFromTop: 0, ...position });
   expect(onScrollState.mock.calls).toEqual([
-    [900, true, 0, 0],
-    [900, false, 0, 0],
+    [900, true, 0, 0, position.place],
+    [900, false, 0, 0, position.place],
   ]);
 
   host.pageLost();

@@ -6,7 +6,6 @@ import {
   type ChatWebViewInitialScroll,
   NEAR_BOTTOM_PX,
   type PageMetric,
-  type ReadingPlace,
 } from '@/chat-page/channel';
 import { isBridgeSafePreviewUrl } from '@/chat-page/chatMsgToWeb';
 import type {
@@ -32,8 +31,6 @@ export interface ChatPageInputs extends ChatWebViewProps {
   visible: boolean;
 }
 
-type ReaderPosition = ChatScrollOffsets & { place?: ReadingPlace };
-
 /**
  * The app's end of the channel: keeps the page in step with the screen's inputs, and hands the
  * page's events to the screen.
@@ -45,9 +42,9 @@ type ReaderPosition = ChatScrollOffsets & { place?: ReadingPlace };
 export class ChatPageHost implements ChatWebViewHandle {
   private ready = false;
   private shown: ShownConversation | null = null;
-  private reported: ReaderPosition | null = null;
+  private reported: ChatScrollOffsets | null = null;
   /** Where the reader was in the page before this one. */
-  private resumeAt: ReaderPosition | null = null;
+  private resumeAt: ChatScrollOffsets | null = null;
   private stopAcknowledging?: () => void;
   private metrics: Record<string, PageMetric> = {};
   private selection = '';
@@ -190,7 +187,13 @@ export class ChatPageHost implements ChatWebViewHandle {
         const { distanceFromBottom, distanceFromTop, scrollTop, place } = event;
         const movedAway = distanceFromBottom > (this.reported?.distanceFromBottom ?? 0);
         this.reported = { scrollTop, distanceFromBottom, place };
-        return inputs.onScrollState?.(distanceFromBottom, movedAway, scrollTop, distanceFromTop);
+        return inputs.onScrollState?.(
+          distanceFromBottom,
+          movedAway,
+          scrollTop,
+          distanceFromTop,
+          place,
+        );
       }
       case 'selection':
         this.selection = event.text;
@@ -235,7 +238,7 @@ export class ChatPageHost implements ChatWebViewHandle {
   }
 }
 
-function scrollTo(position: ReaderPosition | null | undefined): ChatWebViewInitialScroll {
+function scrollTo(position: ChatScrollOffsets | null | undefined): ChatWebViewInitialScroll {
   if (!position) return { kind: 'bottom' };
   const { scrollTop, distanceFromBottom, place } = position;
   const known = !!place || (Number.isFinite(scrollTop) && scrollTop > 0);

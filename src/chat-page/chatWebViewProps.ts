@@ -1,12 +1,10 @@
 import type { ChatShortcut } from '@/chat-page/channel';
 import type { ChatMessage } from '@/model/chatMessage';
 import type { RunPhase } from '@/model/session';
+import type { ChatScrollPosition, ReadingPlace } from '@/storage/scrollPositions';
 import type { ThemeColors } from '@/ui/theme';
 
-export interface ChatScrollOffsets {
-  scrollTop: number;
-  distanceFromBottom: number;
-}
+export type ChatScrollOffsets = Omit<ChatScrollPosition, 'savedAt'>;
 
 export interface ToolDetailRequest {
   messageId: string;
@@ -59,6 +57,7 @@ export interface ChatWebViewProps {
     movedAwayFromBottom: boolean,
     scrollTop: number,
     distanceFromTop: number,
+    place?: ReadingPlace,
   ) => void;
 }
 

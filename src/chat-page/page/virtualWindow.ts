@@ -1,8 +1,9 @@
-import type { ChatWebViewInitialScroll, ReadingPlace } from '@/chat-page/channel';
+import type { ChatWebViewInitialScroll } from '@/chat-page/channel';
 import type { BlockList } from '@/chat-page/page/blockList';
 import { all, clamp, rowSelector } from '@/chat-page/page/dom';
 import { recordMetric } from '@/chat-page/page/metrics';
 import { messagesOf, type Transcript } from '@/chat-page/page/transcript';
+import type { ReadingPlace } from '@/storage/scrollPositions';
 
 const MAX_RENDERED_ITEMS = 48;
 const INITIAL_BOTTOM_RENDERED_ITEMS = 16;

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import { NEAR_BOTTOM_PX } from '@/chat-page/channel';
 import { readable } from '@/model/screenModel';
-import type { ChatScrollPosition } from '@/storage/scrollPositions';
+import type { ChatScrollPosition, ReadingPlace } from '@/storage/scrollPositions';
 
 /** How a surface lets its conversations be read. */
 export interface ReadingRules {
@@ -31,11 +31,17 @@ export function createChatScroll(
     ...readable(store),
     storedPosition: reading.recall(chat),
 
-    report(distanceFromBottom: number, goesUp: boolean, scrollTop: number, fromTop: number) {
+    report(
+      distanceFromBottom: number,
+      goesUp: boolean,
+      scrollTop: number,
+      fromTop: number,
+      place?: ReadingPlace,
+    ) {
       store.setState({ showScrollBtn: distanceFromBottom > NEAR_BOTTOM_PX });
       if (reading.wantsOlder(fromTop, goesUp)) on.nearTop();
       if (!Number.isFinite(scrollTop)) return;
-      const position = { scrollTop, distanceFromBottom, savedAt: Date.now() };
+      const position = { scrollTop, distanceFromBottom, place, savedAt: Date.now() };
       on.moved(position);
       reading.keep(chat, position);
     },

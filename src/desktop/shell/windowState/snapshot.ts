@@ -6,7 +6,7 @@ import {
 import { DESKTOP_SIDEBAR_MAX_WIDTH, DESKTOP_SIDEBAR_MIN_WIDTH } from '@/desktop/shell/sidebarWidth';
 import { isRecord } from '@/model/isRecord';
 import * as read from '@/model/read/fields';
-import type { ChatScrollPosition } from '@/storage/scrollPositions';
+import type { ChatScrollPosition, ReadingPlace } from '@/storage/scrollPositions';
 
 export type DesktopSidebarSection = 'projects' | 'rooms' | 'agents';
 
@@ -85,6 +85,7 @@ const length = read.needed(numberWithin(0, Number.MAX_VALUE));
 export const readPosition = read.record<ChatScrollPosition>({
   scrollTop: length,
   distanceFromBottom: length,
+  place: read.record<ReadingPlace>({ messageId: read.id, top: read.needed(read.number) }),
   savedAt: length,
 });
 
