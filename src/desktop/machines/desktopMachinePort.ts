@@ -1,8 +1,8 @@
-import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
 import type { Machine } from '@/model/machine';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import { allOf, memberOf, strictly } from '@/model/read/shape';
+import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export class DesktopMachinePortError extends DesktopHostError {

@@ -1,4 +1,5 @@
 import type { Operations } from '@/desktop/host/operations/operation';
+import { apiErrorStatus } from '@/model/apiErrorStatus';
 import type { Session } from '@/model/session';
 import type { SessionLaunchPayload } from '@/model/sessionLaunch';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -15,6 +16,10 @@ async function persistSession(session: Session): Promise<void> {
   useSessionsStore.getState().upsertSession(session);
 }
 
+function unlessGone(error: unknown): void {
+  if (apiErrorStatus(error) !== 404) throw error;
+}
+
 export const sessionCommands: Operations = {
   async 'session.create'(payload: SessionLaunchPayload) {
     const session = await machineAccountClient.createSession(payload);
@@ -22,8 +27,11 @@ export const sessionCommands: Operations = {
     return { session };
   },
   'session.persist': persistSession,
-  'session.delete': (sessionId: string, policy?: NativeCleanupPolicy) =>
-    engineRuntime.deleteSession(sessionId, policy),
+  async 'session.delete'(sessionId: string, policy?: NativeCleanupPolicy) {
+    await engineRuntime.deleteSession(sessionId, policy);
+    // "none" takes back what was just made, of which a machine may have told the service already.
+    if (policy === 'none') await machineAccountClient.deleteSession(sessionId).catch(unlessGone);
+  },
   'session.updateUserState': (sessionId: string, change: SessionUserStateChange) =>
     engineRuntime.updateSessionUserState(sessionId, change),
   'session.markRead': (sessionId: string, lastReadAt?: string, watermark?: ReadWatermark) =>

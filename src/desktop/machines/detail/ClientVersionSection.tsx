@@ -5,6 +5,7 @@ import type { Machine } from '@/model/machine';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopSwitch } from '@/ui/desktop/DesktopSwitch';
+import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
 
 interface Props {
@@ -12,6 +13,7 @@ interface Props {
   /** The machine's own command line upgrades it, and can be told to from here. */
   isUpgradedHere: boolean;
   pending: boolean;
+  error: string | null;
   onAutoUpgrade(isOn: boolean): void;
   onUpgrade(): void;
 }
@@ -56,6 +58,7 @@ export function ClientVersionSection(props: Props) {
           />
         )}
       </DesktopSection>
+      <ErrorLine text={props.error} />
       {isOwner && isBlocked && (
         <Text step="desktop.body" tone="warning">
           {t('machine_cli_blocked_detail', { version, minVersion: MIN_RELAY_UPLOAD_CLI_VERSION })}

@@ -9,8 +9,8 @@ import { getAgentLaunchLabel } from '@/machines/launchLabels';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine';
-import { useProjectsStore } from '@/model/stores/projectsStore';
 import { projectHref } from '@/projects/projectHref';
+import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
@@ -30,7 +30,7 @@ interface Props {
 export function DesktopMachineResourcesSection({ machine, status }: Props) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
-  const allProjects = useProjectsStore((state) => state.projects);
+  const allProjects = useVisibleProjectRecords();
   const projects = useMemo(
     () => allProjects.filter(({ machineId }) => machineId === machine.id),
     [allProjects, machine.id],

@@ -2,11 +2,11 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { MachineStatus } from '@/desktop/machines/machineStatus';
 import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComputer/DesktopLocalMachineServiceSection';
+import type { DesktopControlView } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { ErrorLine } from '@/ui/ErrorLine';
 import { StatusDot } from '@/ui/StatusDot';
 import { Text } from '@/ui/Text';
 import { ClientVersionSection } from './ClientVersionSection';
@@ -16,7 +16,8 @@ import { DesktopMachineResourcesSection } from './DesktopMachineResourcesSection
 interface Props {
   machine: Machine;
   status: MachineStatus;
-  isThisComputer: boolean;
+  /** Of the computer that the app runs on, if the machine is that. */
+  control: DesktopControlView | null;
   isUpgradedHere: boolean;
   pending: boolean;
   error: string | null;
@@ -26,7 +27,7 @@ interface Props {
 
 /** Everything about one machine. Only its owner gets the controls. */
 export function MachineSections(props: Props) {
-  const { machine, status, isThisComputer, pending, onOpen } = props;
+  const { machine, status, control, pending, onOpen } = props;
   const { t } = useTranslation();
   const { presentation, shown } = status;
   const isOwner = isMachineOwner(machine);
@@ -46,9 +47,10 @@ export function MachineSections(props: Props) {
           <Text step="desktop.metadata">{t(shown.label)}</Text>
         </View>
       </View>
-      {isThisComputer && (
+      {control && (
         <DesktopLocalMachineServiceSection
           machineId={machine.id}
+          control={control}
           serverOnline={isSeen ? presentation === 'online' : undefined}
         />
       )}
@@ -61,13 +63,14 @@ export function MachineSections(props: Props) {
         machine={machine}
         isUpgradedHere={props.isUpgradedHere}
         pending={pending}
+        error={props.error}
         onAutoUpgrade={props.onAutoUpgrade}
         onUpgrade={() => onOpen('upgrade')}
       />
       <DesktopMachineResourcesSection machine={machine} status={status} />
       {machine.remoteAccessDisabledAt ? (
         <Text step="desktop.body" tone="secondary">
-          {t(isThisComputer ? 'desktop_local_resume_help' : 'machine_pause_terminal_resume')}
+          {t(control ? 'desktop_local_resume_help' : 'machine_pause_terminal_resume')}
         </Text>
       ) : null}
       {isOwner && (
@@ -91,7 +94,6 @@ export function MachineSections(props: Props) {
           />
         </View>
       )}
-      <ErrorLine text={props.error} />
     </>
   );
 }

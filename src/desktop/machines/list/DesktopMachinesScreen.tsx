@@ -6,7 +6,7 @@ import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachine
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { machineHref } from '@/machines/machineRoutes';
 import type { Project } from '@/model/project';
-import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
@@ -28,7 +28,7 @@ export function DesktopMachinesScreen() {
   const router = useDesktopNavigationRouter();
   const { machines, surface, retry } = useDesktopMachineListModel();
   const { status, connectorSource, bridge, refresh } = useDesktopControlState();
-  const projects = useProjectsStore((state) => state.projects);
+  const projects = useVisibleProjectRecords();
   const projectCounts = useMemo(() => countByMachine(projects), [projects]);
   const isLocal = ({ id }: { id: string }) => id === status?.machineId;
   const ordered = [...machines.filter(isLocal), ...machines.filter((each) => !isLocal(each))];

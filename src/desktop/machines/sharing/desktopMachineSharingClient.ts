@@ -1,8 +1,8 @@
-import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
 import type { MachineGrant, MachineInvite } from '@/model/machineGrant';
 import * as read from '@/model/read/fields';
 import { readMachineGrant, readMachineInvite } from '@/model/read/readMachineGrant';
 import { allOf, memberOf, strictly } from '@/model/read/shape';
+import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export class DesktopMachineSharingError extends DesktopHostError {

@@ -15,10 +15,11 @@ import {
 } from './localService';
 import { createLocalServiceActions } from './localServiceActions';
 import { getDesktopConnectorSourceLabel } from './localServiceTexts';
-import { useDesktopControlState } from './useDesktopControlState';
+import type { DesktopControlView } from './useDesktopControlState';
 
 interface Props {
   machineId: string;
+  control: DesktopControlView;
   /** Whether the service sees this computer; absent while nobody knows. */
   serverOnline: boolean | undefined;
 }
@@ -31,9 +32,8 @@ const SHOWN = {
 } as const;
 
 /** The service on the computer that the app runs on: what lets phones and the web reach it. */
-export function DesktopLocalMachineServiceSection({ machineId, serverOnline }: Props) {
+export function DesktopLocalMachineServiceSection({ machineId, control, serverOnline }: Props) {
   const { t } = useTranslation();
-  const control = useDesktopControlState();
   const { bridge, status, connectorSource, refresh } = control;
   const [isOpen, setIsOpen] = useState(false);
   const matchingMachine = status?.machineId === machineId;

@@ -6,3 +6,5 @@ export function useDesktopControlState() {
   const [state, { bridge, refresh }] = useModel(() => createDesktopControl(), []);
   return { ...state, bridge, refresh };
 }
+
+export type DesktopControlView = ReturnType<typeof useDesktopControlState>;

@@ -43,7 +43,7 @@ export function AgentDetailDialog(props: Props) {
       onClose={onClose}
     >
       <View style={styles.body} testID="desktop-tool-detail">
-        <Text step="desktop.metadata" tone="secondary">
+        <Text step="desktop.metadata" tone="secondary" style={styles.version}>
           {t('machine_agent_detail_version', { version: agent.display?.version || t('unknown') })}
         </Text>
         <View style={styles.capabilities}>
@@ -112,6 +112,7 @@ function ExternalSessions({ agent, state, owner, machineOnline, onImport }: Prop
 
 const styles = StyleSheet.create({
   body: { gap: 16 },
+  version: { paddingLeft: 4 },
   capabilities: { gap: 4, paddingLeft: 4 },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end' },
 });

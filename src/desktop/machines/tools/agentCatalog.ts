@@ -1,9 +1,9 @@
-import { accountCalls } from '@/desktop/rooms/roomReplies';
 import { getInstallableBuiltinAgents } from '@/machines/agents/agentInstallPrompt';
 import { getAgentDisplayName } from '@/model/agentDisplay';
 import type { Machine, MachineAgentInfo } from '@/model/machine';
 import * as read from '@/model/read/fields';
 import { allOf, memberOf, strictly } from '@/model/read/shape';
+import { accountCalls } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 /** An agent that can be installed on machines. */

@@ -1,4 +1,3 @@
-import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
 import * as read from '@/model/read/fields';
 import {
   readRoomInvitationExchange,
@@ -10,6 +9,7 @@ import type {
   RoomInvitationExchange,
   RoomInvitationJoinResult,
 } from '@/model/roomInvitation';
+import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export class DesktopRoomEntryError extends DesktopHostError {

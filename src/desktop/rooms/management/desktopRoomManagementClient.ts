@@ -1,4 +1,3 @@
-import { accountCalls, ignored } from '@/desktop/rooms/roomReplies';
 import * as read from '@/model/read/fields';
 import { readJoinApplication, readRoom, readRoomMember } from '@/model/read/readRoom';
 import { readInviteLink } from '@/model/read/readRoomSettings';
@@ -10,6 +9,7 @@ import type {
   RoomMember,
   RoomPatch,
 } from '@/model/room';
+import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 import type { RoomChanges } from '@/sync/account/roomAccountClient';
 
