@@ -1,26 +1,14 @@
-import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { at } from '../e2e/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';
 import { type Measurement, median, report } from './report';
+import { threadClock } from './threadClock';
 
 const PROJECTS = 200;
 const SESSIONS = 5000;
 const IN_LARGEST = 1000;
-
-/** Gives a clock of the processor time that the page's own thread has used, in milliseconds. */
-async function threadClock(page: Page) {
-  const tools = await page.context().newCDPSession(page);
-  await tools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  return async () => {
-    const { metrics } = await tools.send('Performance.getMetrics');
-    const used = (metric: string) => metrics.find(({ name }) => name === metric)?.value ?? 0;
-    // Reading this clock is a task of that thread too.
-    return 1000 * (used('TaskDuration') - used('DevToolsCommandDuration'));
-  };
-}
 
 test('projects', async () => {
   const { control, url: resolvedUrl, close } = await startLocalService();

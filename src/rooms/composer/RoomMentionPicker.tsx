@@ -17,6 +17,8 @@ interface Props {
   visible: boolean;
   members: readonly RoomMember[];
   currentUserId: string | null;
+  /** For somebody with a keyboard, who types on behind the "@". */
+  searchesAtOnce?: boolean;
   /** The picker does not close itself. */
   onSelect(member: RoomMember): void;
   onClose(): void;
@@ -27,7 +29,8 @@ interface Props {
 const STEADY_HEIGHT = 440;
 
 /** A room's people, each with the agents that they have brought. */
-export function RoomMentionPicker({ members, currentUserId, onSelect, ...sheet }: Props) {
+export function RoomMentionPicker(props: Props) {
+  const { members, currentUserId, searchesAtOnce, onSelect, ...sheet } = props;
   const styles = useStyles();
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
@@ -52,6 +55,7 @@ export function RoomMentionPicker({ members, currentUserId, onSelect, ...sheet }
           label={t('spaces_mention_search')}
           value={search}
           onChangeText={setSearch}
+          autoFocus={searchesAtOnce}
           testID="mention-search"
         />
       }

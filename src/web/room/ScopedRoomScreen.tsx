@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { textOrEmpty } from '@/model/read/fields';
 import { useRouteParams } from '@/ui/useRouteParams';
 import { RoomAccessGate } from './access/RoomAccessGate';
@@ -11,14 +10,12 @@ export function ScopedRoomScreen() {
   // A room that was unavailable stays so: it is opened anew instead.
   const [visit, setVisit] = useState(0);
   return (
-    <PageFileDrops>
-      <ScopedRoomConversationScreen
-        key={`${visit} ${roomId}`}
-        roomId={roomId}
-        unavailableFallback={
-          <RoomAccessGate roomId={roomId} onReopen={() => setVisit((count) => count + 1)} />
-        }
-      />
-    </PageFileDrops>
+    <ScopedRoomConversationScreen
+      key={`${visit} ${roomId}`}
+      roomId={roomId}
+      unavailableFallback={
+        <RoomAccessGate roomId={roomId} onReopen={() => setVisit((count) => count + 1)} />
+      }
+    />
   );
 }

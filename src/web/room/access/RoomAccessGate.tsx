@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { declarePrivatePage } from '@/platform/pageHead';
 import { roomPath } from '@/rooms/roomNavigation';
+import { isPhoneLoginNumberComplete } from '@/service/phoneLogin';
 import { Brand } from '@/sign-in/Brand';
 import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
 import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
@@ -17,6 +18,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { AppLinks } from '@/web/downloads/AppLinks';
+import { fetchLiveRoom } from '@/web/room/conversation/LiveRoomOnUse';
 import { APPLICATION_MAX_LENGTH, createRoomAccess, type RoomAccessState } from './roomAccess';
 import { roomAccessClient } from './roomAccessClient';
 
@@ -65,6 +67,12 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
       return true;
     },
   });
+
+  const hasNumber = isPhoneLoginNumberComplete(login.phone);
+  useEffect(() => {
+    // While the code is on its way. Should this fail, the room fetches it itself.
+    if (hasNumber) fetchLiveRoom().catch(() => {});
+  }, [hasNumber]);
 
   return (
     <GatePage showsLinks={!!roomId && !WITHOUT_LINKS.has(phase)}>

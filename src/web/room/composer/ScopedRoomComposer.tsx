@@ -17,6 +17,7 @@ import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { canAddRoomAttachments, roomSendBlockReason } from '@/rooms/composer/roomComposerRules';
 import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { usePresence } from '@/ui/usePresence';
 import {
@@ -112,9 +113,14 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
           />
         }
       />
+      {readOnly && state.text !== '' && (
+        <Text step="secondary" tone="secondary" style={styles.note}>
+          {t('scoped_room_read_only')}
+        </Text>
+      )}
       <ErrorLine
         text={state.sendError ? t('scoped_room_send_failed') : null}
-        style={styles.error}
+        style={styles.note}
         testID="room-send-error"
       />
       {picker.isPresent && (
@@ -122,6 +128,7 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
           visible={pickerOpen}
           members={members}
           currentUserId={currentUserId}
+          searchesAtOnce={hasFinePointer()}
           onSelect={composer.pickMention}
           onClose={composer.closePicker}
           onDismiss={picker.onDismiss}
@@ -151,5 +158,5 @@ function AttachMenu({ composer }: { composer: RoomComposerModel }) {
 
 const styles = StyleSheet.create({
   area: { paddingBottom: 8 },
-  error: { paddingHorizontal: 4 },
+  note: { paddingHorizontal: 4 },
 });

@@ -72,8 +72,11 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
   );
 });
 
-/** The browser's own way of holding a row would move a list that is turned round. */
-const keepsItsPlace = { overflowAnchor: 'none' } as ViewStyle;
+/**
+ * The browser's own way of holding a row would move a list that is turned round. What happens in the
+ * frame concerns nobody outside, so a key press in the composer does not make it look at every row.
+ */
+const keepsItsPlace = { overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 
 const styles = StyleSheet.create({
   frame: { flex: 1, flexDirection: 'column-reverse' },

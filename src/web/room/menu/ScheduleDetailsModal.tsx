@@ -1,6 +1,11 @@
 import { useTranslation } from 'react-i18next';
-import { ConversationSchedules } from '@/schedules/ConversationSchedules';
+import { pageOnUse } from '@/web/frame/pageOnUse';
 import { WebDialog } from '@/web/frame/WebDialog';
+
+/** Its rows can be swiped, and what that takes is larger than the whole room. */
+const ConversationSchedules = pageOnUse(
+  async () => (await import('@/schedules/ConversationSchedules')).ConversationSchedules,
+);
 
 interface Props {
   roomId: string;

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { RoomJoinPolicy } from '@/model/room';
 import { RoomShareContent } from '@/rooms/invite/RoomShareContent';
+import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { AppLinks } from '@/web/downloads/AppLinks';
@@ -35,7 +36,9 @@ export function ScopedRoomDialogs({ visible, roomName, roomId, ...props }: Props
         loading={props.inviteLoading}
         onRetry={props.onRetry}
       />
-      <AppLinks />
+      <Card>
+        <AppLinks />
+      </Card>
       <Section>
         <Row
           icon="calendar-outline"

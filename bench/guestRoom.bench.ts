@@ -1,0 +1,67 @@
+import { gzipSync } from 'node:zlib';
+import { expect, onTestFinished, test } from 'vitest';
+import { at, chromiumPath } from '../e2e/app';
+import { openStage } from '../e2e/stage';
+import { countDrawnRows } from './countDrawnRows';
+import { median, report } from './report';
+import { threadClock } from './threadClock';
+
+const MESSAGES = 1000;
+const PAGE_SIZE = 50;
+
+test("a guest's room", async () => {
+  const stage = await openStage('browser', chromiumPath);
+  onTestFinished(() => stage.close());
+  const scripts: Promise<number>[] = [];
+  const { page } = await stage.openApp({
+    path: '/spaces/large',
+    demo: true,
+    async arrange(control, page) {
+      control.addRoom('user_demo', { id: 'large', name: 'Large' });
+      control.addRoomMessages('large', 'Maya', MESSAGES);
+      await page.addInitScript(countDrawnRows, ['message']);
+      page.on('response', (response) => {
+        if (!response.url().endsWith('.js')) return;
+        scripts.push(response.body().then((code) => gzipSync(code).length));
+      });
+    },
+  });
+  await at(page, 'phone-input').waitFor();
+  const firstLoad = (await Promise.all(scripts)).reduce((sum, size) => sum + size);
+  await at(page, 'phone-input').fill('13800138000');
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  const shown = () => at(page, 'room-message-text').count();
+  for (let count = PAGE_SIZE; count < MESSAGES; count += PAGE_SIZE) {
+    await expect.poll(shown, { interval: 20 }).toBe(count);
+    await at(page, 'room-older').click();
+  }
+  await expect.poll(shown).toBe(MESSAGES);
+  await at(page, 'room-input').click();
+  const usedTime = await threadClock(page);
+  await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
+  const costs: number[] = [];
+  for (const key of 'Typing in a room that has been read far back') {
+    const before = await usedTime();
+    await page.keyboard.press(key);
+    await page.waitForTimeout(50);
+    costs.push((await usedTime()) - before);
+  }
+  const rows = await page.evaluate(() => globalThis.drawnRows?.size ?? 0);
+
+  report(`A guest's room with ${MESSAGES} messages loaded`, [
+    {
+      what: 'Script that the first visit loads, compressed',
+      result: `${Math.round(firstLoad / 1000)} KB`,
+      aim: 'under 500 KB',
+      reached: firstLoad < 500_000,
+    },
+    {
+      what: 'A key press, up to the frame that shows it',
+      result: `${median(costs).toFixed(1)} ms`,
+      aim: 'under 16 ms',
+      reached: median(costs) < 16,
+    },
+    { what: 'Rows drawn for it', result: `${rows}`, aim: 'none', reached: rows === 0 },
+  ]);
+});
