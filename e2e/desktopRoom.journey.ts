@@ -9,7 +9,7 @@ import { sent } from './shell';
 
 const openApp = surfaceApp('desktop');
 const PATIENTLY = { timeout: 20_000 };
-const { userId } = HOME;
+const { userId, machineId } = HOME;
 
 const timeline = (page: Page) => at(page, 'desktop-room-public-messages');
 const said = (page: Page, text: string) => timeline(page).getByText(text, { exact: true });
@@ -78,4 +78,69 @@ test('what is read stays in place, and a room opens where it was left, without c
   expect(reports(control)).toEqual([]);
   await at(page, 'desktop-room-scroll-latest').click();
   await expect.poll(() => reports(control).length, PATIENTLY).toBe(1);
+});
+
+/** Drops so many files on the element with that test id. */
+const drop = (page: Page, testId: string, count: number) =>
+  at(page, testId).evaluate((place, count) => {
+    const dataTransfer = new DataTransfer();
+    for (let n = 1; n <= count; n++) dataTransfer.items.add(new File(['x'], `${n}.txt`));
+    for (const type of ['dragover', 'drop']) {
+      place.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+    }
+  }, count);
+
+test('a message is written by keyboard, also in Chinese, with files that were dropped on the room', async () => {
+  const { page, control } = await openRoom(1280, (control) => {
+    addRoom(control);
+    const seed = { displayName: 'Builder', machineId, runtimeAdapter: 'claude', workDir: '~' };
+    control.addAgent(userId, seed, 'Builder');
+    control.addAgentToRoom(userId, 'Builder', 'team', 'mention_only');
+  });
+  const input = at(page, 'desktop-room-message-input');
+  const messages = () => sent(control, 'POST /rooms/team/messages');
+  await input.click();
+  const keyboard = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', { text, selectionStart: 2, selectionEnd: 2 });
+  await compose('ni');
+  // What a browser tells of the Enter that takes over the letters.
+  await input.dispatchEvent('keydown', { key: 'Enter', isComposing: true });
+  await keyboard.send('Input.insertText', { text: '你好' });
+  expect([await input.inputValue(), messages()]).toEqual(['你好', []]);
+  await page.keyboard.type(' @buil');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => input.inputValue()).toBe('你好 @Builder ');
+
+  await drop(page, 'desktop-room-public-messages', 3);
+  await expect.poll(() => at(page, 'upload-card').count()).toBe(3);
+  await drop(page, 'chat-screen', 1);
+  await drop(page, 'desktop-room-public-composer', 12);
+  await expect.poll(() => at(page, 'upload-card').count()).toBe(10);
+  const uploads = () => control.requests('POST /rooms/team/attachments/*/complete').length;
+  await expect.poll(uploads, PATIENTLY).toBe(10);
+
+  await page.context().setOffline(true);
+  await at(page, 'room-offline-banner').waitFor();
+  await input.press('Enter');
+  await page.context().setOffline(false);
+  await at(page, 'room-offline-banner').waitFor({ state: 'hidden' });
+  expect(messages()).toEqual([]);
+  await page.reload();
+  await expect.poll(() => input.inputValue(), PATIENTLY).toBe('你好 @Builder ');
+  await expect.poll(() => at(page, 'upload-card').count()).toBe(10);
+  await input.press('Enter');
+  await page.getByRole('button', { name: 'Allow and send' }).click();
+  await said(page, '你好 @Builder').waitFor();
+  expect(messages()).toMatchObject([{ attachmentIds: { length: 10 } }]);
+  await expect.poll(() => input.inputValue()).toBe('');
+
+  // Narrower, the room is one of two tabs, and what is written in it stays.
+  await input.fill('Half a thought');
+  await page.setViewportSize({ width: 900, height: 800 });
+  await at(page, 'desktop-room-tab-public').waitFor();
+  await page.getByRole('tab', { name: 'Builder' }).click();
+  await input.waitFor({ state: 'hidden' });
+  await at(page, 'desktop-room-tab-public').click();
+  expect(await input.inputValue()).toBe('Half a thought');
 });

@@ -17,6 +17,15 @@ export const flattenMentionGroups = (groups: readonly RoomMemberGroup[]): RoomMe
 export const findMentioned = (members: readonly RoomMember[], userId: string, query: string) =>
   flattenMentionGroups(filterRoomMemberGroups(groupRoomMembers(members, userId), query));
 
+/** The first whose own name has these letters: a person also stands there for their agents. */
+export const bestMentioned = (items: readonly RoomMember[], query: string): number => {
+  const letters = query.toLowerCase();
+  return Math.max(
+    0,
+    items.findIndex(({ displayAlias }) => displayAlias.toLowerCase().includes(letters)),
+  );
+};
+
 export type MentionKeyAction =
   { type: 'close' } | { type: 'select' } | { type: 'move'; index: number };
 

@@ -3,7 +3,7 @@ import type { RoomMember } from '@/model/room';
 import { getMentionQuery } from '@/rooms/composer/mentions';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { useModelState } from '@/ui/useModel';
-import { findMentioned, resolveDesktopMentionKey } from './mentionList';
+import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
 
 /** The members whom a composer offers while one types a name, and what the keys do among them. */
 export function useMentionList(
@@ -18,8 +18,9 @@ export function useMentionList(
     [members, accountId, query, pickerOpen],
   );
   // It begins anew with each change of the text.
-  const [mark, setMark] = useState({ text, index: 0 });
-  const activeIndex = mark.text === text ? Math.max(0, Math.min(mark.index, items.length - 1)) : 0;
+  const [mark, setMark] = useState<{ text: string; index: number } | null>(null);
+  const index = mark?.text === text ? mark.index : bestMentioned(items, query);
+  const activeIndex = Math.max(0, Math.min(index, items.length - 1));
   const onSelect = (member: RoomMember) => composer.pickMention(member, { replaceQuery: true });
 
   return {
