@@ -8,7 +8,8 @@ export type DirectoryRuntime = MachineObserver & Pick<typeof accountRuntime, 're
 export const isHomeDirectoryAlias = (directory: string): boolean =>
   /^~(?:$|[\\/])/.test(directory.trim());
 
-const ABSOLUTE_PATH = /^(?:\/|[a-z]:[\\/]|\\\\)/i;
+/** Of any system; "C:" alone names no folder. */
+export const isAbsolutePath = (path: string): boolean => /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
 
 /** Only the machine knows where its home is. Any other directory asks nobody. */
 export async function resolveProjectDirectory(
@@ -23,7 +24,7 @@ export async function resolveProjectDirectory(
     if (!(await observation.held)) throw new Error('Unable to connect to machine');
     const answer = await runtime.requestMachine(machineId, 'fs.ls', { path: typed });
     const { path } = payloadOf(answer, 'Unable to resolve project directory');
-    if (typeof path === 'string' && ABSOLUTE_PATH.test(path)) return path;
+    if (typeof path === 'string' && isAbsolutePath(path)) return path;
     throw new Error('Machine returned an invalid project directory');
   } finally {
     observation.release();

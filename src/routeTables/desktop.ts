@@ -25,6 +25,7 @@ export const desktopRoutes: RouteTable = {
   '(main)/spaces/invite': () => require('@/routes/desktop/(main)/spaces/invite'),
   '(main)/spaces/manage': () => require('@/routes/desktop/(main)/spaces/manage'),
   '(main)/spaces/members': () => require('@/routes/desktop/(main)/spaces/members'),
+  '(main)/project': () => require('@/routes/desktop/(main)/project'),
   '(main)/voice-chief': () => require('@/routes/(main)/voice-chief-retired'),
   _layout: () => require('@/routes/desktop/_layout'),
   index: () => require('@/routes/desktop/index'),

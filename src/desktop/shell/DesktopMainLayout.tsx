@@ -7,6 +7,8 @@ import {
   useDesktopAccountSync,
 } from '@/desktop/bridge/desktopAccountActions';
 import { startDesktopNotifications } from '@/desktop/notifications/desktopNotifications';
+import { DesktopCreateProjectSheet } from '@/desktop/projects/create/DesktopCreateProjectSheet';
+import { DesktopProjectLaunchSheet } from '@/desktop/projects/launch/DesktopProjectLaunchSheet';
 import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
 import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
@@ -14,11 +16,9 @@ import { keepNearTheTop } from '@/desktop/shell/navigation/keepNearTheTop';
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import { i18n } from '@/i18n/setup';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
-import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
 import { errorMessage } from '@/model/errorMessage';
 import { alert } from '@/platform/dialogs';
-import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
 import { useAuthStore } from '@/service/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
@@ -73,11 +73,11 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
       <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
         <MainStack screenLayout={keepNearTheTop} />
       </DesktopWorkspaceLayout>
-      <MachinePickerSheet />
+      <DesktopCreateProjectSheet />
       <AddMachineSheet />
       <UpgradeDialogHost />
       <AttachSheet />
-      <ProjectLaunchSheet />
+      <DesktopProjectLaunchSheet />
       <AppShortcuts />
     </View>
   );

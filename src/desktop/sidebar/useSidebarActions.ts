@@ -3,9 +3,8 @@ import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
 import type { SessionRename } from '@/chat/header/sessionRename';
-import { desktopProjectLaunchDefaults } from '@/desktop/projects/desktopProjectLaunchDefaults';
+import { desktopLaunchContext } from '@/desktop/projects/launch/desktopProjectLaunchDefaults';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import { getProjectDirName } from '@/model/projectGroups';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { setProjectPinned } from '@/projects/projectPrefs';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -49,12 +48,7 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
       toggleProject: ({ project, expanded }) => setProjectExpanded(project.key, !expanded),
       startSession({ project, offline }) {
         if (offline) return showToast(t('machine_offline_error'), 'error');
-        const { machineId, machineName, workDir } = project;
-        useSheetsStore.getState().openProjectLaunch({
-          ...{ machineId, machineName, workDir },
-          projectName: project.dirName || getProjectDirName(workDir),
-          ...desktopProjectLaunchDefaults(project),
-        });
+        useSheetsStore.getState().openProjectLaunch(desktopLaunchContext(project));
       },
       togglePin: ({ project, pinned }) => setProjectPinned(project.key, !pinned),
       removeProject({ id, key }) {

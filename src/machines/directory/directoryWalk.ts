@@ -9,8 +9,8 @@ import { canGoUp, FILE_SYSTEM_ROOTS_PATH, getParentDirectoryPath } from './direc
 
 /** The same in every language. */
 export const LISTING_FAILED = '加载失败';
-const NOT_SIGNED_IN = '认证失败，请重新登录';
-const UNREACHABLE = '无法连接到机器';
+export const NOT_SIGNED_IN = '认证失败，请重新登录';
+export const UNREACHABLE = '无法连接到机器';
 
 export interface DirectoryWalkState {
   /** As it was asked for, until the machine has said what it is. */
@@ -28,8 +28,15 @@ export interface WalkedMachine {
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
   !loading && !error && path !== FILE_SYSTEM_ROOTS_PATH;
 
-/** A walk through a machine's folders. The machine is held for as long as it lasts. */
-export function createDirectoryWalk(machine: WalkedMachine, initialPath?: string) {
+/**
+ * A walk through a machine's folders. The machine is held for as long as it lasts. Only a walk that
+ * `interrupts` goes on before the last folder has come.
+ */
+export function createDirectoryWalk(
+  machine: WalkedMachine,
+  initialPath?: string,
+  { interrupts = false } = {},
+) {
   const store = createStore<DirectoryWalkState>()(() => ({
     path: initialPath?.trim() || '~',
     folders: [],
@@ -54,7 +61,7 @@ export function createDirectoryWalk(machine: WalkedMachine, initialPath?: string
   }
 
   async function open(path: string): Promise<void> {
-    if (!store.getState().loading) await list(path);
+    if (interrupts || !store.getState().loading) await list(path);
   }
 
   return {

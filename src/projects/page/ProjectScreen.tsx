@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { describeFailure } from '@/model/describeFailure';
+import type { ProjectGroup } from '@/model/projectGroups';
 import { alert } from '@/platform/dialogs';
 import { ProjectInlineLaunchPanel } from '@/projects/launch/ProjectInlineLaunchPanel';
 import { isHomeDirectoryAlias } from '@/projects/projectDirectory';
@@ -23,7 +24,14 @@ import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './se
 
 const services = { runtime: accountRuntime, client: machineAccountClient };
 
-export function ProjectScreen({ machineId, workDir }: { machineId: string; workDir: string }) {
+interface Props {
+  machineId: string;
+  workDir: string;
+  /** Starts a conversation in a way of its own; otherwise a sheet of this screen does. */
+  onNewChat?(project: ProjectGroup): void;
+}
+
+export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
   const { t } = useTranslation();
   const router = useRouter();
   const accountId = useAuthStore((state) => state.user?.id);
@@ -70,7 +78,7 @@ export function ProjectScreen({ machineId, workDir }: { machineId: string; workD
       page={state}
       machineState={machineState}
       newChat={surface === 'forbidden' ? 'hidden' : isAlias ? 'disabled' : 'offered'}
-      onNewChat={() => setIsLaunching(true)}
+      onNewChat={() => (onNewChat && group ? onNewChat(group) : setIsLaunching(true))}
     />
   );
   return (

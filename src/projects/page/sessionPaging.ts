@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
+import { isRecord } from '@/model/isRecord';
 import { readable } from '@/model/screenModel';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import type { AppConnectivityStatus } from '@/sync/relay/connectivity';
@@ -22,11 +23,18 @@ export const END_THRESHOLD = 0.4;
 /** A wheel tells of no drag: there a scroll after such a rest begins the next gesture. */
 const GESTURE_REST_MS = 500;
 
+const FORBIDDEN = ['AUTH_REQUIRED', 'FORBIDDEN', 'NOT_FOUND', 'PROJECT_UNAVAILABLE'];
+const OFFLINE = ['OFFLINE', 'MACHINE_OFFLINE', 'NETWORK_UNAVAILABLE'];
+
+/** The service answers with a status, a desktop's host with a code. */
 export function classifyProjectSessionPageFailure(
   error: unknown,
   connectivity: AppConnectivityStatus,
 ): ProjectSessionPageFailure {
+  const code = isRecord(error) && typeof error.code === 'string' ? error.code : '';
   if ([401, 403, 404].includes(apiErrorStatus(error) ?? 0)) return 'forbidden';
+  if (FORBIDDEN.includes(code)) return 'forbidden';
+  if (OFFLINE.includes(code)) return 'offline';
   return connectivity === 'disconnected' ? 'offline' : 'error';
 }
 

@@ -29,6 +29,8 @@ export function DesktopField({ label, hidesLabel, error, ...input }: Props) {
       )}
       <TextInput
         placeholderTextColor={colors.textTertiary}
+        // In a browser the field knows `submitBehavior` only by this older name.
+        blurOnSubmit={!input.multiline && input.submitBehavior !== 'submit'}
         {...input}
         accessibilityLabel={label}
         style={[

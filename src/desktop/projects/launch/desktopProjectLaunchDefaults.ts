@@ -1,4 +1,4 @@
-import type { ProjectGroup } from '@/model/projectGroups';
+import { getProjectDirName, type ProjectGroup } from '@/model/projectGroups';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 
 /** The project's own choice of agent and model, or else that of its latest session. */
@@ -8,3 +8,13 @@ export const desktopProjectLaunchDefaults = (
   project.defaultAgentType
     ? { preferredAgentType: project.defaultAgentType, preferredModelId: project.defaultModelId }
     : { preferredAgentType: project.latestAgentType, preferredModelId: project.latestModelId };
+
+/** What a new conversation in the project starts from. */
+export function desktopLaunchContext(project: ProjectGroup): ProjectLaunchContext {
+  const { machineId, machineName, workDir } = project;
+  return {
+    ...{ machineId, machineName, workDir },
+    projectName: project.dirName || getProjectDirName(workDir),
+    ...desktopProjectLaunchDefaults(project),
+  };
+}

@@ -1,0 +1,210 @@
+import { useRouter } from 'expo-router';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, type TextInput, View } from 'react-native';
+import {
+  desktopAccountActions,
+  getDesktopAccountRuntimeState,
+  useDesktopAccountSync,
+} from '@/desktop/bridge/desktopAccountActions';
+import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
+import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
+import {
+  isAccountReady,
+  isClientMissing,
+  isThisComputer,
+  isViewOnly,
+} from '@/desktop/projects/machineReadiness';
+import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
+import { errorMessage } from '@/model/errorMessage';
+import type { Machine } from '@/model/machine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
+import { getLastLaunch } from '@/projects/launch/launchMemory';
+import { projectHref } from '@/projects/projectHref';
+import { useAuthStore } from '@/service/authStore';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { DesktopField } from '@/ui/desktop/DesktopField';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { createProjectCreation } from './projectCreation';
+
+const WORDS = {
+  project_context_required: 'agents_validation_workdir_invalid',
+  machine_offline_error: 'machine_offline_error',
+  permission_denied: 'machines_permission_body',
+  desktop_project_invalid_result: 'error_unknown',
+} as const;
+
+const signedInId = () => useAuthStore.getState().user?.id ?? null;
+
+interface Props {
+  machine: Machine;
+  accountId: string;
+  onBusyChange(isBusy: boolean): void;
+  onNestedDialogChange(isOpen: boolean): void;
+  onClose(): void;
+}
+
+/** The folder that becomes a project, on the machine that was chosen. */
+export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }: Props) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const field = useRef<TextInput>(null);
+  const [isBrowsing, setIsBrowsing] = useState(false);
+  const [isPickerOpen, setIsPickerOpen] = useState(false);
+  const control = useDesktopControlState();
+  const runtime = useDesktopAccountSync();
+  const relayPhase = useRelayConnectivitySnapshot()?.phase;
+  const presence = useMachinePresentationState(machine.online, relayPhase, machine.id);
+
+  const isLocal = isThisComputer(machine.id, control);
+  const clientMissing = isClientMissing(machine.id, control);
+  const { status } = control;
+  const localRuns = !!status?.running && status.paired && !status.stale && !status.error;
+  const available = isLocal ? localRuns : presence === 'online';
+  const isReady = isAccountReady(runtime, accountId);
+  const editable = available && !isViewOnly(machine) && !machine.remoteAccessDisabledAt;
+  const canSubmit = editable && isReady;
+
+  const inputs = { available, t, onClose, router };
+  const [{ workDir, pending, error, focusWorkDirRequest }, creation] = useModel(
+    (latest: () => typeof inputs) =>
+      createProjectCreation({
+        accountId,
+        machineId: machine.id,
+        initialWorkDir: getLastLaunch(machine.id)?.workDir || '~',
+        current: () => {
+          const now = getDesktopAccountRuntimeState();
+          return {
+            accountId: signedInId(),
+            machine: useMachinesStore.getState().machines.find(({ id }) => id === machine.id),
+            connected:
+              isAccountReady(now, accountId) && now.status?.connectivity?.phase === 'connected',
+            available: latest().available,
+          };
+        },
+        canonicalize: desktopAccountActions.canonicalizeProject,
+        onCreated(project) {
+          latest().onClose();
+          latest().router.navigate(projectHref(project));
+        },
+        describeError(failure) {
+          const text = failure instanceof Error ? failure.message : '';
+          const key = Object.hasOwn(WORDS, text) ? WORDS[text as keyof typeof WORDS] : undefined;
+          return key || !text ? latest().t(key ?? 'error_unknown') : text;
+        },
+      }),
+    [accountId, machine.id],
+    { inputs },
+  );
+
+  useEffect(() => {
+    if (focusWorkDirRequest > 0) field.current?.focus();
+  }, [focusWorkDirRequest]);
+
+  const { onBusyChange, onNestedDialogChange } = dialog;
+  useEffect(() => {
+    onBusyChange(pending);
+    return () => onBusyChange(false);
+  }, [pending, onBusyChange]);
+  useEffect(() => {
+    onNestedDialogChange(isPickerOpen);
+    return () => onNestedDialogChange(false);
+  }, [isPickerOpen, onNestedDialogChange]);
+
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  const isCurrent = useCallback(() => isShown.current && signedInId() === accountId, [accountId]);
+
+  async function browse(): Promise<void> {
+    if (!isLocal) return setIsPickerOpen(true);
+    setIsBrowsing(true);
+    try {
+      const path = await pickDesktopProjectDirectory();
+      if (!isCurrent()) return;
+      // A host that knows no paths of its own still reaches this computer as any other machine.
+      if (path === undefined) setIsPickerOpen(true);
+      else if (path) creation.setWorkDir(path);
+    } catch (failure) {
+      if (isCurrent()) creation.setExternalError(errorMessage(failure) || t('error_unknown'));
+    } finally {
+      if (isCurrent()) setIsBrowsing(false);
+    }
+  }
+
+  const hint = clientMissing
+    ? 'desktop_client_missing_body'
+    : presence === 'offline'
+      ? 'machine_offline_restart_hint'
+      : isReady && presence === 'online'
+        ? 'machines_permission_body'
+        : 'relay_not_connected_short';
+
+  return (
+    <View style={styles.form}>
+      <DesktopField
+        ref={field}
+        label={t('desktop_create_project_work_dir')}
+        value={workDir}
+        onChangeText={creation.setWorkDir}
+        onSubmitEditing={() => canSubmit && creation.create()}
+        submitBehavior="submit"
+        editable={editable && !pending}
+        autoCapitalize="none"
+        autoCorrect={false}
+        testID="desktop-create-project-work-dir"
+      />
+      <DesktopMachineAction
+        compact
+        icon="folder-open-outline"
+        label={t('agents_browse_work_directory')}
+        disabled={pending || isBrowsing || !editable}
+        onPress={browse}
+        testID="desktop-create-project-browse"
+      />
+      <Text step="desktop.metadata" tone="secondary">
+        {t('desktop_create_project_name_hint')}
+      </Text>
+      {!canSubmit && (
+        <Text step="desktop.metadata" tone="secondary" aria-live="polite">
+          {t(hint)}
+        </Text>
+      )}
+      <ErrorLine text={error} />
+      <View style={styles.buttons}>
+        <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
+        <DesktopMachineAction
+          compact
+          primary
+          label={t('start_new_project')}
+          busy={pending}
+          disabled={!canSubmit}
+          onPress={creation.create}
+          testID="desktop-create-project-submit"
+        />
+      </View>
+      {isPickerOpen && editable && (
+        <DesktopProjectDirectoryPicker
+          machineId={machine.id}
+          initialPath={workDir}
+          returnFocusRef={field}
+          onSelect={(path) => isCurrent() && creation.setWorkDir(path)}
+          onClose={() => setIsPickerOpen(false)}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { gap: 8 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8, marginTop: 8 },
+});

@@ -1,0 +1,54 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import type { Machine } from '@/model/machine';
+import { desktopControlMetrics, desktopTypography } from '@/ui/desktop/desktopTokens';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme';
+
+interface Props {
+  machines: readonly Machine[];
+  selected: string;
+  disabled: boolean;
+  onSelect(machineId: string): void;
+}
+
+const OWN_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
+
+/** The system's own list, which a keyboard and a screen reader know. */
+export function MachineSelector({ machines, selected, disabled, onSelect }: Props) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const label = t('desktop_create_project_machine');
+  return (
+    <View style={{ gap: 8 }}>
+      <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
+        {label}
+      </Text>
+      <select
+        aria-label={label}
+        data-testid="desktop-create-project-machine"
+        disabled={disabled}
+        value={selected}
+        onChange={(event) => onSelect(event.target.value)}
+        onKeyDown={(event) => OWN_KEYS.includes(event.key) && event.stopPropagation()}
+        style={{
+          ...desktopTypography.body,
+          fontFamily: 'inherit',
+          lineHeight: `${desktopTypography.body.lineHeight}px`,
+          height: 40,
+          padding: '0 10px',
+          color: colors.text,
+          backgroundColor: colors.bg,
+          border: `1px solid ${colors.groupedSeparator}`,
+          borderRadius: desktopControlMetrics.radiusControl,
+        }}
+      >
+        {machines.map(({ id, name }) => (
+          <option key={id} value={id}>
+            {name || id}
+          </option>
+        ))}
+      </select>
+    </View>
+  );
+}

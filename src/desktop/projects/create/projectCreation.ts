@@ -1,0 +1,112 @@
+import { createStore } from 'zustand/vanilla';
+import { isViewOnly } from '@/desktop/projects/machineReadiness';
+import { currentOnly } from '@/model/async/currentOnly';
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import { readable } from '@/model/screenModel';
+import { isAbsolutePath, isHomeDirectoryAlias } from '@/projects/projectDirectory';
+
+export interface ProjectCreationState {
+  /** As the person wrote it. */
+  workDir: string;
+  pending: boolean;
+  error: string;
+  /** Counts up whenever the field should have the focus again. */
+  focusWorkDirRequest: number;
+}
+
+/** Read anew at each look. */
+interface Surroundings {
+  accountId: string | null;
+  machine: Machine | undefined;
+  /** The host has the account and reaches the service. */
+  connected: boolean;
+  available: boolean;
+}
+
+export interface ProjectCreationOptions {
+  accountId: string;
+  machineId: string;
+  initialWorkDir: string;
+  current(): Surroundings;
+  canonicalize(target: { machineId: string; workDir: string }): Promise<{ project: Project }>;
+  onCreated(project: Project): void;
+  describeError(error: unknown): string;
+}
+
+/** Makes the project of a folder of one machine; the folder may be named from "~" on. */
+export function createProjectCreation(options: ProjectCreationOptions) {
+  const { accountId, machineId, current } = options;
+  const store = createStore<ProjectCreationState>(() => ({
+    workDir: options.initialWorkDir,
+    pending: false,
+    error: '',
+    focusWorkDirRequest: 0,
+  }));
+  const { getState, setState } = store;
+  const attempts = currentOnly(() => current().accountId);
+  let isActive = false;
+
+  const fail = (error: string) =>
+    setState((state) => ({
+      pending: false,
+      error,
+      focusWorkDirRequest: state.focusWorkDirRequest + 1,
+    }));
+  const takesInput = () => isActive && !getState().pending;
+
+  function check(workDir: string): void {
+    const { machine, connected, available } = current();
+    if (!isAbsolutePath(workDir) && !isHomeDirectoryAlias(workDir)) {
+      throw new Error('project_context_required');
+    }
+    const isReachable = connected && available && machine && !machine.remoteAccessDisabledAt;
+    if (!isReachable || machine.id !== machineId) throw new Error('machine_offline_error');
+    if (isViewOnly(machine)) throw new Error('permission_denied');
+  }
+
+  function checkMade(project: Project): void {
+    const { machine } = current();
+    if (machine?.id !== machineId || isViewOnly(machine)) throw new Error('permission_denied');
+    const fits = project.id && project.machineId === machineId && isAbsolutePath(project.workDir);
+    if (!fits) throw new Error('desktop_project_invalid_result');
+  }
+
+  return {
+    ...readable(store),
+
+    start(): void {
+      isActive = true;
+      setState({ pending: false, error: '' });
+    },
+    stop(): void {
+      isActive = false;
+      attempts.cancel();
+    },
+
+    setWorkDir(workDir: string): void {
+      if (takesInput()) setState({ workDir, error: '' });
+    },
+    setExternalError(error: string): void {
+      if (takesInput()) fail(error);
+    },
+
+    /** Never fails: what went wrong stands in the state. */
+    async create(): Promise<void> {
+      if (!takesInput() || current().accountId !== accountId) return;
+      const isCurrent = attempts.begin();
+      try {
+        const workDir = getState().workDir.trim();
+        check(workDir);
+        setState({ pending: true, error: '' });
+        const { project } = await options.canonicalize({ machineId, workDir });
+        if (!isCurrent()) return;
+        checkMade(project);
+        options.onCreated(project);
+        setState({ pending: false });
+      } catch (error) {
+        if (isCurrent()) fail(options.describeError(error));
+      }
+    },
+  };
+}

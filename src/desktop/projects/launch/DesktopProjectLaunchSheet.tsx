@@ -1,0 +1,200 @@
+import { useRouter } from 'expo-router';
+import { useEffect, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import {
+  desktopAccountActions,
+  getDesktopAccountRuntimeState,
+  useDesktopAccountSync,
+} from '@/desktop/bridge/desktopAccountActions';
+import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
+import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
+import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
+import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
+import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
+import { isAccountReady, isClientMissing, isViewOnly } from '@/desktop/projects/machineReadiness';
+import type { Machine } from '@/model/machine';
+import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
+import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';
+import { useAuthStore } from '@/service/authStore';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+import { useModel } from '@/ui/useModel';
+import { DesktopAgentChoices, DesktopModelChoices } from './LaunchChoices';
+import { createProjectLaunch, isMachineReachable } from './projectLaunch';
+
+/** A new conversation in the project that `openProjectLaunch` names. */
+export function DesktopProjectLaunchSheet() {
+  const accountId = useAuthStore((state) => state.user?.id);
+  const context = useSheetsStore((state) =>
+    state.projectLaunchOpen ? state.projectLaunchContext : null,
+  );
+  const lifetime = useMemo(
+    () =>
+      createDesktopLaunchSheetLifetime({
+        account: () => useAuthStore.getState().user?.id ?? null,
+        context: () => useSheetsStore.getState().projectLaunchContext,
+        subscribeAccount: useAuthStore.subscribe,
+        close: useSheetsStore.getState().closeProjectLaunch,
+      }),
+    [],
+  );
+  useEffect(lifetime.start, []);
+  if (!context || !accountId) return null;
+  return (
+    <LaunchDialog
+      key={JSON.stringify([accountId, context])}
+      context={context}
+      accountId={accountId}
+    />
+  );
+}
+
+interface DialogProps {
+  context: ProjectLaunchContext;
+  accountId: string;
+}
+
+function LaunchDialog({ context, accountId }: DialogProps) {
+  const { t } = useTranslation();
+  const close = useSheetsStore((state) => state.closeProjectLaunch);
+  const { machines, surface, retry } = useDesktopMachineListModel();
+  const machine = machines.find(({ id }) => id === context.machineId);
+  const title = t('new_conversation');
+  return (
+    <DesktopDialog
+      title={context.projectName ? `${context.projectName} · ${title}` : title}
+      onClose={close}
+    >
+      {machine ? (
+        <LaunchContent {...{ machine, context, accountId, surface }} onClose={close} />
+      ) : surface === 'ready' || surface === 'empty' ? (
+        <ErrorLine text={t('machine_not_found')} />
+      ) : (
+        <DesktopMachineListState state={surface} onRetry={retry} />
+      )}
+    </DesktopDialog>
+  );
+}
+
+interface ContentProps extends DialogProps {
+  machine: Machine;
+  surface: DesktopMachineListSurface;
+  onClose(): void;
+}
+
+function LaunchContent({ machine, context, accountId, surface, onClose }: ContentProps) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const control = useDesktopControlState();
+  const runtime = useDesktopAccountSync();
+  const inputs = { control, router, onClose };
+  const [state, launch] = useModel(
+    (latest: () => typeof inputs) =>
+      createProjectLaunch(context, {
+        isCurrent: () => useAuthStore.getState().user?.id === accountId,
+        isAccountReady: () => isAccountReady(getDesktopAccountRuntimeState(), accountId),
+        isClientMissing: () => isClientMissing(context.machineId, latest().control),
+        createSession: desktopAccountActions.createSession,
+        refreshAgents: () =>
+          desktopAccountActions.requestMachineOperation(
+            'machine.agents.refresh',
+            context.machineId,
+            {},
+            { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 },
+          ),
+        onLaunched({ id }) {
+          latest().onClose();
+          latest().router.navigate(`/(main)/chat/${id}`);
+        },
+      }),
+    [context, accountId],
+    { inputs },
+  );
+  const { agentList, selectedAgent, selectedModel, launching, refreshingTools, error } = state;
+  const clientMissing = isClientMissing(machine.id, control);
+  const hasAgent = agentList.includes(selectedAgent);
+  const canLaunch =
+    !clientMissing &&
+    isAccountReady(runtime, accountId) &&
+    isMachineReachable(machine) &&
+    !isViewOnly(machine) &&
+    hasAgent;
+
+  function obstacle() {
+    const { status } = runtime;
+    const reason = status?.phase === 'blocked' ? status.connectivity?.reason : undefined;
+    if (clientMissing) return 'desktop_client_missing_body';
+    if (agentList.length === 0) return 'device_auth_no_agents';
+    if (!machine.online) return 'machine_offline_error';
+    if (machine.remoteAccessDisabledAt) return 'agents_validation_runtime_unavailable';
+    if (reason === 'version_unsupported') return 'relay_version_unsupported';
+    if (reason === 'auth_required' || reason === 'permission_revoked' || isViewOnly(machine)) {
+      return 'machines_permission_body';
+    }
+    if (surface === 'error') return 'machines_cached_load_failed_body';
+    if (surface === 'offline') return 'machines_cached_offline_body';
+    return status?.phase === 'offline' ? 'machine_offline_error' : 'connecting';
+  }
+
+  return (
+    <View style={styles.content} testID="desktop-project-launch">
+      <DesktopSection>
+        <DesktopRow icon="desktop-outline" label={machine.name} detail={context.workDir} />
+      </DesktopSection>
+      {agentList.length > 0 && (
+        <>
+          <DesktopAgentChoices
+            agents={agentList}
+            selected={selectedAgent}
+            disabled={launching}
+            getLabel={(agentType) => getMachineAgentLabel(machine, agentType)}
+            onSelect={launch.selectAgent}
+          />
+          <DesktopModelChoices
+            models={getMachineAgentModels(machine, selectedAgent)}
+            selected={selectedModel}
+            disabled={launching}
+            onSelect={launch.selectModel}
+          />
+        </>
+      )}
+      <ErrorLine text={error && t(error)} />
+      {!canLaunch && !error && (
+        <Text step="desktop.metadata" tone="secondary" aria-live="polite">
+          {t(obstacle())}
+        </Text>
+      )}
+      {agentList.length === 0 && isMachineReachable(machine) && (
+        <DesktopMachineAction
+          compact
+          label={t('agents_validation_retry')}
+          busy={refreshingTools}
+          onPress={launch.refreshTools}
+          testID="desktop-launch-refresh"
+        />
+      )}
+      <View style={styles.buttons}>
+        <DesktopMachineAction compact label={t('cancel')} onPress={onClose} />
+        <DesktopMachineAction
+          compact
+          primary
+          label={t('start_new_chat')}
+          busy={launching}
+          disabled={!canLaunch}
+          onPress={launch.launch}
+          testID="desktop-launch-submit"
+        />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { gap: 14 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
+});

@@ -1,0 +1,19 @@
+import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
+import type { DesktopControl } from '@/desktop/machines/thisComputer/desktopControl';
+import type { Machine } from '@/model/machine';
+
+export const isThisComputer = (machineId: string, { status }: DesktopControl): boolean =>
+  !!status?.machineId && status.machineId === machineId;
+
+/** This computer is a machine of the account, but its client has been removed since. */
+export const isClientMissing = (machineId: string, control: DesktopControl): boolean =>
+  isThisComputer(machineId, control) && control.connectorSource?.kind === 'missing';
+
+export const isAccountReady = (
+  { accountId, bootstrapped, status }: DesktopAccountRuntimeState,
+  signedInId: string,
+): boolean => accountId === signedInId && bootstrapped && status?.phase === 'ready';
+
+/** Somebody else's machine, on which this account may only look. */
+export const isViewOnly = ({ role, permission }: Machine): boolean =>
+  role === 'granted' && permission === 'view';

@@ -1,0 +1,203 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createProjectCreation } from '@/desktop/projects/create/projectCreation';
+import { buildDesktopLaunchModelOptions } from '@/desktop/projects/launch/launchModels';
+import { createProjectLaunch } from '@/desktop/projects/launch/projectLaunch';
+import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
+import type { Machine } from '@/model/machine';
+import type { Project } from '@/model/project';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { getLastLaunch, saveLastLaunch } from '@/projects/launch/launchMemory';
+
+const machine = (change: Partial<Machine> = {}) =>
+  ({
+    id: 'm1',
+    name: 'Studio',
+    online: true,
+    agentList: ['codex', 'claude'],
+    agents: [
+      {
+        type: 'codex',
+        models: [
+          { id: 'a', name: 'A' },
+          { id: 'b', name: 'B' },
+        ],
+      },
+    ],
+    ...change,
+  }) as Machine;
+
+const project = (workDir = '/home/x/w') => ({ id: 'p1', machineId: 'm1', workDir }) as Project;
+
+function creation(workDir: string, now: { accountId: string; machine?: Machine } = at('u1')) {
+  let answer = (_: { project: Project }) => {};
+  const canonicalize = vi.fn(
+    () => new Promise<{ project: Project }>((resolve) => (answer = resolve)),
+  );
+  const onCreated = vi.fn();
+  const model = createProjectCreation({
+    accountId: 'u1',
+    machineId: 'm1',
+    initialWorkDir: workDir,
+    current: () => ({ machine: machine(), ...now, connected: true, available: true }),
+    canonicalize,
+    onCreated,
+    describeError: (error) => (error as Error).message,
+  });
+  model.start();
+  return {
+    model,
+    now,
+    canonicalize,
+    onCreated,
+    answer: (made: Project) => answer({ project: made }),
+  };
+}
+
+const at = (accountId: string) => ({ accountId }) as { accountId: string; machine?: Machine };
+
+test.each([
+  ['  ~/atlas-web ', '~/atlas-web'],
+  ['~', '~'],
+  ['/', '/'],
+  ['d:/work', 'd:/work'],
+  ['\\\\nas\\work', '\\\\nas\\work'],
+  ['', null],
+  ['src', null],
+  ['~user', null],
+  ['C:', null],
+])('the folder "%s" asks for %s', async (typed, asked) => {
+  const { model, canonicalize } = creation(typed);
+  void model.create();
+  expect(canonicalize.mock.calls).toEqual(asked ? [[{ machineId: 'm1', workDir: asked }]] : []);
+  expect(model.getState()).toMatchObject(
+    asked
+      ? { pending: true, error: '', focusWorkDirRequest: 0 }
+      : { pending: false, error: 'project_context_required', focusWorkDirRequest: 1 },
+  );
+});
+
+test('a project whose account or rights have gone meanwhile is not opened', async () => {
+  const gone = creation('~');
+  const leaving = gone.model.create();
+  gone.now.accountId = 'u2';
+  gone.answer(project());
+  await leaving;
+  expect(gone.onCreated).not.toHaveBeenCalled();
+
+  const shared = creation('~');
+  const making = shared.model.create();
+  shared.now.machine = machine({ role: 'granted', permission: 'view' });
+  shared.answer(project());
+  await making;
+  expect(shared.onCreated).not.toHaveBeenCalled();
+  expect(shared.model.getState()).toMatchObject({ pending: false, error: 'permission_denied' });
+});
+
+beforeEach(() => {
+  useMachinesStore.getState().setMachines([machine()]);
+  saveLastLaunch('m1', {
+    agentType: undefined,
+    modelId: undefined,
+    modelPreferences: { codex: 'b' },
+  });
+});
+
+function launch(context: object = {}) {
+  const createSession = vi.fn(async () => ({ id: 's1' }) as never);
+  const onLaunched = vi.fn();
+  const model = createProjectLaunch(
+    { machineId: 'm1', machineName: '', projectName: '', workDir: '/w', ...context },
+    {
+      isCurrent: () => true,
+      isAccountReady: () => true,
+      isClientMissing: () => false,
+      createSession,
+      refreshAgents: async () => ({ ok: true }) as never,
+      onLaunched,
+    },
+  );
+  model.start();
+  return { model, createSession, onLaunched };
+}
+
+test.each([
+  ['the remembered model, when the project says nothing', {}, 'b'],
+  ['the default model, when the project asks for it', { preferredModelId: null }, null],
+  ['the default model, when the project names one that is gone', { preferredModelId: 'x' }, null],
+  ["the project's model", { preferredModelId: 'a' }, 'a'],
+])('a launch begins with %s', (_, context, selectedModel) => {
+  const { model } = launch({ preferredAgentType: 'codex', ...context });
+  expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel });
+});
+
+test('two quick presses make one session, which the next project dialog remembers', async () => {
+  const { model, createSession, onLaunched } = launch({ preferredAgentType: 'codex' });
+  await Promise.all([model.launch(), model.launch()]);
+  expect(createSession).toHaveBeenCalledTimes(1);
+  expect(onLaunched).toHaveBeenCalledTimes(1);
+  expect(getLastLaunch('m1')).toMatchObject({ workDir: '/w', agentType: 'codex', modelId: 'b' });
+});
+
+test.each([
+  [{ online: false }, 'machine_offline_error'],
+  [{ role: 'granted', permission: 'view' }, 'machines_permission_body'],
+  [{ agentList: ['pi'] }, 'machine_offline_error'],
+] as const)('with %o nothing is started', async (change, error) => {
+  const { model, createSession } = launch();
+  useMachinesStore.getState().setMachines([machine(change as Partial<Machine>)]);
+  await model.launch();
+  expect(createSession).not.toHaveBeenCalled();
+  expect(model.getState().error).toBe(error);
+});
+
+test('an agent that the machine finds while the dialog is open can be chosen', () => {
+  useMachinesStore.getState().setMachines([machine({ agentList: ['pi'] })]);
+  const { model } = launch();
+  expect(model.getState().agentList).toEqual([]);
+  useMachinesStore.getState().setMachines([machine({ agentList: ['pi', 'claude'] })]);
+  expect(model.getState()).toMatchObject({ agentList: ['claude'], selectedAgent: 'claude' });
+});
+
+test('a default stands before the models only where they name none', () => {
+  const ids = (...models: { id: string; isDefault?: boolean }[]) =>
+    buildDesktopLaunchModelOptions(
+      models.map((model) => ({ name: model.id, ...model })),
+      'Default',
+    ).map(({ name }) => name);
+  expect(ids({ id: 'a' }, { id: 'b' })).toEqual(['Default', 'a', 'b']);
+  expect(ids({ id: 'a' }, { id: 'b', isDefault: true })).toEqual(['a', 'b']);
+  expect(ids({ id: 'a' })).toEqual(['a']);
+  expect(ids()).toEqual(['Default']);
+});
+
+test('a sheet closes with its account, and when its place goes away for good', async () => {
+  let account = 'u1';
+  let context: object | null = {};
+  let tell = () => {};
+  const close = vi.fn(() => {
+    context = null;
+  });
+  const lifetime = createDesktopLaunchSheetLifetime({
+    account: () => account,
+    context: () => context,
+    subscribeAccount(listener) {
+      tell = listener;
+      return () => {};
+    },
+    close,
+  });
+  const stop = lifetime.start();
+  stop();
+  const stopAgain = lifetime.start();
+  await Promise.resolve();
+  expect(close).not.toHaveBeenCalled();
+
+  account = 'u2';
+  tell();
+  expect(close).toHaveBeenCalledTimes(1);
+
+  context = {};
+  stopAgain();
+  await Promise.resolve();
+  expect(close).toHaveBeenCalledTimes(2);
+});
