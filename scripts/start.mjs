@@ -46,7 +46,9 @@ await main(async () => {
 
   // Here that is the usual end, and no failure.
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => endAll(0));
-  keep(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort)], {
+  // Its invitations to a room lead to the page for guests.
+  const webApp = surface === 'browser' ? ['--web-app', appUrl] : [];
+  keep(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort), ...webApp], {
     stdio: ['ignore', 'ignore', 'inherit'],
   });
   const app = keep(bin('expo'), ['start', '--web', '--port', String(appPort)], {
@@ -70,7 +72,7 @@ await main(async () => {
   await waitForApp(appUrl);
   if (isEnding()) return;
   console.log(`
-  Vantorel runs at   ${appUrl}
+  Vantorel runs at   ${appUrl}${surface === 'browser' ? '/spaces/room_product' : ''}
   Sign in with       13800138000, any code of six digits
 
   ${surface === 'phone' ? "A phone's width suits it best. " : ''}Ctrl-C ends it.
