@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
@@ -115,11 +115,17 @@ function usePaste(field: RefObject<TextInput | null>, addFiles: Chat['uploads'][
   }, [field, addFiles]);
 }
 
-/** Whoever opens a chat, or comes back to it, can write at once, unless J and K lead past it. */
+/**
+ * Whoever opens a chat can write at once, unless J and K lead past it. Coming back from another page
+ * the focus is where it was before.
+ */
 function useFocusOnOpening(chat: Chat, field: RefObject<TextInput | null>): void {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
+  const wasPresented = useRef(false);
   useEffect(() => {
-    if (!isPresented || isWalkingByKey()) return;
+    if (!isPresented || wasPresented.current) return;
+    wasPresented.current = true;
+    if (isWalkingByKey()) return;
     const timer = setTimeout(() => field.current?.focus());
     return () => clearTimeout(timer);
   }, [field, isPresented]);
