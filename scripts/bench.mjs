@@ -1,4 +1,4 @@
-import { bundleWeb } from './bundle.mjs';
+import { bundleWeb, isBundleFresh } from './bundle.mjs';
 import { ensureChromium } from './lib/chromium.mjs';
 import { ensurePackages } from './lib/install.mjs';
 import { bin, main, quietEnv, run } from './lib/run.mjs';
@@ -7,7 +7,9 @@ await main(async () => {
   await ensurePackages();
   const chromium = await ensureChromium();
   console.log('Building the app …');
-  for (const surface of ['phone', 'desktop', 'browser']) await bundleWeb(surface);
+  for (const surface of ['phone', 'desktop', 'browser']) {
+    if (!isBundleFresh(surface)) await bundleWeb(surface);
+  }
   // Words after the command choose among the files: `npm run bench database`.
   await run(
     bin('vitest'),

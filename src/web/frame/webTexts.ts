@@ -17,8 +17,8 @@ addTexts('en', { ...englishWords, ...englishGuest });
 void i18n.changeLanguage(readWebLanguagePreference() ?? 'zh');
 
 const catalogs: Record<WebLanguage, () => Promise<Record<string, string>>> = {
-  zh: async () => (await import('@/i18n/zh')).zh,
-  en: async () => (await import('@/i18n/en')).en,
+  zh: async () => (await import('@/i18n/zh/web')).web,
+  en: async () => (await import('@/i18n/en/web')).web,
 };
 
 export const webLanguage = (): WebLanguage => (i18n.language === 'en' ? 'en' : 'zh');

@@ -1,3 +1,4 @@
+import '@/web/guide/guideTexts';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';

@@ -1,0 +1,9 @@
+import { guide as englishGuide } from '@/i18n/en/guide';
+import { guideAdvanced as englishGuideAdvanced } from '@/i18n/en/guideAdvanced';
+import { addTexts } from '@/i18n/setup';
+import { guide } from '@/i18n/zh/guide';
+import { guideAdvanced } from '@/i18n/zh/guideAdvanced';
+
+// They come with the guide's own code, since no other page says any of this.
+addTexts('zh', { ...guide, ...guideAdvanced });
+addTexts('en', { ...englishGuide, ...englishGuideAdvanced });
