@@ -6,10 +6,6 @@ import { HeadEllipsisText } from '@/ui/HeadEllipsisText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
-import {
-  DesktopComposerIconButton,
-  DesktopComposerTextButton,
-} from './desktop/DesktopComposerButtons';
 import type { ReasoningEffortChoice } from './reasoningEffortChoice';
 
 export interface ModelControl {
@@ -29,15 +25,13 @@ export interface ComposerToolbarProps {
   /** Without it there is no effort button either. */
   model?: ModelControl;
   effort?: ReasoningEffortChoice;
-  desktop?: boolean;
 }
 
 /** The left end of the composer's toolbar: plus, model and reasoning effort. */
 export function ComposerToolbar(props: ComposerToolbarProps) {
-  const { model, effort, desktop } = props;
+  const { model, effort } = props;
   const styles = useStyles();
   const { t } = useTranslation();
-  const step = desktop ? 'desktop.control' : 'metadata';
   return (
     <>
       <ComposerPlusButton {...props} testID="composer-plus" />
@@ -48,12 +42,11 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
           disabled={model.busy || !model.canOpen}
           selected={model.isOpen}
           fixed={!model.canOpen}
-          maxWidth={desktop ? 180 : 132}
-          desktop={desktop}
+          maxWidth={132}
           testID="composer-model"
         >
           <HeadEllipsisText
-            step={step}
+            step="metadata"
             tone={model.isOpen ? 'brand' : 'secondary'}
             style={styles.label}
           >
@@ -67,11 +60,10 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
           <ChoiceButton
             accessibilityLabel={t('reasoning_effort')}
             onPress={effort.cycle}
-            maxWidth={desktop ? 120 : 96}
-            desktop={desktop}
+            maxWidth={96}
             testID="composer-effort"
           >
-            <Text step={step} tone="secondary" numberOfLines={1} style={styles.label}>
+            <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.label}>
               {effort.label}
             </Text>
           </ChoiceButton>
@@ -87,20 +79,16 @@ interface PlusButtonProps extends Omit<ComposerToolbarProps, 'model' | 'effort'>
 }
 
 export function ComposerPlusButton(props: PlusButtonProps) {
-  const { menuOpen, onToggleMenu, desktop, disabled, testID } = props;
+  const { menuOpen, onToggleMenu, disabled, testID } = props;
   const styles = useStyles();
   const { t } = useTranslation();
-  const button = {
-    accessibilityLabel: t('composer_more_actions'),
-    onPress: () => onToggleMenu(),
-    disabled,
-    testID,
-  };
-  if (desktop) return <DesktopComposerIconButton {...button} icon="add" selected={menuOpen} />;
   const restingTone = disabled ? 'tertiary' : 'secondary';
   return (
     <AccessibleButton
-      {...button}
+      accessibilityLabel={t('composer_more_actions')}
+      onPress={() => onToggleMenu()}
+      disabled={disabled}
+      testID={testID}
       aria-expanded={menuOpen}
       hitSlop={4}
       style={({ pressed }) => [styles.plus, pressed && styles.pressed, menuOpen && styles.selected]}
@@ -118,21 +106,13 @@ interface ChoiceButtonProps {
   /** There is nothing to choose. */
   fixed?: boolean;
   maxWidth: number;
-  desktop?: boolean;
   testID: string;
   children: ReactNode;
 }
 
-function ChoiceButton({ fixed, desktop, children, ...props }: ChoiceButtonProps) {
+function ChoiceButton({ fixed, children, ...props }: ChoiceButtonProps) {
   const { selected, maxWidth, ...button } = props;
   const styles = useStyles();
-  const content = (
-    <>
-      {children}
-      {!fixed && <Icon name="chevron-down" size={12} tone={selected ? 'brand' : 'tertiary'} />}
-    </>
-  );
-  if (desktop) return <DesktopComposerTextButton {...props}>{content}</DesktopComposerTextButton>;
   return (
     <AccessibleButton
       {...button}
@@ -145,7 +125,8 @@ function ChoiceButton({ fixed, desktop, children, ...props }: ChoiceButtonProps)
         fixed && styles.fixed,
       ]}
     >
-      {content}
+      {children}
+      {!fixed && <Icon name="chevron-down" size={12} tone={selected ? 'brand' : 'tertiary'} />}
     </AccessibleButton>
   );
 }

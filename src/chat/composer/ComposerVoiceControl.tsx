@@ -7,7 +7,6 @@ import { themedStyles } from '@/ui/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { withOpacity } from '@/ui/withOpacity';
 import type { VoiceDraft, VoiceMeter, VoicePhase } from '@/voice/dictation/voiceDraftState';
-import { DesktopComposerIconButton } from './desktop/DesktopComposerButtons';
 import { levelMeterBars } from './levelMeter';
 
 export interface ComposerVoiceControlProps {
@@ -19,7 +18,6 @@ export interface ComposerVoiceControlProps {
   disabled?: boolean;
   /** The bars follow it themselves, so that a new level draws nothing else. */
   meter: VoiceDraft['meter'];
-  desktop?: boolean;
 }
 
 /** The dictation button: a microphone, a level meter while it listens, then "Optimizing". */
@@ -57,9 +55,6 @@ export function ComposerVoiceControl(props: ComposerVoiceControlProps) {
     );
   }
   const microphone = { ...start, accessibilityLabel: t('voice_input') };
-  if (props.desktop) {
-    return <DesktopComposerIconButton {...microphone} icon="mic-outline" variant="neutral" />;
-  }
   const failed = phase === 'error';
   const restingTone = disabled ? 'tertiary' : 'secondary';
   return (

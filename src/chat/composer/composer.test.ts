@@ -1,14 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { getReasoningEffortPreference } from '@/storage/reasoningEfforts';
-import {
-  appendCapabilityInvocation,
-  insertPlainComposerNewline,
-  resolveComposerInputChange,
-} from './composerText';
-import {
-  focusDesktopComposerBlankArea,
-  observeDesktopComposerInputFocus,
-} from './desktop/composerFocus';
+import { appendCapabilityInvocation, resolveComposerInputChange } from './composerText';
+import { focusDesktopComposerBlankArea } from './desktop/composerFocus';
 import { resolveDesktopComposerKeyboardAction } from './desktop/composerRules';
 import { resolveComposerTextInputHeight } from './inputHeight';
 import { levelMeterBars } from './levelMeter';
@@ -21,15 +14,6 @@ test.each([
   ['', '', 'accept'],
 ])('after "%s" was cleared, a report of "%s": %s', (pendingClearedValue, nextValue, verdict) => {
   expect(resolveComposerInputChange({ nextValue, pendingClearedValue })).toBe(verdict);
-});
-
-test.each([
-  [2, 5, 'ab\nfg', 3],
-  [5, 2, 'abcde\nfg', 6],
-  [-1, 99, '\n', 1],
-  [99, 99, 'abcdefg\n', 8],
-])('a line break replaces the selection %i..%i', (start, end, value, cursor) => {
-  expect(insertPlainComposerNewline('abcdefg', start, end)).toEqual({ value, cursor });
 });
 
 test.each([
@@ -96,15 +80,4 @@ test.each([
   focusDesktopComposerBlankArea({ button, target, preventDefault }, focus);
   expect(focus).toHaveBeenCalledTimes(times);
   expect(preventDefault).toHaveBeenCalledTimes(times);
-});
-
-test('the focus of the desktop input is followed until the observation ends', () => {
-  // Its own events have itself as their target, so it stands for page and input at once.
-  const page = Object.assign(new EventTarget(), { activeElement: null });
-  const reports: boolean[] = [];
-  const end = observeDesktopComposerInputFocus(page, (focused) => reports.push(focused), page);
-  for (const name of ['focusin', 'focusout']) page.dispatchEvent(new Event(name));
-  end();
-  page.dispatchEvent(new Event('focusin'));
-  expect(reports).toEqual([false, true, false]);
 });

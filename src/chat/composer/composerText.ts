@@ -17,17 +17,6 @@ export function resolveComposerInputChange(change: {
   return nextValue === '' ? 'keep-clear-guard' : 'accept';
 }
 
-/** A line break takes the place of the selection. */
-export function insertPlainComposerNewline(
-  text: string,
-  selectionStart: number,
-  selectionEnd: number,
-): { value: string; cursor: number } {
-  const start = Math.min(Math.max(selectionStart, 0), text.length);
-  const end = Math.max(selectionEnd, start);
-  return { value: `${text.slice(0, start)}\n${text.slice(end)}`, cursor: start + 1 };
-}
-
 /** The invocation stands apart from what was typed, and from what will be. */
 export function appendCapabilityInvocation(draft: string, invocation: string): string {
   return `${draft}${/\S$/.test(draft) ? ' ' : ''}${invocation} `;

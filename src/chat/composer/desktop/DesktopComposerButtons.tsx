@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { Pressable, type PressableProps, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/Spinner';
@@ -59,21 +59,6 @@ export function DesktopComposerIconButton(props: IconButtonProps) {
   );
 }
 
-export function DesktopComposerTextButton(
-  props: ButtonProps & { maxWidth?: number; children: ReactNode },
-) {
-  const { maxWidth, selected, children, ...button } = props;
-  const { look, control } = useControl({ disabled: button.disabled, selected });
-  const { backgroundColor, borderColor, opacity } = look;
-  return (
-    <Pressable {...button} {...control} style={[styles.target, styles.shrinks, { maxWidth }]}>
-      <View style={[styles.drawn, styles.words, { backgroundColor, borderColor, opacity }]}>
-        {children}
-      </View>
-    </Pressable>
-  );
-}
-
 function useControl(given: Pick<DesktopComposerControl, 'variant' | 'disabled' | 'selected'>) {
   const { colors } = useTheme();
   const [touch, setTouch] = useState({ focused: false, hovered: false, pressed: false });
@@ -101,7 +86,6 @@ const styles = StyleSheet.create({
     outlineWidth: 0,
   },
   frame: { alignItems: 'center', borderRadius: 12 },
-  shrinks: { flexShrink: 1 },
   drawn: {
     minWidth: DESKTOP_COMPOSER_VISUAL_SIZE,
     minHeight: DESKTOP_COMPOSER_VISUAL_SIZE,
@@ -112,5 +96,4 @@ const styles = StyleSheet.create({
     borderRadius: DESKTOP_COMPOSER_VISUAL_RADIUS,
   },
   round: { borderRadius: DESKTOP_COMPOSER_VISUAL_SIZE / 2 },
-  words: { gap: 4, paddingHorizontal: 8 },
 });

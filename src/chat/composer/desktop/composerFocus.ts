@@ -16,22 +16,3 @@ export function focusDesktopComposerBlankArea(
 export function isDesktopComposerFocusVisible(element: unknown): boolean {
   return (element as Partial<Element> | null)?.matches?.(':focus-visible') ?? false;
 }
-
-/** Tells at once, and on every move of the focus, whether the input has it. Returns its own end. */
-export function observeDesktopComposerInputFocus(
-  input: unknown,
-  listener: (focused: boolean) => void,
-  page: Pick<Document, 'activeElement' | 'addEventListener' | 'removeEventListener'> = document,
-): () => void {
-  const onFocusIn = ({ target }: Event) => listener(target === input);
-  const onFocusOut = ({ target }: Event) => {
-    if (target === input) listener(false);
-  };
-  listener(page.activeElement === input);
-  page.addEventListener('focusin', onFocusIn);
-  page.addEventListener('focusout', onFocusOut);
-  return () => {
-    page.removeEventListener('focusin', onFocusIn);
-    page.removeEventListener('focusout', onFocusOut);
-  };
-}

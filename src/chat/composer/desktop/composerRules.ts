@@ -52,12 +52,3 @@ export function resolveDesktopComposerKeyboardAction(event: Key): 'submit' | 'ne
   if (!event.shiftKey) return 'submit';
   return event.metaKey || event.ctrlKey ? 'none' : 'newline';
 }
-
-export function resolveDesktopComposerPrimaryAction(composer: {
-  canSend: boolean;
-  reconnectAvailable: boolean;
-}): { kind: 'send' | 'reconnect'; enabled: boolean } {
-  const { canSend, reconnectAvailable } = composer;
-  if (!canSend && reconnectAvailable) return { kind: 'reconnect', enabled: true };
-  return { kind: 'send', enabled: canSend };
-}
