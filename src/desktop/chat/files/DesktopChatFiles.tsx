@@ -1,13 +1,17 @@
+import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
+import { useDesktopFilePanelWidth } from '@/desktop/shell/filePanel/useDesktopFilePanelWidth';
+import { DesktopResizeHandle } from '@/desktop/shell/resize/DesktopResizeHandle';
 import { FilePanel } from '@/files/panel/FilePanel';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import { useAuthStore } from '@/service/authStore';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModelState } from '@/ui/useModel';
 
 export interface DesktopChatFilesProps {
   chat: Chat;
-  /** They fill the workspace; otherwise they choose a width of their own within it. */
+  /** They fill the workspace; otherwise the person chooses their width within it. */
   narrow: boolean;
   /** Of the whole workspace. */
   width: number;
@@ -19,10 +23,13 @@ export interface DesktopChatFilesProps {
 export function DesktopChatFiles(props: DesktopChatFilesProps) {
   const { chat, narrow, width, previewRequest, onClose } = props;
   const styles = useStyles();
+  const { t } = useTranslation();
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const edge = useDesktopFilePanelWidth(accountId, width);
   const workDir = useModelState(chat, (facts) => facts.workDir);
   const { filePreviewRefreshToken } = useModelState(chat.actions);
   return (
-    <View style={narrow ? styles.whole : [styles.side, { width: Math.round(width * 0.42) }]}>
+    <View style={narrow ? styles.whole : [styles.side, { width: edge.width }]}>
       <FilePanel
         presentation="sidebar"
         send={chat.session.send}
@@ -34,11 +41,21 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
         onSelectionQuoteAction={chat.actions.handleFileSelectionQuoteAction}
         onClose={onClose}
       />
+      {!narrow && (
+        <DesktopResizeHandle
+          key={`${accountId} ${width}`}
+          {...edge}
+          label={t('desktop_split_resize')}
+          style={styles.edge}
+          testID="desktop-files-resize"
+        />
+      )}
     </View>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
   whole: { flex: 1 },
+  edge: { left: -3 },
   side: { flex: 1, borderLeftWidth: 1, borderColor: colors.border },
 }));
