@@ -28,3 +28,24 @@ it('a folder becomes a project and begins a conversation, all by keyboard', asyn
   await at(page, 'desktop-launch-submit').press('Enter');
   await expect.poll(() => page.url()).toContain('/chat/sess_');
 });
+
+it("a project's file is read beside the workspace, and saved as it is", async () => {
+  const { page } = await openApp({ signedIn: true, demo: true, language: 'en' });
+  const atlas = page.getByRole('button', { name: /^atlas-web/ }).first();
+  await atlas.click();
+  const files = page.getByRole('button', { name: 'Project Files' }).first();
+  await files.click();
+  const readme = page.getByRole('button', { name: 'README.md', exact: true });
+  await readme.waitFor();
+  await readme.press('Enter');
+  const panel = at(page, 'project-file-preview-panel');
+  await panel.getByRole('heading').first().waitFor();
+
+  const download = page.waitForEvent('download');
+  await at(page, 'project-file-preview-download').click();
+  expect((await download).suggestedFilename()).toBe('README.md');
+
+  await page.keyboard.press('Escape');
+  await panel.waitFor({ state: 'detached' });
+  await expect.poll(() => readme.evaluate((row) => row === document.activeElement)).toBe(true);
+});

@@ -6,6 +6,7 @@ import {
   desktopAccountActions,
   useDesktopAccountSync,
 } from '@/desktop/bridge/desktopAccountActions';
+import { DesktopProjectFilesControllerProvider } from '@/desktop/files/DesktopProjectFilesController';
 import { startDesktopNotifications } from '@/desktop/notifications/desktopNotifications';
 import { DesktopCreateProjectSheet } from '@/desktop/projects/create/DesktopCreateProjectSheet';
 import { DesktopProjectLaunchSheet } from '@/desktop/projects/launch/DesktopProjectLaunchSheet';
@@ -70,9 +71,11 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
 
   return (
     <View testID="desktop-main-workspace" style={styles.workspace}>
-      <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
-        <MainStack screenLayout={keepNearTheTop} />
-      </DesktopWorkspaceLayout>
+      <DesktopProjectFilesControllerProvider>
+        <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
+          <MainStack screenLayout={keepNearTheTop} />
+        </DesktopWorkspaceLayout>
+      </DesktopProjectFilesControllerProvider>
       <DesktopCreateProjectSheet />
       <AddMachineSheet />
       <UpgradeDialogHost />

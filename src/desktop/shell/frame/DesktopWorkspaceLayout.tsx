@@ -2,6 +2,9 @@ import { usePathname } from 'expo-router';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, useWindowDimensions, View } from 'react-native';
+import { DesktopProjectFilePreviewPanel } from '@/desktop/files/DesktopProjectFilePreviewPanel';
+import { useDesktopProjectFilesController } from '@/desktop/files/DesktopProjectFilesController';
+import { useProjectFileRows } from '@/desktop/files/useProjectFileRows';
 import { DesktopScrollbarStyles } from '@/desktop/shell/frame/DesktopScrollbarStyles';
 import { NavigationRail } from '@/desktop/shell/frame/NavigationRail';
 import { useHostCommands } from '@/desktop/shell/frame/useHostCommands';
@@ -24,6 +27,10 @@ import {
 import { DesktopSidebar } from '@/desktop/sidebar/DesktopSidebar';
 import { useAuthStore } from '@/service/authStore';
 import { themedStyles } from '@/ui/themedStyles';
+import { useModelState } from '@/ui/useModel';
+
+/** In a narrower window the file takes the place of the screen. */
+const FILE_BESIDE_FROM = 1120;
 
 interface Props {
   onDeleteSession: (sessionId: string) => void;
@@ -40,6 +47,11 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const settingsOpen = isDesktopSettingsPathname(usePathname());
   const { width: windowWidth } = useWindowDimensions();
   const pane = useNavigationPane(accountId, settingsOpen);
+  const files = useDesktopProjectFilesController();
+  const showsFile = useModelState(files, ({ preview }) => preview !== null) && !settingsOpen;
+  const fileBeside = windowWidth >= FILE_BESIDE_FROM;
+
+  const fileRows = useProjectFileRows();
 
   useRememberedPlace(accountId, settingsOpen);
   useSettingsFocus(settingsOpen);
@@ -52,17 +64,27 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
     <View style={styles.row}>
       <DesktopScrollbarStyles />
       {settingsOpen ? null : pane.showsSidebar ? (
-        <FullSidebar key={accountId} {...{ accountId, windowWidth, onDeleteSession }} />
+        <FullSidebar key={accountId} {...{ accountId, windowWidth, onDeleteSession, fileRows }} />
       ) : (
         <NavigationRail overlayOpen={pane.overlayOpen} onToggle={pane.toggle} />
       )}
       <View
         key="content"
         testID={settingsOpen ? 'desktop-settings-surface' : 'desktop-workspace-surface'}
-        style={styles.content}
+        // What was typed there is still there when the file closes.
+        aria-hidden={showsFile && !fileBeside}
+        style={[styles.content, showsFile && !fileBeside && styles.covered]}
       >
         {children}
       </View>
+      {showsFile && (
+        <View
+          key="file"
+          style={fileBeside ? { width: Math.min(480, windowWidth * 0.44) } : styles.content}
+        >
+          <DesktopProjectFilePreviewPanel />
+        </View>
+      )}
       {pane.overlayOpen && (
         <>
           <Pressable
@@ -77,6 +99,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
               key={accountId}
               width={getCompactDesktopSidebarWidth(windowWidth)}
               onDeleteSession={onDeleteSession}
+              {...fileRows}
             />
           </View>
         </>
@@ -88,16 +111,17 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
 interface FullSidebarProps extends Pick<Props, 'onDeleteSession'> {
   accountId: string;
   windowWidth: number;
+  fileRows: ReturnType<typeof useProjectFileRows>;
 }
 
-function FullSidebar({ accountId, windowWidth, onDeleteSession }: FullSidebarProps) {
+function FullSidebar({ accountId, windowWidth, onDeleteSession, fileRows }: FullSidebarProps) {
   const styles = useStyles();
   const chosen = useDesktopWindowState(accountId, ({ panels }) => panels.navigationWidth);
   const [preview, setPreview] = useWidthPreview(`${windowWidth}`);
   const width = getDesktopSidebarWidth(windowWidth, preview ?? chosen);
   return (
     <View testID="desktop-workspace-sidebar" style={[styles.sidebar, { width }]}>
-      <DesktopSidebar width={width} onDeleteSession={onDeleteSession} />
+      <DesktopSidebar width={width} onDeleteSession={onDeleteSession} {...fileRows} />
       <DesktopSidebarResizeHandle
         key={windowWidth}
         width={width}
@@ -114,6 +138,7 @@ const useStyles = themedStyles((colors) => ({
   /** Above the content, into which its edge reaches. */
   sidebar: { zIndex: 1 },
   content: { flex: 1, minWidth: 0 },
+  covered: { display: 'none' },
   scrim: {
     position: 'absolute',
     top: 0,

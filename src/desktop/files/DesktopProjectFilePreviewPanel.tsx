@@ -1,0 +1,181 @@
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { FilePreview } from '@/files/preview/FilePreview';
+import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
+import { errorMessage } from '@/model/errorMessage';
+import type { DesktopSavedFile } from '@/platform/desktopHost/files';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { movesWindow } from '@/ui/desktop/windowDrag';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useEscapeKey } from '@/ui/useModalFocus';
+import { useModelState } from '@/ui/useModel';
+import { useDesktopProjectFilesController } from './DesktopProjectFilesController';
+import type { ProjectFilePreview } from './projectFilesUi';
+
+const FAILURES: Record<string, 'project_files_permission' | 'project_files_offline'> = {
+  permission_denied: 'project_files_permission',
+  machine_offline: 'project_files_offline',
+};
+
+/** The project file that is looked at, beside the workspace. Nothing while there is none. */
+export function DesktopProjectFilePreviewPanel() {
+  const files = useDesktopProjectFilesController();
+  const preview = useModelState(files, (state) => state.preview);
+  return preview ? <Panel key={preview.requestId} preview={preview} /> : null;
+}
+
+function Panel({ preview }: { preview: ProjectFilePreview }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const files = useDesktopProjectFilesController();
+  const close = useRef<View>(null);
+  useEscapeKey(true, files.closePreview);
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => close.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, []);
+
+  const { filename, content, data, loading, error } = preview;
+  return (
+    <View
+      role="complementary"
+      accessibilityLabel={t('project_file_preview')}
+      style={styles.panel}
+      testID="project-file-preview-panel"
+    >
+      <View style={styles.header} {...movesWindow}>
+        <Text step="desktop.windowTitle" numberOfLines={1} style={styles.title}>
+          {filename}
+        </Text>
+        <DesktopIconButton
+          icon="close"
+          label={t('close')}
+          buttonRef={close}
+          onPress={files.closePreview}
+          testID="project-file-preview-close"
+        />
+      </View>
+      {loading ? (
+        <View style={styles.note}>
+          <Spinner aria-hidden />
+          <Text step="desktop.body" tone="secondary" aria-live="polite">
+            {t('project_file_preview_loading')}
+          </Text>
+        </View>
+      ) : error ? (
+        <Failure error={error} onRetry={files.retryPreview} />
+      ) : (
+        <>
+          <View style={styles.body}>
+            <FilePreview
+              filename={filename}
+              content={content}
+              data={data}
+              loading={false}
+              error=""
+            />
+          </View>
+          <Actions filename={filename} />
+        </>
+      )}
+    </View>
+  );
+}
+
+function Failure({ error, onRetry }: { error: ProjectFsRejection; onRetry(): void }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <View role="alert" style={styles.note}>
+      <Text step="desktop.body" tone="secondary" centred>
+        {t(FAILURES[error.code] ?? 'project_file_preview_error')}
+      </Text>
+      {error.retryable && <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />}
+    </View>
+  );
+}
+
+/** Saves the file to this computer. It goes with the preview, and late outcomes with it. */
+function Actions({ filename }: { filename: string }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const files = useDesktopProjectFilesController();
+  const [isBusy, setIsBusy] = useState(false);
+  const [saved, setSaved] = useState<DesktopSavedFile | null>(null);
+  const [error, setError] = useState('');
+
+  async function download(): Promise<void> {
+    setIsBusy(true);
+    setSaved(null);
+    setError('');
+    try {
+      setSaved(await files.downloadPreview());
+    } catch (failure) {
+      const reason = errorMessage(failure) || t('error_unknown');
+      setError(t('download_failed_with_reason', { name: filename, reason }));
+    } finally {
+      setIsBusy(false);
+    }
+  }
+
+  return (
+    <View style={styles.actions}>
+      <View style={styles.title}>
+        <ErrorLine text={error} />
+      </View>
+      {saved?.canShowInFolder && (
+        <DesktopMachineAction
+          compact
+          icon="folder-open-outline"
+          label={t('desktop_show_in_folder')}
+          onPress={() => saved.showInFolder().catch(() => setError(t('error_unknown')))}
+        />
+      )}
+      <DesktopMachineAction
+        compact
+        icon="download-outline"
+        label={t('download')}
+        busy={isBusy}
+        onPress={download}
+        testID="project-file-preview-download"
+      />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  panel: {
+    flex: 1,
+    borderLeftWidth: StyleSheet.hairlineWidth,
+    borderLeftColor: colors.groupedSeparator,
+    backgroundColor: colors.bg,
+  },
+  header: {
+    height: desktopControlMetrics.headerHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingLeft: 16,
+    paddingRight: 6,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.groupedSeparator,
+  },
+  title: { flex: 1, minWidth: 0 },
+  body: { flex: 1, minHeight: 0 },
+  note: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 24 },
+  actions: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.groupedSeparator,
+  },
+}));
