@@ -11,6 +11,7 @@ import { useInstallPrompt } from '@/chat/links/useInstallPrompt';
 import { ReadOnlyBar } from '@/chat/notices/ReadOnlyBar';
 import { WaitingMessages } from '@/chat/queue/WaitingMessages';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
+import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
@@ -36,10 +37,16 @@ import { DesktopChatWorkspace } from './layout/DesktopChatWorkspace';
 import { useDesktopChatShortcuts } from './useDesktopChatShortcuts';
 import type { OpenWorker } from './worker/DesktopWorkerNavigation';
 
-interface Props {
-  sessionId: string;
+/** Where a chat stands. */
+export interface ChatPlace extends ChatWorkspace {
+  /** Whoever embeds it keeps clear of the top edge. */
   embedded?: boolean;
   hideHeader?: boolean;
+  workspaceAgentName?: string;
+}
+
+interface Props extends ChatPlace {
+  sessionId: string;
   /** Without it a worker's chat opens on a route of its own. */
   onOpenWorkerSession?(worker: OpenWorker): void;
 }
@@ -47,7 +54,7 @@ interface Props {
 /** One chat, with its files beside it. */
 export function DesktopChatContent({ sessionId, ...props }: Props) {
   const { embedded = false, hideHeader = false, onOpenWorkerSession } = props;
-  const { i18n } = useTranslation();
+  const { t, i18n } = useTranslation();
   const { toast, showToast, hideToast } = useToast();
   const page = useRef<ChatWebViewHandle>(null);
   const textInputRef = useRef<TextInput>(null);
@@ -55,7 +62,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
 
   const chat = useChat(
     sessionId,
-    {},
+    props,
     {
       language: i18n.language,
       showToast,
@@ -111,6 +118,11 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       <WaitingMessages chat={chat} />
       <DesktopChatComposer
         {...{ chat, textInputRef, showToast }}
+        placeholder={
+          props.workspaceRoomId
+            ? t('room_workspace_agent_placeholder', { agent: props.workspaceAgentName || title })
+            : t('input_placeholder')
+        }
         onPreviewUpload={previews.openUploadPreview}
       />
     </>

@@ -1,13 +1,11 @@
 import { useLocalSearchParams } from 'expo-router';
-import { DesktopChatContent } from './DesktopChatContent';
+import { type ChatPlace, DesktopChatContent } from './DesktopChatContent';
 import { DesktopWorkerNavigation } from './worker/DesktopWorkerNavigation';
 
-export interface DesktopChatScreenProps {
+/** The route gives none of these; a room's workspace does. */
+export interface DesktopChatScreenProps extends ChatPlace {
   /** In place of the route's. */
   sessionIdOverride?: string;
-  /** Whoever embeds it keeps clear of the top edge. */
-  embedded?: boolean;
-  hideHeader?: boolean;
 }
 
 /** The conversation with one agent, in a wide window. A manager's workers open in its place. */

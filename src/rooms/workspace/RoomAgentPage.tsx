@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { type ComponentType, useEffect, useMemo } from 'react';
 import { ChatScreen, type ChatScreenProps } from '@/chat/ChatScreen';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
 import type { Room } from '@/model/room';
@@ -16,10 +16,12 @@ interface Props
   room: Room;
   agent: RoomWorkspaceAgent;
   presented: boolean;
+  /** The chat of this surface. */
+  Chat?: ComponentType<ChatScreenProps>;
 }
 
 /** The user's private chat with an agent of theirs in a room. */
-export function RoomAgentPage({ room, agent, presented, ...position }: Props) {
+export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...position }: Props) {
   const { id: roomId, name: roomName } = room;
   const { sessionId, agentIdentityId, activationMode } = agent;
   const target = useMemo(
@@ -36,7 +38,7 @@ export function RoomAgentPage({ room, agent, presented, ...position }: Props) {
   return (
     <RoomWorkspaceActivityContext value={presented}>
       <RoomAgentModeContext value={target}>
-        <ChatScreen
+        <Chat
           {...position}
           embedded
           hideHeader

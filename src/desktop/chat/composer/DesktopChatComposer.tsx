@@ -30,12 +30,14 @@ import { pastedFiles } from './pastedFiles';
 interface Props {
   chat: Chat;
   textInputRef: RefObject<TextInput | null>;
+  placeholder: string;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;
 }
 
 /** Where the next message is written. A key press draws this again, and nothing else. */
-export function DesktopChatComposer({ chat, textInputRef, onPreviewUpload, showToast }: Props) {
+export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...view }: Props) {
+  const { textInputRef, showToast } = view;
   const { t } = useTranslation();
   const { uploads, queue, agentStop, draft, voice } = chat;
   const composer = useChatComposerState(chat);
@@ -69,8 +71,8 @@ export function DesktopChatComposer({ chat, textInputRef, onPreviewUpload, showT
           event.preventDefault();
           if (composer.canSend) send();
         }}
-        placeholder={t('input_placeholder')}
-        accessibilityLabel={t('input_placeholder')}
+        placeholder={placeholder}
+        accessibilityLabel={placeholder}
         maxLength={COMPOSER_MAX_LENGTH}
         testID="chat-input"
         leftActions={<DesktopComposerMenu {...{ chat, textInputRef, showToast }} />}

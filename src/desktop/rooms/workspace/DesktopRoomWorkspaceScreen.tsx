@@ -2,6 +2,7 @@ import { useFocusEffect, useIsFocused } from 'expo-router';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
@@ -9,6 +10,7 @@ import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoom
 import { resolveDesktopRoomPermissions } from '@/desktop/rooms/management/roomPermissions';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
+import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspace/roomWorkspace';
 import { useAuthStore } from '@/service/authStore';
@@ -16,7 +18,6 @@ import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth'
 import { themedStyles } from '@/ui/themedStyles';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
-import { DesktopRoomAgentPane } from './DesktopRoomAgentPane';
 import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
@@ -88,9 +89,9 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
             }
             agentPane={
               shownAgent && (
-                <DesktopRoomAgentPane
+                <RoomAgentPage
                   key={shownAgent.sessionId}
-                  accountId={accountId}
+                  Chat={DesktopChatScreen}
                   room={room}
                   agent={shownAgent}
                   presented={presented}
