@@ -5,8 +5,8 @@ import { openDesktopClientInstallGuide } from '@/desktop/machines/add/openInstal
 import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { ErrorLine } from '@/ui/ErrorLine';
-import { Card } from '@/ui/list/Card';
 import { Text } from '@/ui/Text';
 
 type ActionState = 'idle' | 'copied' | 'checking' | 'error';
@@ -40,37 +40,40 @@ export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
   const recheck = () => onRecheck().then(() => true);
 
   return (
-    <Card testID="desktop-client-missing">
-      <Text role="heading" step="desktop.dialogTitle">
-        {t('desktop_client_missing_title')}
-      </Text>
-      <Text step="desktop.body" tone="secondary">
-        {t('desktop_client_missing_body')}
-      </Text>
-      <View style={styles.actions}>
-        <DesktopMachineAction
-          compact
-          primary
-          icon={state === 'copied' ? 'checkmark' : undefined}
-          label={t(state === 'copied' ? 'copied' : 'desktop_client_copy_for_ai')}
-          onPress={() => run(copyPrompt, { after: 'copied' })}
-        />
-        <DesktopMachineAction
-          compact
-          label={t('desktop_client_manual_install')}
-          onPress={() => run(openGuide)}
-        />
-        <DesktopMachineAction
-          compact
-          label={t(state === 'checking' ? 'ai_setup_checking' : 'desktop_client_recheck')}
-          onPress={() => run(recheck, { meanwhile: 'checking' })}
-        />
+    <DesktopSection testID="desktop-client-missing">
+      <View style={styles.body}>
+        <Text role="heading" step="desktop.dialogTitle">
+          {t('desktop_client_missing_title')}
+        </Text>
+        <Text step="desktop.body" tone="secondary">
+          {t('desktop_client_missing_body')}
+        </Text>
+        <View style={styles.actions}>
+          <DesktopMachineAction
+            compact
+            primary
+            icon={state === 'copied' ? 'checkmark' : undefined}
+            label={t(state === 'copied' ? 'copied' : 'desktop_client_copy_for_ai')}
+            onPress={() => run(copyPrompt, { after: 'copied' })}
+          />
+          <DesktopMachineAction
+            compact
+            label={t('desktop_client_manual_install')}
+            onPress={() => run(openGuide)}
+          />
+          <DesktopMachineAction
+            compact
+            label={t(state === 'checking' ? 'ai_setup_checking' : 'desktop_client_recheck')}
+            onPress={() => run(recheck, { meanwhile: 'checking' })}
+          />
+        </View>
+        <ErrorLine text={state === 'error' ? t('desktop_client_action_failed') : ''} />
       </View>
-      <ErrorLine text={state === 'error' ? t('desktop_client_action_failed') : ''} />
-    </Card>
+    </DesktopSection>
   );
 }
 
 const styles = StyleSheet.create({
+  body: { gap: 8, padding: 16 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
 });
