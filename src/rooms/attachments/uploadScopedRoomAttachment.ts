@@ -1,13 +1,19 @@
 import { apiPath, jsonRequest } from '@/service/apiRequests';
 import { scopedRoomApi } from '@/service/scopedRoomApi';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
-import { uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
+import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
 /** As a browser that is signed in to this room alone. */
-export const uploadScopedRoomAttachment = (roomId: string, source: RoomAttachmentSource) =>
-  uploadRoomAttachmentWith(roomId, source, {
+export function uploadScopedRoomAttachment(
+  roomId: string,
+  source: RoomAttachmentSource,
+  signal?: AbortSignal,
+): Promise<string> {
+  const steps: RoomUploadSteps = {
     initialize: (request) =>
       scopedRoomApi(roomId, '/attachments/init', jsonRequest('POST', request)),
     complete: (attachmentId) =>
       scopedRoomApi(roomId, apiPath`/attachments/${attachmentId}/complete`, { method: 'POST' }),
-  });
+  };
+  return uploadRoomAttachmentWith(roomId, source, steps, signal);
+}

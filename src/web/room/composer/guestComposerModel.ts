@@ -49,7 +49,7 @@ export const createScopedRoomComposer = (
       await inputs().send(message);
       await whenWritten();
     },
-    upload: (source) => uploadScopedRoomAttachment(roomId, source),
+    upload: (source, signal) => uploadScopedRoomAttachment(roomId, source, signal),
     askConsent: () => askAccountForAiDataConsent(inputs().currentUserId, 'room'),
     createId: () => `room-web:${randomUUID()}`,
     maxLength: SCOPED_ROOM_MESSAGE_MAX_LENGTH,

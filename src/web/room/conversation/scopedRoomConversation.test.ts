@@ -201,6 +201,16 @@ test('an access of 30 days lasts them, and a refresh may prolong it', async () =
   expect(getState().phase).toBe('unavailable');
 });
 
+test.each([
+  ['offline for a moment', new Error('Failed to fetch'), 'live'],
+  ['refused', refuse(401), 'unavailable'],
+])('a room that is %s at its opening', async (_, error, phase) => {
+  bootstrap.mockRejectedValueOnce(error);
+  const opening = open();
+  await vi.advanceTimersByTimeAsync(1500);
+  expect((await opening).getState().phase).toBe(phase);
+});
+
 test.each(['2001-01-01T00:00:00Z', 'soon'])('an access until "%s" is over', async (expiresAt) => {
   room.expiresAt = expiresAt;
   expect((await open()).getState().phase).toBe('unavailable');

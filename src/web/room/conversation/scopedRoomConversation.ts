@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
+import { delay } from '@/model/async/delay';
 import { wakeAt } from '@/model/async/wakeAt';
 import { orHeld } from '@/model/deepEqual';
 import { isRecord } from '@/model/isRecord';
@@ -21,6 +22,7 @@ import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {
   SCOPED_ROOM_PAGE_SIZE,
   type ScopedRoomAccess,
+  type ScopedRoomBootstrap,
   type ScopedRoomClient,
 } from '@/web/room/scopedRoomClient';
 import { followRoomEvents, type RoomEventStreamPorts } from './roomEventStream';
@@ -58,6 +60,7 @@ const CLOSED: Omit<ScopedRoomState, 'phase'> = {
 
 /** A connection can die without a word, so the service is asked now and then. */
 const LOOK_MS = 45_000;
+const REOPEN_MS = 1500;
 
 const endsAccess = (error: unknown, ...statuses: number[]): boolean =>
   statuses.includes(apiErrorStatus(error) ?? 0);
@@ -95,6 +98,14 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
     setState({ phase, ...CLOSED });
   }
   const endAccess = () => close('unavailable');
+
+  /** A moment without a network must not make anybody prove their number anew. */
+  async function tryAgain(error: unknown): Promise<ScopedRoomBootstrap> {
+    const status = apiErrorStatus(error) ?? 0;
+    if (status >= 400 && status < 500) throw error;
+    await delay(REOPEN_MS);
+    return client.bootstrap();
+  }
 
   function hold(next: ScopedRoomAccess, change?: Partial<ScopedRoomState>): void {
     const { access: held } = getState();
@@ -207,7 +218,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       const isWanted = isOpen;
       setState({ phase: 'loading', ...CLOSED });
       try {
-        const { messages, hasOlder, ...access } = await client.bootstrap();
+        const { messages, hasOlder, ...access } = await client.bootstrap().catch(tryAgain);
         if (!isWanted()) return;
         tail = messages.at(-1)?.sequence ?? '0';
         hold(access, { phase: 'live', messages, hasOlder });

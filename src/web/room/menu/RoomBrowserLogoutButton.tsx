@@ -17,6 +17,10 @@ interface Props {
   variant?: 'icon' | 'menu';
 }
 
+/** The row is the last of its dialog, and what comes below it would be out of sight. */
+const bringIntoView = (line: View | null) =>
+  (line as unknown as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
+
 /** Ends this browser's access to the room. */
 export function RoomBrowserLogoutButton({ roomId, variant = 'icon' }: Props) {
   const { t } = useTranslation();
@@ -38,7 +42,11 @@ export function RoomBrowserLogoutButton({ roomId, variant = 'icon' }: Props) {
           onPress={logout.press}
           testID="room-logout"
         />
-        <ErrorLine centred text={error} style={styles.error} testID="room-logout-error" />
+        {error && (
+          <View ref={bringIntoView}>
+            <ErrorLine centred text={error} style={styles.error} testID="room-logout-error" />
+          </View>
+        )}
       </View>
     );
   }
