@@ -118,6 +118,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       <WaitingMessages chat={chat} />
       <DesktopChatComposer
         {...{ chat, textInputRef, showToast }}
+        takesFocus={!props.workspaceRoomId}
         placeholder={
           props.workspaceRoomId
             ? t('room_workspace_agent_placeholder', { agent: props.workspaceAgentName || title })
@@ -135,7 +136,11 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
           <DesktopChatFiles
             {...{ chat, narrow, width }}
             previewRequest={files.previewRequest}
-            onClose={files.close}
+            onClose={() => {
+              files.close();
+              // In a narrow window the composer has yet to come back.
+              setTimeout(() => textInputRef.current?.focus());
+            }}
           />
         )}
         conversation={

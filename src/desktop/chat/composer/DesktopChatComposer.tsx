@@ -31,6 +31,8 @@ interface Props {
   chat: Chat;
   textInputRef: RefObject<TextInput | null>;
   placeholder: string;
+  /** False where the chat is one of two that may be meant. */
+  takesFocus: boolean;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;
 }
@@ -45,7 +47,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const isEditingQueued = useModelState(queue, (state) => state.editingQueueMessageId !== null);
   const voiceReason = useVoiceReason(chat, isEditingQueued, composer.isSending);
   usePaste(textInputRef, uploads.addFiles);
-  useFocusOnOpening(chat, textInputRef);
+  useFocusOnOpening(chat, textInputRef, view.takesFocus);
   const send = () => void chat.actions.handleComposerSend();
 
   return (
@@ -121,16 +123,20 @@ function usePaste(field: RefObject<TextInput | null>, addFiles: Chat['uploads'][
  * Whoever opens a chat can write at once, unless J and K lead past it. Coming back from another page
  * the focus is where it was before.
  */
-function useFocusOnOpening(chat: Chat, field: RefObject<TextInput | null>): void {
+function useFocusOnOpening(
+  chat: Chat,
+  field: RefObject<TextInput | null>,
+  takesFocus: boolean,
+): void {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const wasPresented = useRef(false);
   useEffect(() => {
-    if (!isPresented || wasPresented.current) return;
+    if (!takesFocus || !isPresented || wasPresented.current) return;
     wasPresented.current = true;
     if (isWalkingByKey()) return;
     const timer = setTimeout(() => field.current?.focus());
     return () => clearTimeout(timer);
-  }, [field, isPresented]);
+  }, [field, isPresented, takesFocus]);
 }
 
 const styles = StyleSheet.create({

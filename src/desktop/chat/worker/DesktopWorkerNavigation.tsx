@@ -5,6 +5,7 @@ import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContex
 import { RoomAgentModeContext } from '@/rooms/workspace/RoomAgentModeContext';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { focusTestId } from '@/ui/desktop/focusTestId';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 
@@ -38,7 +39,10 @@ export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
             <DesktopIconButton
               icon="chevron-back"
               label={t('worker_back_to_manager')}
-              onPress={() => openWorker(null)}
+              onPress={() => {
+                openWorker(null);
+                focusTestId('chat-input');
+              }}
               testID="desktop-worker-back"
             />
             <Text role="heading" step="desktop.windowTitle" numberOfLines={1} style={styles.title}>
