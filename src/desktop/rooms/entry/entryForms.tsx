@@ -1,0 +1,147 @@
+import type { RefObject } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { TextInput } from 'react-native';
+import { readText } from '@/platform/clipboard';
+import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/roomJoin';
+import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
+import { useAuthStore } from '@/service/authStore';
+import { DesktopField } from '@/ui/desktop/DesktopField';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Text } from '@/ui/Text';
+import { EntryFooter, type StageProps } from './EntryFooter';
+import { canJoin } from './roomEntry';
+import { useWholePaste } from './useWholePaste';
+
+const useUserName = () => useAuthStore(({ user }) => user?.name.trim() ?? '');
+
+/** As whom the person comes in. */
+function Identity() {
+  const { t } = useTranslation();
+  const name = useUserName();
+  return (
+    <Text step="desktop.metadata" tone="secondary">
+      {t('desktop_room_entry_identity_as', { name: name || t('profile_nickname') })}
+    </Text>
+  );
+}
+
+interface FieldStage extends StageProps {
+  field: RefObject<TextInput | null>;
+}
+
+/** Asks for the name of a new room. */
+export function Creation({ state, entry, field }: FieldStage) {
+  const { t } = useTranslation();
+  const userName = useUserName();
+  return (
+    <>
+      <DesktopField
+        ref={field}
+        label={t('spaces_create_name_label')}
+        placeholder={t('spaces_create_name_placeholder')}
+        maxLength={LONGEST_ROOM_NAME}
+        value={state.name}
+        editable={!state.busy}
+        onChangeText={(name) => entry.type({ name })}
+        onSubmitEditing={entry.create}
+        submitBehavior="submit"
+        testID="desktop-room-create-name"
+      />
+      <Identity />
+      <EntryFooter
+        {...{ state, entry }}
+        action={{
+          label: t('spaces_create_action'),
+          onPress: entry.create,
+          disabled: !state.name.trim() || !userName,
+        }}
+      />
+    </>
+  );
+}
+
+/** Asks for the link of a room, alone or as it was copied with its words. */
+export function InvitationLink({ state, entry, field }: FieldStage) {
+  const { t } = useTranslation();
+  const change = (link: string) => entry.type({ link });
+  useWholePaste(field, change);
+  return (
+    <>
+      <DesktopField
+        ref={field}
+        label={t('spaces_invite_input_placeholder')}
+        placeholder="https://"
+        autoCapitalize="none"
+        autoCorrect={false}
+        value={state.link}
+        editable={!state.busy}
+        onChangeText={change}
+        onSubmitEditing={entry.exchange}
+        submitBehavior="submit"
+        testID="desktop-room-invite-link"
+      />
+      <DesktopMachineAction
+        compact
+        label={t('paste')}
+        disabled={state.busy}
+        // Whoever denies the app the clipboard knows why nothing comes.
+        onPress={() => readText().then(change, () => {})}
+        testID="desktop-room-invite-paste"
+      />
+      <EntryFooter
+        {...{ state, entry }}
+        action={{
+          label: t('spaces_join_room'),
+          onPress: entry.exchange,
+          disabled: !state.link.trim(),
+        }}
+      />
+    </>
+  );
+}
+
+const POLICIES = {
+  open: 'spaces_join_directly',
+  approval: 'spaces_join_requires_approval',
+  closed: 'room_invite_closed',
+} as const;
+
+/** Shows the room, and takes the application where it asks for one. */
+export function Preview({ state, entry }: StageProps) {
+  const { t } = useTranslation();
+  const { invited } = state;
+  if (!invited) return null;
+  const applies = invited.joinPolicy === 'approval';
+  return (
+    <>
+      <Text role="heading" step="desktop.pageTitle">
+        {invited.name}
+      </Text>
+      {invited.description ? <Text step="desktop.body">{invited.description}</Text> : null}
+      <Identity />
+      <Text step="desktop.metadata" tone="secondary">
+        {t(POLICIES[invited.joinPolicy])}
+      </Text>
+      {applies && (
+        <DesktopField
+          multiline
+          label={t('room_invite_message_label')}
+          placeholder={t('room_invite_message_placeholder')}
+          maxLength={JOIN_NOTE_MAX_LENGTH}
+          value={state.note}
+          editable={!state.busy}
+          onChangeText={(note) => entry.type({ note })}
+          testID="desktop-room-join-message"
+        />
+      )}
+      <EntryFooter
+        {...{ state, entry }}
+        action={{
+          label: t(applies ? 'room_invite_apply' : 'room_invite_join'),
+          onPress: entry.join,
+          disabled: !canJoin(state),
+        }}
+      />
+    </>
+  );
+}
