@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { CUSTOM_AGENT_MINIMAL_SAMPLE } from '@/web/guide/customAgent';
+import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './app';
 
 const openApp = surfaceApp('browser');
@@ -46,4 +47,25 @@ it('a page that does not come says so, and comes at the next try', async () => {
   await page.unroute('**/support-*.js');
   await page.getByRole('button', { name: 'Retry' }).click();
   await at(page, 'support-page').waitFor();
+});
+
+it('somebody without the app accepts a shared machine', async () => {
+  const { page, control, service, url } = await openApp({ path: '/support', language: 'en' });
+  control.addAccount('+8613700137000', { name: 'Ann' });
+  const answer = await fetch(`${service.url}/machines/${HOME.machineId}/grants`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Bearer ${control.signIn().token}`,
+      'Content-Type': 'application/json',
+      Origin: url,
+    },
+    body: '{}',
+  });
+  await page.goto((await answer.json()).inviteUrl);
+  await at(page, 'machine-invite-accept').click();
+  await at(page, 'phone-input').fill('13700137000');
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  await page.getByRole('button', { name: 'Accept Share' }).click();
+  await at(page, 'machine-invite-accepted').waitFor();
 });

@@ -73,7 +73,7 @@ await main(async () => {
   if (isEnding()) return;
   console.log(`
   Vantorel runs at   ${appUrl}${surface === 'browser' ? '/spaces/room_product' : ''}
-  Sign in with       13800138000, any code of six digits
+${surface === 'browser' ? `  The guide          ${appUrl}/docs\n` : ''}  Sign in with       13800138000, any code of six digits
 
   ${surface === 'phone' ? "A phone's width suits it best. " : ''}Ctrl-C ends it.
 `);

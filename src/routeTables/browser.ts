@@ -17,6 +17,9 @@ export const browserRoutes: RouteTable = {
   'account-security': page(async () => (await import('@/routes/browser/account-security')).default),
   docs: page(async () => (await import('@/routes/browser/docs')).default),
   landing: page(async () => (await import('@/routes/browser/landing')).default),
+  'machine-invites/[token]': page(
+    async () => (await import('@/routes/browser/machine-invites/[token]')).default,
+  ),
   privacy: page(async () => (await import('@/routes/browser/privacy')).default),
   'spaces/[roomId]': page(async () => (await import('@/routes/browser/spaces/[roomId]')).default),
   'authorize/[intentId]': page(async () => (await import('@/routes/authorize/[intentId]')).default),

@@ -58,6 +58,9 @@ export const machineSharing = {
   machine_invite_used: 'This invite has already been used',
   machine_invite_own: 'You cannot accept your own invite',
   machine_invite_unavailable: 'This invite is unavailable',
+  machine_invite_accepted: 'This machine is shared with you',
+  machine_invite_accepted_help:
+    'Sign in with the same account on your phone or in the desktop app to use it.',
   machine_invite_error_help: 'Ask the machine owner to send a new invitation.',
 
   // Marks of a shared machine

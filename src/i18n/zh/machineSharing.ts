@@ -86,6 +86,8 @@ export const machineSharing = {
   machine_invite_used: '这个邀请已被使用',
   machine_invite_own: '不能接受自己创建的邀请',
   machine_invite_unavailable: '这个邀请不可用',
+  machine_invite_accepted: '这台机器已共享给你',
+  machine_invite_accepted_help: '在手机或桌面版登录同一个账号，即可使用。',
   machine_invite_error_help: '请联系机器主人重新发送邀请。',
   tab_accept_invite: '接受共享',
   accept_invite_desc: '输入对方发给你的邀请码，即可使用共享机器。',

@@ -20,8 +20,16 @@ import { Text } from '@/ui/Text';
 import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
 
+interface Props {
+  /** Told once the machine is the account's to use. */
+  openMachine?(machineId: string): void;
+}
+
+/** Into the signed-in frame beneath, where there is one, instead of a second one above it. */
+const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
+
 /** Who shares which machine, and the accepting of it. Opens for those who are signed out too. */
-export function MachineInviteScreen() {
+export function MachineInviteScreen({ openMachine = showMachine }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { token = '' } = useLocalSearchParams<{ token?: string }>();
@@ -39,10 +47,9 @@ export function MachineInviteScreen() {
             pathname: '/(auth)/login',
             params: { redirect: apiPath`/machine-invites/${token}` },
           }),
-        // Into the signed-in frame beneath, where there is one, instead of a second one above it.
-        openMachine: (machineId) => router.dismissTo(machineHref(machineId)),
+        openMachine,
       }),
-    [token, accountId],
+    [token, accountId, openMachine],
   );
 
   return (

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { declarePage } from '@/platform/pageHead';
@@ -20,11 +20,17 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
   const { t } = useTranslation();
   const pageTitle = `${title} · ${t('app_name')}`;
   useEffect(() => declarePage(pageTitle), [pageTitle]);
+  const scroller = useRef<ScrollView>(null);
+  // The keys that scroll a page reach only the part of it that has the focus.
+  useEffect(() => scroller.current?.getScrollableNode().focus({ preventScroll: true }), []);
   return (
     <FixedTheme value="light">
       <View style={styles.page} testID={testID}>
         {header}
         <ScrollView
+          ref={scroller}
+          tabIndex={-1}
+          style={styles.scroller}
           onScroll={onScroll && (({ nativeEvent }) => onScroll(nativeEvent.contentOffset.y))}
           scrollEventThrottle={100}
           contentContainerStyle={[styles.content, style]}
@@ -38,5 +44,6 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: '#ffffff' },
+  scroller: { outlineWidth: 0 },
   content: { flexGrow: 1 },
 });

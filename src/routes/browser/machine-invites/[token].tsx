@@ -1,0 +1,1 @@
+export { BrowserMachineInvite as default } from '@/web/account/BrowserMachineInvite';
