@@ -72,7 +72,10 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
     showRoomDialog: setRoomDialog,
   });
   const renderRow = useCallback(
-    ({ item }: { item: SidebarTreeItem }) => <SidebarRow item={item} actions={actions} />,
+    // The list hands a row's place to another item, which must not inherit an open menu.
+    ({ item }: { item: SidebarTreeItem }) => (
+      <SidebarRow key={item.key} item={item} actions={actions} />
+    ),
     [actions],
   );
 

@@ -22,17 +22,32 @@ export function useDesktopSidebarWindowState(accountId: string, ready: boolean) 
   const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
   const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
 
+  /** Where the list is on its way to: it may still be too short to reach it. */
+  const target = useRef<number | null>(null);
+
   const restore = useCallback(() => {
-    if (!listRef.current) return;
+    const list = listRef.current;
+    if (!list) return;
     const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
-    const offset = restoration.takeOffset(accountId, saved);
-    if (offset !== null) listRef.current.scrollToOffset({ offset, animated: false });
+    target.current = restoration.takeOffset(accountId, saved) ?? target.current;
+    if (target.current === null) return;
+    list.scrollToOffset({ offset: target.current, animated: false });
+    if (list.getScrollableNode().scrollTop >= target.current - 1) target.current = null;
   }, [accountId, restoration]);
 
   useLayoutEffect(() => restoration.update(accountId, ready), [restoration, accountId, ready]);
 
   useEffect(() => {
-    const frame = requestAnimationFrame(restore);
+    if (!ready) return;
+    // The last answer may leave the content as high as it was, and then nothing reports its size.
+    const frame = requestAnimationFrame(() => {
+      restoration.markContentMeasured(accountId);
+      restore();
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [accountId, ready, restoration, restore]);
+
+  useEffect(() => {
     let rest: ReturnType<typeof setTimeout> | undefined;
     const endResize = () => {
       restoration.endViewportResize(accountId);
@@ -43,9 +58,17 @@ export function useDesktopSidebarWindowState(accountId: string, ready: boolean) 
       clearTimeout(rest);
       rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
     };
+    // Whoever takes the list in hand is not moved any more.
+    const letGo = () => {
+      target.current = null;
+    };
     window.addEventListener('resize', resize);
+    window.addEventListener('pointerdown', letGo, true);
+    window.addEventListener('wheel', letGo, true);
     return () => {
-      cancelAnimationFrame(frame);
+      letGo();
+      window.removeEventListener('pointerdown', letGo, true);
+      window.removeEventListener('wheel', letGo, true);
       clearTimeout(rest);
       window.removeEventListener('resize', resize);
       restoration.endViewportResize(accountId);

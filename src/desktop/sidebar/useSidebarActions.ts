@@ -62,8 +62,8 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
           () => showToast(t('remove_project_failed'), 'error'),
         );
       },
-      showMoreSessions({ project: { key }, sessions, visibleSessionCount }) {
-        const count = Math.min(visibleSessionCount + SESSIONS_PER_STEP, sessions.length);
+      showMoreSessions({ project: { key }, visibleSessionCount }) {
+        const count = visibleSessionCount + SESSIONS_PER_STEP;
         change((navigation) => ({
           ...navigation,
           visibleSessionCounts: { ...navigation.visibleSessionCounts, [key]: count },
