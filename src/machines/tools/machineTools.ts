@@ -55,7 +55,7 @@ export interface MachineToolsCalls {
     timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
   ): Promise<Record<string, unknown>>;
   reloadMachines(): Promise<unknown>;
-  confirmImport(external: ExternalAgentSession): Promise<boolean>;
+  confirmImport(): Promise<boolean>;
   /** Makes a draft. */
   createSession(input: SessionLaunchPayload): Promise<Session>;
   keepSession(session: Session): Promise<void>;
@@ -176,7 +176,7 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
       if (!detail?.acpCapabilities?.loadSession || !isOwner()) return;
       if (importingId || isConfirming) return;
       isConfirming = true;
-      const isConfirmed = await calls.confirmImport(external);
+      const isConfirmed = await calls.confirmImport();
       isConfirming = false;
       if (!isConfirmed || !isOwner()) return;
 

@@ -32,7 +32,8 @@ export function DesktopMachinesScreen() {
   const projectCounts = useMemo(() => countByMachine(projects), [projects]);
   const isLocal = ({ id }: { id: string }) => id === status?.machineId;
   const ordered = [...machines.filter(isLocal), ...machines.filter((each) => !isLocal(each))];
-  const openAdding = () => router.navigate(ADD_MACHINE);
+  // A page of its own: `navigate` would turn this one into it, and Back would lead past the list.
+  const openAdding = () => router.push(ADD_MACHINE);
 
   return (
     <DesktopPage

@@ -9,7 +9,6 @@ import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { createMachineTools } from '@/machines/tools/machineTools';
 import { listToolRows, type ToolRow, toolStatusKey } from '@/machines/tools/toolRows';
-import type { ExternalAgentSession } from '@/model/machine';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
@@ -27,8 +26,8 @@ export function DesktopMachineAgentsScreen() {
   return <DesktopMachineAgents key={machineId} machineId={machineId} />;
 }
 
+/** Whether a session may be taken over. */
 interface Question {
-  external: ExternalAgentSession;
   answer(isConfirmed: boolean): void;
 }
 
@@ -44,13 +43,13 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
     (inputs: () => { openSession(id: string): void }) =>
       createMachineTools(machineId, {
         ...desktopToolCalls(machineId),
-        confirmImport: (external) =>
+        confirmImport: () =>
           new Promise((resolve) => {
             const answer = (isConfirmed: boolean) => {
               setQuestion(null);
               resolve(isConfirmed);
             };
-            setQuestion({ external, answer });
+            setQuestion({ answer });
           }),
         openSession: (id) => inputs().openSession(id),
       }),
@@ -73,6 +72,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const goBack = onBack ?? (() => (router.canGoBack() ? router.back() : openMachines()));
   const openMachines = onBack ?? (() => router.replace('/(main)/machines'));
   const name = machine && (machine.name || t('machine'));
+  const rows = machine ? listToolRows(machine) : [];
   const isOwner = isMachineOwner(machine);
   const guestHint =
     machine?.permission === 'view' ? 'view_only_hint' : 'machine_detail_granted_access_hint';
@@ -107,7 +107,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
       {machine && (
         <>
           <DesktopSection testID="desktop-machine-tool-list">
-            {listToolRows(machine).map((row) => (
+            {rows.map((row) => (
               <AgentRow
                 key={row.type}
                 row={row}
@@ -116,9 +116,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
                 onPress={() => tools.open(row)}
               />
             ))}
-            {listToolRows(machine).length === 0 && (
-              <DesktopRow muted label={t('machine_agent_none_installed')} />
-            )}
+            {rows.length === 0 && <DesktopRow muted label={t('machine_agent_none_installed')} />}
           </DesktopSection>
           {isOwner ? (
             <DesktopAgentHelpCard />
