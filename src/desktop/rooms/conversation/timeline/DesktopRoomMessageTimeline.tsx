@@ -122,18 +122,19 @@ export function DesktopRoomMessageTimeline(props: Props) {
       change();
     };
     const rested = () => held.rested();
+    const taken = () => held.taken();
     const resizes = new ResizeObserver(change);
     resizes.observe(frame);
     resizes.observe(column);
     frame.addEventListener('scroll', scrolled, { passive: true });
     frame.addEventListener('scrollend', rested);
-    frame.addEventListener('wheel', rested, { passive: true });
+    frame.addEventListener('wheel', taken, { passive: true });
     return () => {
       cancelAnimationFrame(report);
       resizes.disconnect();
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);
-      frame.removeEventListener('wheel', rested);
+      frame.removeEventListener('wheel', taken);
     };
   }, [latest]);
   // After each drawing, whatever it has changed.

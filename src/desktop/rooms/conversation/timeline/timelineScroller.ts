@@ -16,15 +16,17 @@ export const isDesktopRoomFollowingLatest = (fromEnd: number): boolean => fromEn
 const LONGEST_GLIDE = 3;
 
 /**
- * Keeps a scrolled list in place while its content changes. It holds on to one of these:
+ * Keeps a scrolled list in place while its content changes:
  *
- *     a wanted offset   until there is enough content to scroll to it
- *     the end           while the person is near it
- *     the topmost row   further up: nothing that comes, grows or goes elsewhere moves what is read
+ *     a wanted offset   holds until there is enough content to scroll to it
+ *     the topmost row   holds from then on: nothing that comes, grows or goes moves what is read
+ *     the end           is gone to when something has come below, and the person was near it
  */
 export class TimelineScroller {
   private follows: boolean;
   private topmost: { row: Element; top: number } | null = null;
+  private scrollTop = 0;
+  private fromEnd = 0;
   /** On its way to the end by itself. */
   private glides = false;
 
@@ -48,7 +50,7 @@ export class TimelineScroller {
     this.wanted = null;
     this.glides = animated && fromEnd > 1 && fromEnd <= LONGEST_GLIDE * viewHeight;
     if (this.glides) this.view.scrollTo({ top: this.topAt(0), behavior: 'smooth' });
-    else this.keep();
+    else this.moveTo(this.topAt(0));
   }
 
   /** The list has been scrolled, by whomever. */
@@ -58,26 +60,38 @@ export class TimelineScroller {
     this.note();
   }
 
-  /** A glide is over, or the person has taken hold of the list. */
+  /** A glide is over. Something may have come below meanwhile. */
   rested(): void {
     if (!this.glides) return;
     this.glides = false;
-    this.scrolled();
-    this.keep();
+    this.moveTo(this.topAt(0));
+  }
+
+  /** The person scrolls, also against a glide. */
+  taken(): void {
+    this.glides = false;
   }
 
   /** To be called after each change of the content or the view, before it is painted. */
   keep(): void {
     if (this.glides) return;
-    if (this.follows || this.wanted !== null) this.moveTo(this.topAt(this.wanted ?? 0));
+    const { scrollTop } = this.view;
+    // The person may have scrolled, and the event still be on its way. At the very end it was the
+    // browser, because the content has become shorter.
+    const scrolled = scrollTop < this.topAt(0) ? scrollTop - this.scrollTop : 0;
+    if (this.wanted !== null) this.moveTo(this.topAt(this.wanted));
     else if (this.topmost?.row.isConnected) {
-      this.moveTo(this.view.scrollTop + this.topOf(this.topmost.row) - this.topmost.top);
+      this.moveTo(scrollTop + scrolled + this.topOf(this.topmost.row) - this.topmost.top);
     }
+    const hasMoreBelow = this.position().fromEnd > this.fromEnd - scrolled + 0.5;
+    if (this.wanted === null && this.follows && hasMoreBelow) this.moveTo(this.topAt(0));
     if (this.topAt(0) > 0) this.wanted = null;
     this.note();
   }
 
   private note(): void {
+    this.scrollTop = this.view.scrollTop;
+    this.fromEnd = this.position().fromEnd;
     this.topmost = null;
     for (const row of this.rows()) {
       const top = this.topOf(row);
