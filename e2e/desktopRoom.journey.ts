@@ -51,7 +51,10 @@ test('what is read stays in place, and a room opens where it was left, without c
   const { page, control } = await openRoom();
   await expect.poll(() => reports(control).length, PATIENTLY).toBe(1);
 
-  await scrollTo(page, 50);
+  await timeline(page).hover();
+  await page.mouse.wheel(0, -50);
+  await page.waitForTimeout(500);
+  expect(await fromEnd(page)).toBeCloseTo(50, 0);
   control.addRoomMessage('team', 'Maya', 'Followed');
   await said(page, 'Followed').waitFor();
   await expect.poll(() => fromEnd(page), PATIENTLY).toBeLessThan(2);

@@ -34,6 +34,10 @@ export type RoomBusEvent =
   /** The phone's own copy changed; `roomId` null stands for all rooms. */
   | { event: 'room.replica.updated'; roomId: string | null; scopes: string[] };
 
+/** New messages change neither a room nor its members. */
+export const isRoomMessageRevision = ({ scopes }: { scopes: readonly string[] }): boolean =>
+  scopes.length > 0 && scopes.every((scope) => scope === 'messages');
+
 const readRoomRelayEvent = read.record<RoomRelayEvent>({
   event: read.needed(read.oneOf(...ROOM_RELAY_EVENTS)),
   roomId: read.id,

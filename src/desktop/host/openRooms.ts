@@ -15,8 +15,8 @@ export interface OpenRoom extends RoomConversation {
 const rooms = new Map<string, OpenRoom>();
 const KEPT_OPEN = 3;
 
-const tellRevision = (roomId: string) =>
-  emitHostEvent('room-revision', { roomId, scopes: ['members', 'messages'] });
+const tellRevision = (roomId: string, ...scopes: string[]) =>
+  emitHostEvent('room-revision', { roomId, scopes });
 
 function close(roomId: string): void {
   rooms.get(roomId)?.stop?.();
@@ -32,7 +32,7 @@ function open(accountId: string, roomId: string): OpenRoom {
     const now = [room, members, state];
     if (now.every((value, index) => value === told[index])) return;
     told = now;
-    tellRevision(roomId);
+    tellRevision(roomId, 'members', 'messages');
   }
 
   /** Tells of each write once it is done: a window then reads the store again. */
@@ -41,7 +41,7 @@ function open(accountId: string, roomId: string): OpenRoom {
       const call: (...args: unknown[]) => Promise<unknown> = Reflect.get(target, name);
       return async (...args: unknown[]) => {
         const result = await call(...args);
-        if (name === 'saveRoomProgress') tellRevision(roomId);
+        if (name === 'saveRoomProgress') tellRevision(roomId, 'messages');
         else if (!String(name).startsWith('get')) tellContext();
         return result;
       };
@@ -56,7 +56,7 @@ function open(accountId: string, roomId: string): OpenRoom {
       else if (news.event === 'room.sync.request' || news.roomId === roomId) {
         // The person may have been let in again.
         close(roomId);
-        tellRevision(roomId);
+        tellRevision(roomId, 'members', 'messages');
       }
     });
   }

@@ -14,9 +14,6 @@ import { db } from '@/storage/db';
 import type { RoomMessageWindow } from '@/storage/roomStore';
 import { roomAccountClient } from '@/sync/account/roomAccountClient';
 
-const lower = (one: RoomSequence, other: RoomSequence) =>
-  isAfterRoomSequence(one, other) ? other : one;
-
 export const roomQueries: Operations = {
   /** The list renews a room but not its details, so what both tell is taken from the list. */
   async getRoomSummaries(accountId: string) {
@@ -41,12 +38,20 @@ export const roomQueries: Operations = {
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
     const window = await db.getRoomSyncState(accountId, roomId);
     if (!holdsMessages(window)) return [];
-    const { after, limit } = page;
-    const end = incrementRoomSequence(window.windowEndSequence);
-    const start = decrementRoomSequence(window.windowStartSequence);
+    // A message that has just come is there before the window that will stand for it.
+    let end = window.windowEndSequence;
+    for (const { sequence } of await db.getRoomMessages(accountId, roomId, { after: end })) {
+      if (sequence !== incrementRoomSequence(end)) break;
+      end = sequence;
+    }
+    const { after, before, limit } = page;
+    const [top, bottom] = [
+      incrementRoomSequence(end),
+      decrementRoomSequence(window.windowStartSequence),
+    ];
     const bounds = {
-      before: lower(page.before ?? end, end),
-      after: after !== undefined && isAfterRoomSequence(after, start) ? after : start,
+      before: before !== undefined && isAfterRoomSequence(top, before) ? before : top,
+      after: after !== undefined && isAfterRoomSequence(after, bottom) ? after : bottom,
     };
     if (after === undefined) return db.getRoomMessages(accountId, roomId, { ...bounds, limit });
     return (await db.getRoomMessages(accountId, roomId, bounds)).slice(0, limit);

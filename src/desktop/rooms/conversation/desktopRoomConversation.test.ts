@@ -22,7 +22,7 @@ const draft = { clientMessageId: 'c', text: 'Mine', attachmentIds: [], mentionMe
 async function open(count: number) {
   let held = range(1, count).map(says);
   let signedIn = true;
-  let revise = () => {};
+  let revise = (_: { onlyMessages: boolean }) => {};
   const calls = {
     getRoom: vi.fn(async () => ({
       room: {
@@ -66,10 +66,10 @@ async function open(count: number) {
   return {
     ...{ room, calls, told, settle },
     shown: () => room.getState().messages.map(numberOf),
-    revise: () => revise(),
+    revise: (onlyMessages = false) => revise({ onlyMessages }),
     async arrives(more = 1) {
       held = [...held, ...range(held.length + 1, held.length + more).map(says)];
-      revise();
+      revise({ onlyMessages: true });
       await settle();
     },
     signOut() {
@@ -117,6 +117,17 @@ test('a new message shows before the older pages have been read again', async ()
   answer();
   await settle();
   expect(shown()).toEqual(range(401, 1001));
+});
+
+test('members are read again only when more than messages has changed, or a read has failed', async () => {
+  const { calls, arrives, revise, settle } = await open(5);
+  await arrives();
+  expect(calls.listMembers).toHaveBeenCalledTimes(1);
+  calls.getRoom.mockRejectedValueOnce(new Error('busy'));
+  revise();
+  await settle();
+  await arrives();
+  expect(calls.listMembers).toHaveBeenCalledTimes(3);
 });
 
 test('ten revisions during one refresh cause one more', async () => {

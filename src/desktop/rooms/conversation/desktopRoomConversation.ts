@@ -6,7 +6,7 @@ import {
 import { currentOnly } from '@/model/async/currentOnly';
 import { orHeld } from '@/model/deepEqual';
 import { keptIfSame } from '@/model/keptIfSame';
-import type { RoomMessage, RoomMessageDraft } from '@/model/room';
+import type { Room, RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room';
 import {
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
@@ -30,8 +30,8 @@ export interface DesktopRoomConversationPorts {
   roomId: string;
   isSignedIn(): boolean;
   client: DesktopRoomConversationPort;
-  /** Calls back whenever the host's copy of the room has changed. */
-  subscribeRevision(listener: () => void): () => void;
+  /** Calls back whenever the host's copy of the room has changed, and says whether only by messages. */
+  subscribeRevision(listener: (change: { onlyMessages: boolean }) => void): () => void;
   /** Has the host ask the service for what has changed. */
   requestSync(): Promise<unknown>;
   /** The person may no longer see the room. */
@@ -55,6 +55,8 @@ export function createDesktopRoomConversation(
   let isActive = false;
   /** Since the refresh under way began. */
   let isRevised = false;
+  /** A new message does not wait for them. */
+  let owesMembers = true;
   let stop = () => {};
   let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
 
@@ -86,6 +88,7 @@ export function createDesktopRoomConversation(
   }
 
   function takeFailure(error: unknown): void {
+    owesMembers = true;
     const loss = desktopRoomLoss(error);
     if (loss) {
       acknowledged.clear();
@@ -99,7 +102,7 @@ export function createDesktopRoomConversation(
   }
 
   /** The new window. An object that says what the held one says is the held one. */
-  function lay(read: readonly RoomMessage[], change: Partial<RoomConversationState>): void {
+  function lay(read: readonly RoomMessage[], change: Partial<RoomConversationState> = {}): void {
     for (const { id } of read) acknowledged.delete(id);
     const held = shown.getState();
     const heldById = new Map(held.messages.map((message) => [message.id, message]));
@@ -109,27 +112,31 @@ export function createDesktopRoomConversation(
     show({ ...change, messages: keptIfSame(held.messages, messages) });
   }
 
-  /** The newest page shows at once; then all else that was shown is read again, page by page. */
-  async function refresh(): Promise<void> {
+  /** Null when nobody waits any more. */
+  async function readContext(): Promise<Room | null> {
     const isWanted = isOpen;
-    isRevised = false;
+    const readsMembers = owesMembers;
+    owesMembers = false;
     const [{ room, membershipId }, members] = await Promise.all([
       client.getRoom(roomId),
-      client.listMembers(roomId),
+      readsMembers ? client.listMembers(roomId) : shown.getState().members,
     ]);
-    if (!isWanted()) return;
+    if (!isWanted()) return null;
     for (const { id, sequence } of acknowledged.values()) {
       if (isAfter(room.historyFromSequence, sequence)) acknowledged.delete(id);
     }
     const held = shown.getState();
-    const oldest = held.messages[0]?.sequence;
-    const context = {
-      room: orHeld(held.room, room),
-      membershipId,
-      members: orHeld(held.members, members),
-      state: 'ready',
-    } as const;
+    show({ room: orHeld(held.room, room), membershipId, members: orHeld(held.members, members) });
+    return room;
+  }
 
+  /** The newest page shows at once; then all else that was shown is read again, page by page. */
+  async function refresh(): Promise<void> {
+    const isWanted = isOpen;
+    isRevised = false;
+    const room = await readContext();
+    if (!room) return;
+    const oldest = shown.getState().messages[0]?.sequence;
     let read: RoomMessage[] = [];
     for (let before = incrementRoomSequence(room.lastSequence); ; ) {
       const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
@@ -137,27 +144,39 @@ export function createDesktopRoomConversation(
       read = [...messages, ...read];
       const first = messages[0]?.sequence;
       if (!first || !hasMore || !oldest || !isAfter(first, oldest)) {
-        // The last page leads further down than what was shown. Kept whole, one new message would
-        // bring a page of old ones with it.
-        const { length } = read;
-        const isShown = ({ sequence }: RoomMessage, index: number) =>
-          length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence));
-        const window = read.filter(isShown);
-        lay(window, { ...context, hasOlder: hasMore || window.length < length });
-        break;
+        layWhole(read, oldest, hasMore);
+        refreshRetry.reset();
+        return;
       }
       if (!isAfter(before, first)) throw new Error('Room replica cursor did not advance.');
       before = first;
-      if (read.length === messages.length) {
-        const older = shown.getState().messages.filter(({ sequence }) => isAfter(first, sequence));
-        const newestOlder = older.at(-1)?.sequence ?? '0';
-        const isJoined = incrementRoomSequence(newestOlder) === first;
-        if (isJoined) lay([...older, ...messages], context);
-      }
+      if (read.length === messages.length) layNewest(messages, first);
       // What came meanwhile goes first, and reads all the way itself.
       if (isRevised) return;
     }
-    refreshRetry.reset();
+  }
+
+  /** Above what is shown, if it leads down to that. */
+  function layNewest(page: readonly RoomMessage[], first: RoomSequence): void {
+    const older = shown.getState().messages.filter(({ sequence }) => isAfter(first, sequence));
+    const newestOlder = older.at(-1)?.sequence ?? '0';
+    if (incrementRoomSequence(newestOlder) === first) lay([...older, ...page]);
+  }
+
+  /**
+   * The last page leads further down than what was shown. Kept whole, one new message would bring a
+   * page of old ones with it.
+   */
+  function layWhole(
+    read: readonly RoomMessage[],
+    oldest: RoomSequence | undefined,
+    hasMore: boolean,
+  ) {
+    const window = read.filter(
+      ({ sequence }, index) =>
+        read.length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence)),
+    );
+    lay(window, { hasOlder: hasMore || window.length < read.length, state: 'ready' });
   }
 
   async function readOlder(): Promise<void> {
@@ -187,6 +206,7 @@ export function createDesktopRoomConversation(
       const isLatest = runs.begin();
       const isWanted = () => isLatest() && ports.isSignedIn();
       isOpen = isWanted;
+      owesMembers = true;
       shown.setState({ loadingOlder: false });
       const loop = replicaLoop<'refresh' | 'older'>({
         async pass(asked) {
@@ -210,8 +230,9 @@ export function createDesktopRoomConversation(
         loop.stop,
         () => refreshRetry.reset(),
         () => readRetry.reset(),
-        ports.subscribeRevision(() => {
+        ports.subscribeRevision(({ onlyMessages }) => {
           isRevised = true;
+          if (!onlyMessages) owesMembers = true;
           void loop.request('refresh');
         }),
       );

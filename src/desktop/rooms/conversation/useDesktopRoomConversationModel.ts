@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { bindDesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
-import { subscribeRoomEvents } from '@/model/roomEvents';
+import { isRoomMessageRevision, subscribeRoomEvents } from '@/model/roomEvents';
 import type {
   RoomConversation,
   RoomConversationState,
@@ -33,7 +33,8 @@ export function useDesktopRoomConversationModel({
         subscribeRevision: (listener) =>
           subscribeRoomEvents((news) => {
             if (news.event !== 'room.replica.updated') return;
-            if (news.roomId === null || news.roomId === roomId) listener();
+            if ((news.roomId ?? roomId) !== roomId) return;
+            listener({ onlyMessages: isRoomMessageRevision(news) });
           }),
         requestSync: () => desktopAccountActions.reconcile(),
         onForbidden: () => removeRoomDraft(accountId, roomId),

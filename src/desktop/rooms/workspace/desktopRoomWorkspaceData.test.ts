@@ -59,6 +59,7 @@ test('only the newest read counts, and only what concerns the room asks for one'
     }),
   );
   publishRoomReplicaRevision('other', []);
+  publishRoomReplicaRevision('r', ['messages']);
   publishRoomReplicaRevision('r', []);
   publishRoomReplicaRevision(null, []);
   expect(readWorkspace).toHaveBeenCalledTimes(2);

@@ -3,7 +3,7 @@ import { desktopRoomLoss } from '@/desktop/rooms/desktopRoomDataPort';
 import { currentOnly } from '@/model/async/currentOnly';
 import { orHeld } from '@/model/deepEqual';
 import type { Room, RoomMember } from '@/model/room';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { isRoomMessageRevision, type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
 import { readable } from '@/model/screenModel';
 import { endAll } from '@/model/whenever';
 import type { RoomWorkspaceSource } from '@/rooms/workspace/roomWorkspace';
@@ -33,11 +33,17 @@ function remember(key: string, snapshot: Snapshot): void {
   if (recent.size > RECENT_ROOMS && oldest !== undefined) recent.delete(oldest);
 }
 
-const concerns = (news: RoomBusEvent, roomId: string): boolean =>
-  news.event === 'room.replica.updated'
-    ? news.roomId === null || news.roomId === roomId
-    : (news.event === 'room.membership.updated' || news.event === 'room.binding.updated') &&
-      news.roomId === roomId;
+function concerns(news: RoomBusEvent, roomId: string): boolean {
+  switch (news.event) {
+    case 'room.replica.updated':
+      return (news.roomId ?? roomId) === roomId && !isRoomMessageRevision(news);
+    case 'room.membership.updated':
+    case 'room.binding.updated':
+      return news.roomId === roomId;
+    default:
+      return false;
+  }
+}
 
 /** A room and its members as the host holds them, read again at each change. The newest read counts. */
 export function createDesktopRoomWorkspaceData(
