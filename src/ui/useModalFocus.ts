@@ -87,6 +87,18 @@ export interface WebModalFocusOptions {
   suspended?: boolean;
 }
 
+/** A modal beneath may hold the focus for some frames more, and takes it back at once. */
+function takeFocus({ containerRef, initialFocusRef }: WebModalFocusOptions): () => void {
+  let triesLeft = 10;
+  const attempt = () => {
+    const taken = focusWebModal(containerRef.current, initialFocusRef?.current);
+    triesLeft -= 1;
+    if (taken !== document.activeElement && triesLeft > 0) frame = requestAnimationFrame(attempt);
+  };
+  let frame = requestAnimationFrame(attempt);
+  return () => cancelAnimationFrame(frame);
+}
+
 /** Moves the focus into a modal, keeps it there and gives it back. */
 export function useWebModalFocus({
   visible,
@@ -97,11 +109,9 @@ export function useWebModalFocus({
 }: WebModalFocusOptions): void {
   useEffect(() => {
     if (!hasKeyboard || !visible) return;
-    const frame = requestAnimationFrame(() =>
-      focusWebModal(containerRef.current, initialFocusRef?.current),
-    );
+    const stopTaking = takeFocus({ visible, containerRef, initialFocusRef });
     return () => {
-      cancelAnimationFrame(frame);
+      stopTaking();
       requestAnimationFrame(() => restoreWebModalFocus(returnFocusRef?.current));
     };
   }, [visible, containerRef, initialFocusRef, returnFocusRef]);

@@ -1,7 +1,8 @@
-import { type ReactNode, type RefObject, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { Modal, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { themedStyles } from '@/ui/themedStyles';
-import { useEscapeKey, useWebModalFocus } from '@/ui/useModalFocus';
+import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/useModalFocus';
+import { focusWebModal } from '@/ui/webModalFocus';
 
 interface Size {
   width: number;
@@ -13,6 +14,8 @@ interface Props {
   label: string;
   /** What the content would like in this window. It never gets more than fits. */
   sizeIn(window: Size): Size;
+  /** The page that the content shows. With another one the focus would be lost. */
+  page?: string;
   /** Another dialog lies above this one. */
   suspended?: boolean;
   returnFocusRef?: RefObject<object | null>;
@@ -23,10 +26,16 @@ interface Props {
 }
 
 /** A window in the window, for content with a header of its own. It is open while it is mounted. */
-export function DesktopDetailsFrame({ label, sizeIn, suspended = false, ...props }: Props) {
+export function DesktopDetailsFrame({ label, sizeIn, page, suspended = false, ...props }: Props) {
   const styles = useStyles();
   const frame = useRef<View>(null);
+  const shownPage = useRef(page);
+  useEffect(() => {
+    if (shownPage.current !== page) focusWebModal(frame.current);
+    shownPage.current = page;
+  }, [page]);
   useEscapeKey(!suspended, props.onEscape, { includeEditable: true });
+  useReturnedFocus(true);
   useWebModalFocus({
     visible: true,
     containerRef: frame,

@@ -4,7 +4,7 @@ import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
-import { useEscapeKey, useWebModalFocus } from '@/ui/useModalFocus';
+import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/useModalFocus';
 import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopDialogProps {
@@ -40,6 +40,7 @@ export function DesktopDialog({
     if (!busy && !suspended) onClose();
   };
   useEscapeKey(!suspended, requestClose, { includeEditable: true });
+  useReturnedFocus(true);
   useWebModalFocus({
     visible: true,
     containerRef: card,

@@ -36,6 +36,7 @@ export function DesktopRoomDetailsDialog({ roomId, returnFocusRef, onClose }: Pr
     <DesktopDetailsFrame
       label={t('spaces_details_accessibility')}
       sizeIn={(window) => desktopRoomDetailsSize(page, window)}
+      page={page}
       suspended={isCovered}
       returnFocusRef={returnFocusRef}
       onEscape={back}
