@@ -4,9 +4,9 @@ import { DesktopHostError } from '@/platform/desktopHost/call';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
+import { useAuthStore } from '@/service/authStore';
 
-export interface OpenRoom extends RoomConversation {
-  accountId: string;
+interface OpenRoom extends RoomConversation {
   /** Settles when the service has been asked for the first time. Never fails. */
   asked: Promise<void>;
 }
@@ -22,6 +22,11 @@ function close(roomId: string): void {
   rooms.get(roomId)?.stop?.();
   rooms.delete(roomId);
 }
+
+// The store is wiped with each change of the account, and what they know of it holds no longer.
+useAuthStore.subscribe(({ user }, before) => {
+  if (user?.id !== before.user?.id) for (const roomId of [...rooms.keys()]) close(roomId);
+});
 
 function open(accountId: string, roomId: string): OpenRoom {
   const ports = accountRoomPorts(accountId, roomId);
@@ -70,7 +75,7 @@ function open(accountId: string, roomId: string): OpenRoom {
     if (conversation.getState().state === 'forbidden') tellContext();
   });
   conversation.start?.();
-  return { ...conversation, accountId, asked: conversation.loadInitial() };
+  return { ...conversation, asked: conversation.loadInitial() };
 }
 
 /**
@@ -82,7 +87,6 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   if (accountId !== signedInId()) {
     throw new DesktopHostError('AUTH_REQUIRED', 'That account is not signed in.');
   }
-  for (const [id, held] of rooms) if (held.accountId !== accountId) close(id);
   const room = rooms.get(roomId) ?? open(accountId, roomId);
   rooms.delete(roomId);
   rooms.set(roomId, room);

@@ -163,7 +163,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       const { sending } = store.getState();
       if (!sending && !ports.situation().offline) uploads.retry(id);
     },
-    removeAttachment: uploads.remove,
+    removeAttachment(id: string): void {
+      uploads.remove(id);
+      store.setState({ pickFailed: false });
+    },
 
     async submit(): Promise<void> {
       if (isLocked) return;

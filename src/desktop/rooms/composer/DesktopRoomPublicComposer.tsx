@@ -58,7 +58,9 @@ interface Props extends RoomComposerInputs {
 export function DesktopRoomPublicComposer({ membershipId, ...props }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
-  const readOnly = roomReadOnlyKey(props.room, membershipId);
+  const key = roomReadOnlyKey(props.room, membershipId);
+  const isGone = props.room.status === 'deleted' && key === 'spaces_archived_readonly';
+  const readOnly = isGone ? 'spaces_unavailable_body' : key;
   if (!readOnly) return <WritableComposer {...props} />;
   return (
     <Text

@@ -1,7 +1,7 @@
 import { useFocusEffect, useIsFocused } from 'expo-router';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
@@ -107,7 +107,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
         </PageFileDrops>
       ) : (
         <>
-          {roomHeader}
+          <View style={styles.header}>{roomHeader}</View>
           <RoomWorkspaceLoadState state={loadState} retry={workspace.retry} onBack={goBack} />
         </>
       )}
@@ -131,4 +131,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
   );
 }
 
-const useStyles = themedStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.bg } }));
+const useStyles = themedStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.bg },
+  header: { borderBottomWidth: StyleSheet.hairlineWidth, borderColor: colors.groupedSeparator },
+}));
