@@ -25,6 +25,7 @@ import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
+import { useSessionUnreadProjection } from '@/shell/tabs/unreadNavigation';
 import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
 import { themedStyles } from '@/ui/themedStyles';
 import { useLatest } from '@/ui/useLatest';
@@ -58,6 +59,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   const styles = useStyles();
   const router = useRouter();
   const pathname = useLatest(usePathname());
+  useSessionUnreadProjection();
 
   async function deleteSession(sessionId: string): Promise<void> {
     if (isOffline) return alert(t('delete_session_failed'), t('delete_session_offline'));

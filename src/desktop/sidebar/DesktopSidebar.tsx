@@ -5,7 +5,6 @@ import { useSessionRename } from '@/chat/header/useSessionRename';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/authStore';
-import { useSessionUnreadProjection } from '@/shell/tabs/unreadNavigation';
 import { LongList } from '@/ui/LongList';
 import { Toast, useToast } from '@/ui/Toast';
 import { themedStyles } from '@/ui/themedStyles';
@@ -50,7 +49,6 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
   const [roomDialog, setRoomDialog] = useState<SidebarRoomDialog | null>(null);
   const addRoomButton = useRef<View>(null);
 
-  useSessionUnreadProjection();
   useSectionsFollowPlace(pathname, view.change);
   const { projectKey, sessionId } = place;
   const ready = !tree.projectsLoading;

@@ -1,21 +1,24 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { memo, type ReactNode, type Ref } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Pressable, View } from 'react-native';
+import { Pressable, type View } from 'react-native';
 import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
+import { agentIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import type { ProjectGroup } from '@/model/projectGroups';
 import type { Session } from '@/model/session';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { RoomPendingRequestRow } from '@/rooms/list/RoomListRow';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
-import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { SkeletonLine } from '@/ui/Skeleton';
-import { Spinner } from '@/ui/Spinner';
-import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
 import { AgentSidebarRow } from './AgentSidebarRow';
-import { agentIdOfPath } from './activeSidebarItem';
 import { SessionItem } from './SessionItem';
+import {
+  Failed,
+  Heading,
+  Loading,
+  MoreButton,
+  NoProjects,
+  Note,
+  SkeletonBlock,
+} from './SidebarNotes';
 import { SidebarProjectHeader } from './SidebarProjectHeader';
 import type { SidebarRoomDialog } from './SidebarRoomDialogs';
 import { SidebarRoomItem } from './SidebarRoomItem';
@@ -182,115 +185,3 @@ function AgentRow({ item: { agent }, actions }: Props<'agent'>) {
     />
   );
 }
-
-export function SkeletonBlock({ width }: { width: `${number}%` }) {
-  const styles = useStyles();
-  return (
-    <View style={styles.line}>
-      <SkeletonLine width={width} height={12} />
-    </View>
-  );
-}
-
-function NoProjects() {
-  const { t } = useTranslation();
-  const hasMachines = useMachinesStore(({ machines }) => machines.length > 0);
-  return <Note text={t(hasMachines ? 'no_projects_hint' : 'no_machines')} />;
-}
-
-function Note({ text }: { text: string }) {
-  const styles = useStyles();
-  return (
-    <Text step="desktop.metadata" tone="muted" centred style={styles.note}>
-      {text}
-    </Text>
-  );
-}
-
-function Heading({ text }: { text: string }) {
-  const styles = useStyles();
-  return (
-    <Text role="heading" step="desktop.caption" tone="muted" style={styles.heading}>
-      {text}
-    </Text>
-  );
-}
-
-function Loading({ testID }: { testID?: string }) {
-  const styles = useStyles();
-  const { t } = useTranslation();
-  return (
-    <View
-      role="progressbar"
-      accessibilityLabel={t('loading')}
-      style={styles.loading}
-      testID={testID}
-    >
-      <Spinner size="small" />
-    </View>
-  );
-}
-
-function Failed(props: { text: string; onRetry(): void; retryTestID?: string }) {
-  const styles = useStyles();
-  const { t } = useTranslation();
-  return (
-    <View role="alert" style={styles.failed}>
-      <Note text={props.text} />
-      <Pressable
-        role="button"
-        onPress={props.onRetry}
-        style={styles.retry}
-        testID={props.retryTestID}
-      >
-        <Text step="desktop.control" tone="brand">
-          {t('retry')}
-        </Text>
-      </Pressable>
-    </View>
-  );
-}
-
-function MoreButton({ onPress, testID }: { onPress(): void; testID: string }) {
-  const styles = useStyles();
-  const { t } = useTranslation();
-  return (
-    <Pressable role="button" onPress={onPress} style={styles.more} testID={testID}>
-      <Text step="desktop.metadata" tone="secondary" style={styles.moreText}>
-        {t('more')}
-      </Text>
-    </Pressable>
-  );
-}
-
-const useStyles = themedStyles((colors) => ({
-  line: {
-    minHeight: desktopControlMetrics.compactControlHeight,
-    justifyContent: 'center',
-    paddingHorizontal: 16,
-  },
-  note: { paddingHorizontal: 16, paddingVertical: 10 },
-  heading: { paddingHorizontal: 16, paddingTop: 6, paddingBottom: 2 },
-  loading: { alignItems: 'center', paddingVertical: 10 },
-  failed: { alignItems: 'center', paddingBottom: 4 },
-  retry: {
-    minWidth: 44,
-    minHeight: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 12,
-    borderRadius: desktopControlMetrics.radiusSmall,
-    outlineColor: colors.brand,
-  },
-  more: {
-    alignSelf: 'flex-start',
-    minHeight: desktopControlMetrics.compactControlHeight,
-    justifyContent: 'center',
-    marginLeft: 32,
-    paddingHorizontal: 8,
-    borderRadius: desktopControlMetrics.radiusSmall,
-    outlineColor: colors.brand,
-    outlineOffset: -1,
-  },
-  moreText: { fontWeight: '500' },
-}));

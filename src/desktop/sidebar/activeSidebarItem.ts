@@ -6,17 +6,6 @@ import {
   sessionItemKey,
 } from './sidebarTree';
 
-/** The agent whose page a path shows. */
-export function agentIdOfPath(pathname: string): string | null {
-  const segment = /\/agents\/([^/?#]+)/.exec(pathname)?.[1];
-  if (!segment) return null;
-  try {
-    return decodeURIComponent(segment);
-  } catch {
-    return segment;
-  }
-}
-
 export interface OpenPlace {
   projectKey: string | null;
   sessionId: string | null;

@@ -62,6 +62,7 @@ test.each<[Partial<SidebarTreeInput>, string[]]>([
   [{ roomsOpen: true, rooms }, ['room:r']],
   [{ agentsOpen: true, agents, agentsState: 'initial-loading' }, ['agents:loading']],
   [{ agentsOpen: true, agentsState: 'empty' }, ['agents:empty']],
+  [{ includeMachines: true, machinesOpen: true }, ['machines:empty']],
   [{ agentsOpen: true, agents, agentsState: 'offline' }, ['agent:a', 'agent:b']],
   [
     { agentsOpen: true, agents, agentsState: 'recoverable-error' },

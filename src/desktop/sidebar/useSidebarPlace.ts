@@ -1,8 +1,8 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
-import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
+import { agentIdOfPath, sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import type { Session } from '@/model/session';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
-import { agentIdOfPath, type OpenPlace } from './activeSidebarItem';
+import type { OpenPlace } from './activeSidebarItem';
 import { getActiveSidebarProjectKey } from './projectNavigation';
 
 /** What is open beside the sidebar. `sessions`: those that stand under its projects. */

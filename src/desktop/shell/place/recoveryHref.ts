@@ -13,16 +13,22 @@ export const isDesktopSettingsPathname = (path: string): boolean =>
 export const isDesktopWorkspaceRoot = (path: string): boolean =>
   normalizeDesktopPathname(path) === '/';
 
-/** The session whose chat a path shows. Compared whole: "s1" is no part of "/chat/s10". */
-export function sessionIdOfPath(path: string): string | null {
-  const segment = /^\/chat\/([^/?#]+)/.exec(normalizeDesktopPathname(path))?.[1];
-  if (!segment) return null;
+/** Compared whole: "s1" is no part of "/chat/s10". */
+function idBelow(folder: string, path: string): string | null {
+  const [, parent, id] = normalizeDesktopPathname(path).split(/[/?#]/);
+  if (parent !== folder || !id) return null;
   try {
-    return decodeURIComponent(segment);
+    return decodeURIComponent(id);
   } catch {
-    return segment;
+    return id;
   }
 }
+
+/** The session whose chat a path shows. */
+export const sessionIdOfPath = (path: string): string | null => idBelow('chat', path);
+
+/** The agent whose page a path shows. */
+export const agentIdOfPath = (path: string): string | null => idBelow('agents', path);
 
 interface PageRule {
   /** All other parameters are dropped. */
