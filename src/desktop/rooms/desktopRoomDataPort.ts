@@ -8,6 +8,7 @@ import {
   readRoomSummary,
 } from '@/model/read/readRoom';
 import { readNotificationPreferences } from '@/model/read/readRoomSettings';
+import { allOf, memberOf, strictly } from '@/model/read/shape';
 import type {
   Room,
   RoomMember,
@@ -58,56 +59,39 @@ function checkId(name: 'accountId' | 'roomId', id: unknown): void {
   if (!isId) throw badInput(`${name} is invalid.`);
 }
 
-/** What a record must hold; its reader fills in the rest. */
-type Needs = Record<string, read.Reader<unknown>>;
-
 const decimal = read.matching(/^\d+$/);
 
-const SUMMARY: Needs = {
+const readItem = strictly(readRoomSummary, {
   id: read.nonEmptyText,
   name: read.text,
   avatarMembers: (value) => value === undefined || Array.isArray(value) || undefined,
-};
-const DETAIL: Needs = {
+});
+const readDetail = strictly(readRoomDetail, {
   id: read.nonEmptyText,
   name: read.text,
   status: read.text,
   lastSequence: decimal,
-};
-const MEMBER: Needs = {
+});
+const readMember = strictly(readRoomMember, {
   id: read.nonEmptyText,
   displayAlias: read.text,
   principalType: read.text,
-};
-const REQUEST: Needs = {
+});
+const readRequest = strictly(readJoinRequest, {
   id: read.nonEmptyText,
   roomId: read.nonEmptyText,
   roomName: read.text,
   status: read.oneOf('pending'),
   createdAt: read.text,
-};
+});
+const messageOf = (roomId: string) => strictly(readRoomMessage, { roomId: read.oneOf(roomId) });
 
-function readable<Value>(value: Value | undefined): Value {
-  if (value === undefined) throw badOutput();
-  return value;
+/** One bad record voids an answer: nobody could tell it from one that has gone. */
+function take<Value>(value: unknown, reader: read.Reader<Value>): Value {
+  const taken = reader(value);
+  if (taken === undefined) throw badOutput();
+  return taken;
 }
-
-const recordIn = (value: unknown) => readable(isRecord(value) ? value : undefined);
-
-function take<Value>(value: unknown, reader: read.Reader<Value>, needs: Needs = {}): Value {
-  const held = recordIn(value);
-  for (const [name, need] of Object.entries(needs)) readable(need(held[name]));
-  return readable(reader(held));
-}
-
-/** One bad record voids the list: nobody could tell it from one that has gone. */
-function takeList<Item>(value: unknown, takeItem: (item: unknown) => Item): Item[] {
-  if (!Array.isArray(value)) throw badOutput();
-  return value.map(takeItem);
-}
-
-const takeMessage = (value: unknown, roomId: string): RoomMessage =>
-  take(value, readRoomMessage, { roomId: read.oneOf(roomId) });
 
 export interface DesktopRoom {
   room: Room;
@@ -124,30 +108,28 @@ export interface DesktopRoomPage {
 async function readMembers(accountId: string, roomId: string): Promise<RoomMember[]> {
   checkId('accountId', accountId);
   checkId('roomId', roomId);
-  return takeList(await projection.data('getRoomMembers', [accountId, roomId]), (row) => {
-    const { roomId: room, payload } = recordIn(row);
-    if (room !== roomId) throw badOutput();
-    return take(payload, readRoomMember, MEMBER);
-  });
+  const readRow: read.Reader<RoomMember> = (row) =>
+    isRecord(row) && row.roomId === roomId ? readMember(row.payload) : undefined;
+  return take(await projection.data('getRoomMembers', [accountId, roomId]), allOf(readRow));
 }
 
 async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom> {
   checkId('accountId', accountId);
   checkId('roomId', roomId);
-  const items = takeList(await projection.data('getRoomSummaries', [accountId]), (item) => {
-    take(item, readRoomSummary, SUMMARY);
-    return recordIn(item);
-  });
-  const item = items.find(({ id }) => id === roomId);
-  if (!item) throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
-  const { lastSequence } = take(item, readRoomSummary, { lastSequence: decimal });
-  const detail = take(item.roomDetail ?? item, readRoomDetail, {
-    ...DETAIL,
-    id: read.oneOf(roomId),
-  });
-  const membershipId = readable(read.nullable(read.text)(item.membershipId ?? null));
+  const listed = await projection.data('getRoomSummaries', [accountId]);
+  const index = take(listed, allOf(readItem)).findIndex(({ id }) => id === roomId);
+  if (index < 0)
+    throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
+  // Not the summary that was read: that has defaults in the place of what is missing.
+  const item = (listed as Record<string, unknown>[])[index] ?? {};
+  const detail = take(item.roomDetail ?? item, readDetail);
+  if (detail.id !== roomId) throw badOutput();
+  const membershipId = take(item.membershipId ?? null, read.nullable(read.text));
   return {
-    room: { ...detail, lastSequence: maxRoomSequence(detail.lastSequence, lastSequence) },
+    room: {
+      ...detail,
+      lastSequence: maxRoomSequence(detail.lastSequence, take(item.lastSequence, decimal)),
+    },
     membershipId:
       membershipId ??
       findOwnMembership(await readMembers(accountId, roomId), accountId)?.id ??
@@ -175,14 +157,14 @@ async function readMessages(
     projection.data('getRoomMessages', [accountId, roomId, { ...bounds, limit: limit + 1 }]),
     projection.data('getRoomSyncState', [accountId, roomId]),
   ]);
-  const messages = takeList(listed, (message) => takeMessage(message, roomId));
+  const messages = take(listed, allOf(messageOf(roomId)));
   if (messages.length > limit) {
     return {
       messages: before === undefined ? messages.slice(0, limit) : messages.slice(-limit),
       hasMore: true,
     };
   }
-  const hasOlder = () => window !== null && readable(read.flag(recordIn(window).hasOlder));
+  const hasOlder = () => window !== null && take(window, memberOf('hasOlder', read.flag));
   return { messages, hasMore: before !== undefined && hasOlder() };
 }
 
@@ -207,8 +189,8 @@ export const desktopRoomDataPort = {
       projection.data('getRoomJoinRequests', [accountId]),
     ]);
     return {
-      rooms: takeList(rooms, (item) => take(item, readRoomSummary, SUMMARY)),
-      pendingRequests: takeList(requests, (item) => take(item, readJoinRequest, REQUEST)),
+      rooms: take(rooms, allOf(readItem)),
+      pendingRequests: take(requests, allOf(readRequest)),
     };
   },
 
@@ -230,7 +212,7 @@ export const desktopRoomDataPort = {
   /** Gives the time of the pin, or null. */
   async updatePreference(roomId: string, pinned: boolean): Promise<string | null> {
     const answer = await command.account('room.preferences.update', { roomId, pinned });
-    return readable(read.nullable(read.text)(recordIn(answer).pinnedAt));
+    return take(answer, memberOf('pinnedAt', read.nullable(read.text)));
   },
 
   async updateNotificationPreferences(
@@ -238,7 +220,7 @@ export const desktopRoomDataPort = {
     preferences: Partial<RoomNotificationPreferences>,
   ): Promise<RoomNotificationPreferences> {
     const answer = await command.account('room.preferences.update', { roomId, ...preferences });
-    return take(answer, readNotificationPreferences);
+    return take(answer, strictly(readNotificationPreferences, {}));
   },
 
   /** Dissolves the room for everybody. */
@@ -257,7 +239,7 @@ export const desktopRoomDataPort = {
 
   async sendMessage(roomId: string, message: RoomMessageDraft): Promise<RoomMessage> {
     const answer = await command.account('room.message.send', { roomId, message: copyOf(message) });
-    return takeMessage(recordIn(answer).message, roomId);
+    return take(answer, memberOf('message', messageOf(roomId)));
   },
 
   async updateReadState(roomId: string, lastReadSequence: RoomSequence): Promise<void> {

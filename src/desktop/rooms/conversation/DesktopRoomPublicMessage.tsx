@@ -171,7 +171,7 @@ function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  system: { paddingHorizontal: 32, paddingVertical: 6 },
+  system: { paddingHorizontal: 32, paddingTop: 2, paddingBottom: 14 },
   // The far side keeps clear of the other side's avatars.
   row: {
     flexDirection: 'row',

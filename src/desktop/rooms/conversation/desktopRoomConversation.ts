@@ -65,11 +65,7 @@ export function createDesktopRoomConversation(
   const report = createRoomReadReport({
     send: (sequence) => client.updateReadState(roomId, sequence),
     onReported: () => readRetry.reset(),
-    onFailed(error) {
-      if (!isOpen()) return;
-      readRetry.schedule();
-      doubt(error);
-    },
+    onFailed: () => isOpen() && readRetry.schedule(),
   });
 
   function reportRead(): void {
@@ -80,11 +76,6 @@ export function createDesktopRoomConversation(
   function show(change: Partial<RoomConversationState>): void {
     shown.setState(change);
     reportRead();
-  }
-
-  /** A refused action does not say whether the room can still be read: only a read does. */
-  function doubt(error: unknown): void {
-    if (desktopRoomLoss(error)) void loadInitial();
   }
 
   function takeFailure(error: unknown): void {
@@ -261,7 +252,8 @@ export function createDesktopRoomConversation(
         }
         return message;
       } catch (error) {
-        if (isWanted()) doubt(error);
+        // That does not say whether the room can still be read: only a read does.
+        if (desktopRoomLoss(error)) void loadInitial();
         throw error;
       }
     },
