@@ -58,6 +58,8 @@ await main(async () => {
       EXPO_PUBLIC_SERVER_URL: serviceUrl,
       EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
       EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
+      // The public pages are among those of the browser.
+      ...(surface === 'browser' && { EXPO_PUBLIC_SITE_URL: appUrl }),
       EXPO_PUBLIC_WORKBENCH: '1',
       BROWSER: 'none',
       CI: '',

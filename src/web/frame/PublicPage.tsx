@@ -30,7 +30,7 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
         <ScrollView
           ref={scroller}
           tabIndex={-1}
-          style={styles.scroller}
+          style={unmarked}
           onScroll={onScroll && (({ nativeEvent }) => onScroll(nativeEvent.contentOffset.y))}
           scrollEventThrottle={100}
           contentContainerStyle={[styles.content, style]}
@@ -42,8 +42,10 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
   );
 }
 
+/** The page itself has the focus, which needs no mark. */
+const unmarked = { outlineStyle: 'none' } as object as ViewStyle;
+
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: '#ffffff' },
-  scroller: { outlineWidth: 0 },
   content: { flexGrow: 1 },
 });

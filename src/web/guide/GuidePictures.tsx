@@ -43,8 +43,17 @@ export function PictureRow({ block }: { block: PhonePicture }) {
           {t(block.text)}
         </Text>
       </View>
-      <View role="img" aria-label={t(block.alt)} style={styles.stage}>
-        {block.behind && <Image source={pictures[block.behind][language]} style={styles.behind} />}
+      <View
+        role="img"
+        aria-label={t(block.alt)}
+        style={[styles.stage, isNarrow && styles.stackedStage]}
+      >
+        {block.behind && (
+          <Image
+            source={pictures[block.behind][language]}
+            style={[styles.behind, isNarrow ? styles.above : styles.beside]}
+          />
+        )}
         <Image source={pictures[block.picture][language]} style={styles.phone} />
       </View>
     </View>
@@ -73,6 +82,16 @@ const useStyles = themedStyles((colors) => {
     stackedWords: { flexGrow: 0, flexBasis: 'auto', alignSelf: 'stretch' },
     stage: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center' },
     phone: { ...frame, width: 220, height: 420, borderRadius: 28 },
-    behind: { ...frame, width: 320, height: 200, borderRadius: 12, marginRight: -180 },
+    stackedStage: { width: '100%', flexDirection: 'column' },
+    behind: {
+      ...frame,
+      width: 320,
+      maxWidth: '100%',
+      height: 'auto',
+      aspectRatio: 1.6,
+      borderRadius: 12,
+    },
+    beside: { marginRight: -180 },
+    above: { marginBottom: -50 },
   };
 });
