@@ -1,4 +1,5 @@
 import { signedInId } from '@/desktop/host/events';
+import { roomListIsKnown } from '@/desktop/host/knownRoomList';
 import { askForMissingRooms, openRoom } from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
 import type { RoomMessageDraft, RoomSequence } from '@/model/room';
@@ -18,6 +19,10 @@ export const roomQueries: Operations = {
   /** The list renews a room but not its details, so what both tell is taken from the list. */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
+    if (rooms.length === 0) {
+      await roomListIsKnown(accountId);
+      rooms = await db.getRoomSummaries(accountId);
+    }
     // A room may be opened before the list of a new sign-in has come.
     if (await askForMissingRooms(rooms)) rooms = await db.getRoomSummaries(accountId);
     return rooms.map((room) => ({ ...room, roomDetail: localRoomDetail(room) }));
