@@ -36,55 +36,58 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
   const showsButtons = isHovered || hasFocus || isMenuOpen;
 
   return (
-    <View
-      onPointerEnter={() => setIsHovered(true)}
-      onPointerLeave={() => setIsHovered(false)}
-      style={[styles.row, pinned && styles.pinned, isHovered && styles.lit]}
-    >
-      <Pressable
-        role="button"
-        accessibilityLabel={offline ? `${title}, ${t('machine_offline')}` : title}
-        aria-expanded={expanded}
-        onPress={actions.onToggleExpanded}
-        style={styles.toggle}
-        testID={`sidebar-project-${branch.project.key}`}
-      >
-        <Icon
-          name={expanded ? 'folder-open-outline' : 'folder-outline'}
-          size={desktopControlMetrics.compactIconGlyphSize}
-          tone="secondary"
-        />
-        <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
-          {title}
-        </MiddleEllipsisText>
-        {offline && (
-          <Text step="desktop.caption" tone="muted" style={styles.offline}>
-            {t('machine_offline')}
-          </Text>
-        )}
-        <View style={styles.unread}>
-          <UnreadCountBadge count={unreadCount} />
-        </View>
-      </Pressable>
+    <>
       <View
-        onFocus={() => setHasFocus(true)}
-        onBlur={() => setHasFocus(false)}
-        style={[styles.buttons, !showsButtons && styles.hidden]}
+        onPointerEnter={() => setIsHovered(true)}
+        onPointerLeave={() => setIsHovered(false)}
+        style={[styles.row, pinned && styles.pinned, isHovered && styles.lit]}
       >
-        <SidebarIconButton
-          buttonRef={menuButton}
-          icon="ellipsis-horizontal"
-          label={t('project_actions')}
-          onPress={() => setIsMenuOpen(true)}
-        />
-        <SidebarIconButton
-          icon="create-outline"
-          label={t('start_new_chat')}
-          hint={t('start_new_chat_hint')}
-          dimmed={offline}
-          onPress={actions.onCreateSession}
-        />
+        <Pressable
+          role="button"
+          accessibilityLabel={offline ? `${title}, ${t('machine_offline')}` : title}
+          aria-expanded={expanded}
+          onPress={actions.onToggleExpanded}
+          style={styles.toggle}
+          testID={`sidebar-project-${branch.project.key}`}
+        >
+          <Icon
+            name={expanded ? 'folder-open-outline' : 'folder-outline'}
+            size={desktopControlMetrics.compactIconGlyphSize}
+            tone="secondary"
+          />
+          <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
+            {title}
+          </MiddleEllipsisText>
+          {offline && (
+            <Text step="desktop.caption" tone="muted" style={styles.offline}>
+              {t('machine_offline')}
+            </Text>
+          )}
+          <View style={styles.unread}>
+            <UnreadCountBadge count={unreadCount} />
+          </View>
+        </Pressable>
+        <View
+          onFocus={() => setHasFocus(true)}
+          onBlur={() => setHasFocus(false)}
+          style={[styles.buttons, !showsButtons && styles.hidden]}
+        >
+          <SidebarIconButton
+            buttonRef={menuButton}
+            icon="ellipsis-horizontal"
+            label={t('project_actions')}
+            onPress={() => setIsMenuOpen(true)}
+          />
+          <SidebarIconButton
+            icon="create-outline"
+            label={t('start_new_chat')}
+            hint={t('start_new_chat_hint')}
+            dimmed={offline}
+            onPress={actions.onCreateSession}
+          />
+        </View>
       </View>
+      {/* Inside the row, the pointer on the menu would count as on the row. */}
       {isMenuOpen && (
         <ProjectMenu
           branch={branch}
@@ -96,7 +99,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
           {...actions}
         />
       )}
-    </View>
+    </>
   );
 }
 
