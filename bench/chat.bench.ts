@@ -5,18 +5,11 @@ import { at, phoneApp } from '../e2e/app';
 import { chatFrame } from '../e2e/chatGallery';
 import { addTalk, CONSENTED, say, transcript } from '../e2e/conversation';
 import { HOME } from '../local-service/server';
-import { type Measurement, median, report } from './report';
+import { press, timeTyping, within } from './chatTimes';
+import { report } from './report';
 
 const openApp = phoneApp();
 const TURNS = 7;
-
-/** Gives the moment of the press, on a clock that the app and its page share. */
-const press = (page: Page, testID: string) =>
-  at(page, testID).evaluate((control: HTMLElement) => {
-    const now = performance.timeOrigin + performance.now();
-    control.click();
-    return now;
-  });
 
 async function timeOpening(page: Page): Promise<number> {
   await page.waitForTimeout(500);
@@ -53,35 +46,6 @@ async function timeSending(page: Page, text: string): Promise<number> {
   return (await shown) - pressedAt;
 }
 
-/** From each key going down to the frame that shows its character, and what the page was told. */
-async function timeTyping(page: Page) {
-  await at(page, 'chat-input').click();
-  const noted = await page.evaluateHandle(() => {
-    const noted = { times: [] as number[], commands: 0 };
-    let isTyping = false;
-    const post = MessagePort.prototype.postMessage;
-    MessagePort.prototype.postMessage = function (this: MessagePort, ...parts: [never]) {
-      if (isTyping && Reflect.has(Object(parts[0]), 'text')) noted.commands += 1;
-      post.apply(this, parts);
-    };
-    addEventListener('beforeinput', () => {
-      isTyping = true;
-    });
-    // React has drawn what an input changes before the event reaches the window.
-    addEventListener('input', () =>
-      queueMicrotask(() => {
-        isTyping = false;
-      }),
-    );
-    const painted = (began: number) =>
-      requestAnimationFrame(() => setTimeout(() => noted.times.push(performance.now() - began)));
-    addEventListener('keydown', ({ timeStamp }) => painted(timeStamp), true);
-    return noted;
-  });
-  await page.keyboard.type('typing while the reply streams in', { delay: 60 });
-  return noted.jsonValue();
-}
-
 test('a chat with 500 turns', async () => {
   const { page, control } = await openApp({
     path: `/project?machineId=${HOME.machineId}&workDir=/code/atlas`,
@@ -110,12 +74,6 @@ test('a chat with 500 turns', async () => {
   await page.waitForTimeout(1000);
   const { times, commands } = await timeTyping(page);
 
-  const within = (what: string, values: number[], aim: number): Measurement => ({
-    what,
-    result: `${median(values).toFixed(0)} ms, at worst ${Math.max(...values).toFixed(0)} ms`,
-    aim: `under ${aim} ms`,
-    reached: median(values) < aim,
-  });
   report('A chat with 500 turns stored', [
     within('From opening to the first painted message', openings, 250),
     within('From the press on send to its row', sends, 100),

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react';
+import { memo, type RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import type { Chat } from '@/chat/chat';
@@ -16,7 +16,9 @@ interface Props {
   showToast(message: string): void;
 }
 
-export function DesktopComposerMenu({ chat, textInputRef, showToast }: Props) {
+export const DesktopComposerMenu = memo(ComposerMenu);
+
+function ComposerMenu({ chat, textInputRef, showToast }: Props) {
   const { t } = useTranslation();
   const facts = useModelState(chat);
   const picker = useAgentCapabilities(facts, { state: facts.relayState, send: chat.session.send });

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { memo, type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
@@ -14,8 +14,10 @@ import { DesktopContextButton, DesktopContextStatus } from './DesktopContextButt
 import { DesktopContextPopover, MenuRow } from './DesktopContextPopover';
 import { DesktopModelMenu } from './DesktopModelMenu';
 
-/** With which model, and how hard, the agent is to think. */
-export function DesktopChatContextControls({ chat }: { chat: Chat }) {
+/** With which model, and how hard, the agent is to think. Typing beside it does not draw it again. */
+export const DesktopChatContextControls = memo(ContextControls);
+
+function ContextControls({ chat }: { chat: Chat }) {
   const { t } = useTranslation();
   const { sessionActions } = chat;
   const facts = useModelState(chat);

@@ -1,0 +1,47 @@
+import type { Page } from 'playwright-core';
+import { at } from '../e2e/app';
+import { type Measurement, median } from './report';
+
+/** Gives the moment of the press, on a clock that the app and its page share. */
+export const press = (page: Page, testID: string) =>
+  at(page, testID).evaluate((control: HTMLElement) => {
+    const now = performance.timeOrigin + performance.now();
+    control.click();
+    return now;
+  });
+
+/** From each key going down to the frame that shows its character, and what the page was told. */
+export async function timeTyping(page: Page) {
+  await at(page, 'chat-input').click();
+  const noted = await page.evaluateHandle(() => {
+    const noted = { times: [] as number[], commands: 0 };
+    let isTyping = false;
+    const post = MessagePort.prototype.postMessage;
+    MessagePort.prototype.postMessage = function (this: MessagePort, ...parts: [never]) {
+      if (isTyping && Reflect.has(Object(parts[0]), 'text')) noted.commands += 1;
+      post.apply(this, parts);
+    };
+    addEventListener('beforeinput', () => {
+      isTyping = true;
+    });
+    // React has drawn what an input changes before the event reaches the window.
+    addEventListener('input', () =>
+      queueMicrotask(() => {
+        isTyping = false;
+      }),
+    );
+    const painted = (began: number) =>
+      requestAnimationFrame(() => setTimeout(() => noted.times.push(performance.now() - began)));
+    addEventListener('keydown', ({ timeStamp }) => painted(timeStamp), true);
+    return noted;
+  });
+  await page.keyboard.type('typing while the reply streams in', { delay: 60 });
+  return noted.jsonValue();
+}
+
+export const within = (what: string, values: number[], aim: number): Measurement => ({
+  what,
+  result: `${median(values).toFixed(0)} ms, at worst ${Math.max(...values).toFixed(0)} ms`,
+  aim: `under ${aim} ms`,
+  reached: median(values) < aim,
+});
