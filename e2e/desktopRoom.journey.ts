@@ -117,7 +117,7 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
 
   await drop(page, 'desktop-room-public-messages', 3);
   await expect.poll(() => at(page, 'upload-card').count()).toBe(3);
-  await drop(page, 'chat-screen', 1);
+  await drop(page, 'desktop-chat', 1);
   await drop(page, 'desktop-room-public-composer', 12);
   await expect.poll(() => at(page, 'upload-card').count()).toBe(10);
   const uploads = () => control.requests('POST /rooms/team/attachments/*/complete').length;
