@@ -7,7 +7,11 @@ export const desktopRoutes: RouteTable = {
   '(auth)/_layout': () => require('@/routes/desktop/(auth)/_layout'),
   '(auth)/login': () => require('@/routes/desktop/(auth)/login'),
   '(main)/_layout': () => require('@/routes/desktop/(main)/_layout'),
-  '(main)/agents/index': () => require('@/routes/desktop/(main)/agents'),
+  '(main)/agents/[agentId]/index': () => require('@/routes/desktop/(main)/agents/[agentId]/index'),
+  '(main)/agents/[agentId]/settings': () =>
+    require('@/routes/desktop/(main)/agents/[agentId]/settings'),
+  '(main)/agents/index': () => require('@/routes/desktop/(main)/agents/index'),
+  '(main)/agents/new': () => require('@/routes/desktop/(main)/agents/new'),
   '(main)/chat/[sessionId]/index': () => require('@/routes/desktop/(main)/chat/[sessionId]/index'),
   '(main)/index': () => require('@/routes/desktop/(main)/index'),
   '(main)/machine-agents': () => require('@/routes/desktop/(main)/machine-agents'),

@@ -7,16 +7,24 @@ import { managedAgentExecutionMode } from '@/model/permissionPolicy';
 import { getProjectDirName } from '@/model/projectGroups';
 import { getMachineAgentModels, getModelDisplayName } from '@/projects/launch/agentModels';
 
-/** Runtime, model, place, session mode and access, in one line. */
-export function summarizeAgent(agent: Agent, machine: Machine | undefined, t: TFunction): string {
-  const { runtimeAdapter: runtime, permissionPolicy: policy } = agent;
+/** Where and with what an agent runs, each in a word or two; the last two may be unknown. */
+export function agentFacts(agent: Agent, machine: Machine | undefined, t: TFunction) {
+  const runtime = agent.runtimeAdapter;
   const model =
     runtime && getModelDisplayName(getMachineAgentModels(machine, runtime), agent.modelId);
+  return {
+    runtime: runtime ? getAgentDisplayName(runtime) : t('agents_unconfigured'),
+    model: model || t('agents_default_model'),
+    machine: agent.machineName || machine?.name,
+    folder: getProjectDirName(agent.workDir),
+  };
+}
+
+/** Runtime, model, place, session mode and access, in one line. */
+export function summarizeAgent(agent: Agent, machine: Machine | undefined, t: TFunction): string {
+  const { permissionPolicy: policy } = agent;
   return [
-    runtime ? getAgentDisplayName(runtime) : t('agents_unconfigured'),
-    model || t('agents_default_model'),
-    agent.machineName || machine?.name,
-    getProjectDirName(agent.workDir),
+    ...Object.values(agentFacts(agent, machine, t)),
     t(`session_mode_${agent.sessionMode}`),
     managedAgentExecutionMode(policy) === 'native-full'
       ? t('agents_run_access_full')

@@ -1,15 +1,12 @@
-import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Image, StyleSheet, View } from 'react-native';
-import { AgentAvatar } from '@/agents/AgentAvatar';
+import { StyleSheet, View } from 'react-native';
 import type { ProfileAvatar } from '@/model/authUser';
-import { bytesToBase64 } from '@/model/base64';
 import { confirm } from '@/platform/dialogs';
 import { AccessibleButton } from '@/ui/AccessibleButton';
-import { avatarBorderRadius } from '@/ui/avatarRules';
 import { Icon } from '@/ui/Icon';
 import { Spinner } from '@/ui/Spinner';
 import { themedStyles } from '@/ui/themedStyles';
+import { AgentPicture } from './AgentPicture';
 import type { AgentAvatarDraft } from './avatarChange';
 
 interface Props {
@@ -24,16 +21,10 @@ interface Props {
   testID: string;
 }
 
-const SIZE = 76;
-
 /** A press chooses the agent's picture; a long one gives it its owner's again. */
 export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const uri = useMemo(
-    () => picture && `data:image/jpeg;base64,${bytesToBase64(picture)}`,
-    [picture],
-  );
   const hasOwn = !!(avatar || picture);
 
   async function offerOwners(): Promise<void> {
@@ -58,11 +49,7 @@ export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: 
       style={styles.button}
     >
       <View style={button.busy && styles.dimmed}>
-        {uri ? (
-          <Image source={{ uri }} style={styles.picture} />
-        ) : (
-          <AgentAvatar name={name} avatar={avatar} source="mediumUrl" size={SIZE} />
-        )}
+        <AgentPicture name={name} avatar={avatar} picture={picture} />
       </View>
       <View style={styles.badge}>
         <Icon name="camera" size={14} tone="secondary" />
@@ -74,7 +61,6 @@ export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: 
 
 const useStyles = themedStyles((colors) => ({
   button: { alignSelf: 'center', marginTop: 4 },
-  picture: { width: SIZE, height: SIZE, borderRadius: avatarBorderRadius(SIZE) },
   dimmed: { opacity: 0.4 },
   badge: {
     position: 'absolute',

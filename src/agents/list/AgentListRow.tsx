@@ -5,12 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
 import { agentHref } from '@/agents/agentRoutes';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
-import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import type { Agent } from '@/model/agent';
-import { isAgentRuntimeOffline } from '@/model/roomAgents';
-import { hasSessionUnread } from '@/model/sessionList';
-import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { ListItemActionsModal } from '@/ui/ListItemActions';
 import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/rowSurfaces';
 import { StatusDot } from '@/ui/StatusDot';
@@ -19,11 +14,9 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 import { themedStyles } from '@/ui/themedStyles';
 import type { AgentList } from './agentList';
-import {
-  formatAgentRoomParticipationCompact,
-  getAgentRoomParticipationSummary,
-} from './agentListRules';
-import { describeAgent, participationTone } from './describeAgent';
+import { formatAgentRoomParticipationCompact } from './agentListRules';
+import { participationTone } from './describeAgent';
+import { useAgentRow } from './useAgentRow';
 
 interface Props {
   agent: Agent;
@@ -39,23 +32,13 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
   const { t } = useTranslation();
   const [menu, setMenu] = useState<'actions' | 'delete' | null>(null);
   const { id, displayName: name, pinnedAt } = agent;
-  const isOffline = useIsOffline(agent, relayPhase);
-  const hasUnread = useSessionsStore(({ sessions }) =>
-    agent.sessions.some((link) =>
-      sessions.some((session) => session.id === link.id && hasSessionUnread(session)),
-    ),
-  );
-  const rooms = getAgentRoomParticipationSummary(agent.sessions);
-  const spoken = [
-    describeAgent(t, name, isOffline, rooms),
-    ...(hasUnread ? [t('agents_unread')] : []),
-  ];
+  const { isOffline, hasUnread, rooms, spoken } = useAgentRow(agent, relayPhase);
 
   return (
     <>
       <SwipeRow
         id={id}
-        accessibilityLabel={spoken.join(', ')}
+        accessibilityLabel={spoken}
         onPress={() => router.navigate(agentHref(id))}
         onLongPress={() => setMenu('actions')}
         onDelete={() => setMenu('delete')}
@@ -91,16 +74,6 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
       />
     </>
   );
-}
-
-/** Without the relay nothing is known of any machine, so nothing is said. */
-function useIsOffline({ machineId, availability }: Agent, relayPhase: RelayPhase): boolean {
-  const online = useMachinesStore(
-    ({ machines }) => machines.find(({ id }) => id === machineId)?.online,
-  );
-  const machine = useMachinePresentationState(online, relayPhase, machineId);
-  if (relayPhase !== 'connected') return false;
-  return machine === 'reconnecting' || machine === 'offline' || isAgentRuntimeOffline(availability);
 }
 
 const useStyles = themedStyles((colors) => ({

@@ -5,24 +5,32 @@ import {
   type PermissionPolicy,
 } from '@/model/permissionPolicy';
 
-/** Goes with host-wide access or a partly enforced restriction, where the executable is known. */
+const hasHostAccess = (policy: PermissionPolicy): boolean =>
+  managedAgentExecutionMode(policy) !== 'restricted' || policy.fileAccess === 'host-full';
+
+/** Host-wide access and a restriction that is only partly enforced hold for one executable alone. */
+export const needsPermissionConfirmation = (
+  policy: PermissionPolicy,
+  { managedAgentProtection: report }: MachineAgentInfo,
+): boolean => hasHostAccess(policy) || report?.level === 'partial';
+
+/** Where it is needed, and the executable is known. */
 export function permissionConfirmation(
   policy: PermissionPolicy,
-  { type, managedAgentProtection: report }: MachineAgentInfo,
+  runtime: MachineAgentInfo,
 ): PermissionConfirmation | undefined {
+  const report = runtime.managedAgentProtection;
   if (!report?.executableFingerprint) return undefined;
+  if (!needsPermissionConfirmation(policy, runtime)) return undefined;
   const { level, runtimeVersion, platform, executableFingerprint } = report;
   const executionMode = managedAgentExecutionMode(policy);
-  const isRestricted = executionMode === 'restricted';
-  const hostFullAccess = !isRestricted || policy.fileAccess === 'host-full';
-  if (!hostFullAccess && level !== 'partial') return undefined;
   return {
-    runtimeAdapter: type,
+    runtimeAdapter: runtime.type,
     runtimeVersion,
     platform,
     executableFingerprint,
     executionMode,
-    hostFullAccess,
-    limitedProtection: isRestricted && level !== 'hard',
+    hostFullAccess: hasHostAccess(policy),
+    limitedProtection: executionMode === 'restricted' && level !== 'hard',
   };
 }

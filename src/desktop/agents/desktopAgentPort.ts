@@ -1,7 +1,29 @@
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
+import { bytesToBase64 } from '@/model/base64';
 import { isRecord } from '@/model/isRecord';
+import { parseManagedAgentPermissionPolicy } from '@/model/permissionPolicy';
 import { readAgent } from '@/model/read/readAgent';
+import { readAvatar } from '@/model/read/readAvatar';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
+
+export interface DesktopAgent extends Agent {
+  /** False where its rights can't be read: saved again, it would get others than it has. */
+  isEditable: boolean;
+}
+
+export interface DesktopAgentSaveRequest {
+  /** The same for every repetition of one attempt. */
+  operationId: string;
+  /** Absent for a new agent. */
+  agentId?: string;
+  draft: AgentWorkspaceDraft;
+}
+
+export interface DesktopAgentSaveResult {
+  agentId: string;
+  /** The agent's conversations start anew. */
+  requiresRestart: boolean;
+}
 
 export class DesktopAgentPortError extends DesktopHostError {
   override name = 'DesktopAgentPortError';
@@ -25,25 +47,26 @@ const isWhole = (agent: unknown): boolean =>
   ['displayName', 'description', 'machineId'].every((name) => typeof agent[name] === 'string') &&
   Array.isArray(agent.sessions);
 
-function readWhole(value: unknown): Agent {
+function readWhole(value: unknown): DesktopAgent {
   const agent = isWhole(value) ? readAgent(value) : undefined;
-  if (!agent) throw invalid();
-  return agent;
+  if (!agent || !isRecord(value)) throw invalid();
+  const isEditable = parseManagedAgentPermissionPolicy(value.permissionPolicy) !== null;
+  return { ...agent, isEditable };
 }
 
-const memberOf = (value: unknown, name: 'agent' | 'agents'): unknown =>
+const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown =>
   isRecord(value) ? value[name] : undefined;
 
 /** The account's named agents, from the host. A change shows when the host reports it. */
 export const desktopAgentPort = {
-  async listAgents(): Promise<Agent[]> {
+  async listAgents(): Promise<DesktopAgent[]> {
     const agents = memberOf(await host.sync('agent.projection.list'), 'agents');
     if (!Array.isArray(agents)) throw invalid();
     return agents.map(readWhole);
   },
 
   /** Null when the host has no such agent. */
-  async getAgent(agentId: string): Promise<Agent | null> {
+  async getAgent(agentId: string): Promise<DesktopAgent | null> {
     const agent = memberOf(await host.sync('agent.projection.get', [agentId]), 'agent');
     return agent === null ? null : readWhole(agent);
   },
@@ -53,6 +76,32 @@ export const desktopAgentPort = {
     changes: { pinned: boolean } | AgentWorkspaceDraft,
   ): Promise<Agent> {
     return readWhole(memberOf(await host.account('agent.update', { agentId, changes }), 'agent'));
+  },
+
+  /**
+   * Has the host test and store a configuration. Fails with the host's code as its message, and with
+   * "agent_save_uncertain" where an answer leaves open what was done.
+   */
+  async saveAgent(request: DesktopAgentSaveRequest): Promise<DesktopAgentSaveResult> {
+    const saved = await host.sync('agent.editor.save', [request]);
+    const { agentId, requiresRestart } = isRecord(saved) ? saved : {};
+    const isMeant = request.agentId ? agentId === request.agentId : !!agentId;
+    if (typeof agentId !== 'string' || typeof requiresRestart !== 'boolean' || !isMeant) {
+      throw new DesktopAgentPortError('INVALID_OUTPUT', 'agent_save_uncertain');
+    }
+    return { agentId, requiresRestart };
+  },
+
+  async setAvatar(agentId: string, jpeg: Uint8Array): Promise<void> {
+    const base64 = bytesToBase64(jpeg);
+    const input = { agentId, contentType: 'image/jpeg', base64 };
+    const avatar = readAvatar(memberOf(await host.account('agent.avatar.set', input), 'avatar'));
+    if (!avatar) throw invalid();
+  },
+
+  /** The agent wears its owner's picture again. */
+  async removeAvatar(agentId: string): Promise<void> {
+    await host.account('agent.avatar.remove', { agentId });
   },
 
   async deleteAgent(agentId: string): Promise<void> {

@@ -7,6 +7,7 @@ import {
   subscribeHostEvents,
 } from '@/desktop/host/events';
 import { syncCommands } from '@/desktop/host/operations';
+import { tellAgentRevisions } from '@/desktop/host/operations/agentRevision';
 import { run } from '@/desktop/host/run';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -28,6 +29,7 @@ function start(): () => void {
         }),
     }),
     tellStatusChanges(),
+    tellAgentRevisions(),
   ];
   return () => {
     for (const stop of stops.reverse()) stop();

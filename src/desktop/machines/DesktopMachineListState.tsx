@@ -1,12 +1,7 @@
 import { useTranslation } from 'react-i18next';
-import { View } from 'react-native';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { Icon } from '@/ui/Icon';
 import { LoadState } from '@/ui/LoadState';
-import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
 
 interface Props {
   state: 'initial-loading' | 'forbidden' | 'offline' | 'error';
@@ -38,7 +33,6 @@ const words = {
 
 /** What has become of the account's list of machines. */
 export function DesktopMachineListState({ state, compact = false, onRetry }: Props) {
-  const styles = useStyles();
   const { t } = useTranslation();
   if (state === 'initial-loading') {
     return <LoadState compact={compact} state="loading" text={t('machines_loading')} />;
@@ -46,39 +40,18 @@ export function DesktopMachineListState({ state, compact = false, onRetry }: Pro
 
   const { icon, tone, role } = looks[state];
   const [title, body] = words[state][compact ? 'compact' : 'full'];
-  const retry = state !== 'forbidden' && (
-    <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />
-  );
-  if (!compact) {
-    return (
-      <DesktopStateCard role={role} icon={icon} iconTone={tone} title={t(title)} body={t(body)}>
-        {retry}
-      </DesktopStateCard>
-    );
-  }
   return (
-    <View role={role} style={styles.row}>
-      <Icon name={icon} size={18} tone={tone} />
-      <View style={styles.words}>
-        <Text step="desktop.control">{t(title)}</Text>
-        <Text step="desktop.metadata" tone="secondary">
-          {t(body)}
-        </Text>
-      </View>
-      {retry}
-    </View>
+    <DesktopStateCard
+      compact={compact}
+      role={role}
+      icon={icon}
+      iconTone={tone}
+      title={t(title)}
+      body={t(body)}
+    >
+      {state !== 'forbidden' && (
+        <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />
+      )}
+    </DesktopStateCard>
   );
 }
-
-const useStyles = themedStyles((colors) => ({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    paddingHorizontal: 12,
-    paddingVertical: 8,
-    borderRadius: desktopControlMetrics.radiusControl,
-    backgroundColor: colors.surface,
-  },
-  words: { flex: 1, minWidth: 0 },
-}));

@@ -12,14 +12,33 @@ interface Props {
   title?: string;
   body?: string;
   role?: 'alert' | 'status';
+  /** One row above what is held from earlier. */
+  compact?: boolean;
   /** The ways on from here. */
   children?: ReactNode;
   testID?: string;
 }
 
 /** Stands in the place of what is not there, and says why. */
-export function DesktopStateCard({ icon, iconTone, title, body, children, ...card }: Props) {
+export function DesktopStateCard({ compact, ...props }: Props) {
+  const { icon, iconTone, title, body, children, ...card } = props;
   const styles = useStyles();
+  if (compact) {
+    return (
+      <View {...card} style={styles.row}>
+        <Icon name={icon} size={18} tone={iconTone ?? 'tertiary'} />
+        <View style={styles.words}>
+          {title ? <Text step="desktop.control">{title}</Text> : null}
+          {body ? (
+            <Text step="desktop.metadata" tone="secondary">
+              {body}
+            </Text>
+          ) : null}
+        </View>
+        {children}
+      </View>
+    );
+  }
   return (
     <View {...card} style={styles.card}>
       <Icon name={icon} size={26} tone={iconTone ?? 'tertiary'} />
@@ -50,6 +69,16 @@ const useStyles = themedStyles((colors) => ({
     borderColor: colors.border,
     backgroundColor: colors.surface,
   },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: desktopControlMetrics.radiusControl,
+    backgroundColor: colors.surface,
+  },
+  words: { flex: 1, minWidth: 0 },
   body: { maxWidth: 520 },
   actions: {
     flexDirection: 'row',

@@ -1,4 +1,5 @@
-import { emitHostEvent, signedInId } from '@/desktop/host/events';
+import { signedInId } from '@/desktop/host/events';
+import { changingAgents } from '@/desktop/host/operations/agentRevision';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { db } from '@/storage/db';
@@ -9,13 +10,6 @@ import {
 
 interface OfAgent {
   agentId: string;
-}
-
-/** Windows follow the host's agents by its word alone. */
-async function changing<Result>(change: Promise<Result>): Promise<Result> {
-  const result = await change;
-  emitHostEvent('agent-revision', { agentId: null });
-  return result;
 }
 
 /** What was stored last, for as long as the service gives no answer at all. */
@@ -51,10 +45,10 @@ export const agentCommands: Operations = {
 
 export const agentOperations: Operations = {
   'agent.update': async ({ agentId, changes }: OfAgent & { changes: { pinned: boolean } }) => ({
-    agent: await changing(client.updateAgent(agentId, changes)),
+    agent: await changingAgents(client.updateAgent(agentId, changes)),
   }),
-  'agent.delete': ({ agentId }: OfAgent) => changing(client.deleteAgent(agentId)),
+  'agent.delete': ({ agentId }: OfAgent) => changingAgents(client.deleteAgent(agentId)),
   'agent.recover': async ({ agentId }: OfAgent) => ({
-    agent: await changing(client.recoverAgent(agentId)),
+    agent: await changingAgents(client.recoverAgent(agentId)),
   }),
 };

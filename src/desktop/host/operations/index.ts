@@ -1,4 +1,5 @@
 import { accountSyncCommands } from '@/desktop/host/operations/accountSync';
+import { agentAvatarOperations, agentEditorCommands } from '@/desktop/host/operations/agentEditor';
 import { agentCommands, agentOperations } from '@/desktop/host/operations/agents';
 import { chatOperations } from '@/desktop/host/operations/chat';
 import {
@@ -22,6 +23,7 @@ export const syncCommands: Operations = {
   ...roomAgentCommands,
   ...machineAgentCommands,
   ...agentCommands,
+  ...agentEditorCommands,
 };
 
 /** Of `account.execute`: each row gets the request's input. */
@@ -29,6 +31,7 @@ export const accountOperations: Operations = {
   ...machineAccountOperations,
   ...chatOperations,
   ...agentOperations,
+  ...agentAvatarOperations,
   ...roomConversationOperations,
   ...roomOperations,
 };

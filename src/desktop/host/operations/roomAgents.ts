@@ -1,4 +1,5 @@
 import { signedInId } from '@/desktop/host/events';
+import { operationsOnce } from '@/desktop/host/operations/once';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { isRefusal } from '@/model/apiErrorStatus';
 import { errorMessage } from '@/model/errorMessage';
@@ -57,24 +58,12 @@ async function setMode(change: RoomAgentModeChange) {
   return read(ports, change);
 }
 
-/** What has been done. A window that lost the answer gets it again. */
-const outcomes = new Map<string, Promise<unknown>>();
-/** The agents to which something is being done. */
-const busyAgents = new Set<string>();
+const runOnce = operationsOnce('room_agent_busy');
 
-/** An operation happens once, however often it is asked for; after a failure it is tried again. */
-function once<Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Outcome> {
+const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Outcome> => {
   const { operationId, roomId, agentIdentityId } = target;
-  const known = outcomes.get(operationId);
-  if (known) return known as Promise<Outcome>;
-  const agent = `${roomId} ${agentIdentityId}`;
-  if (busyAgents.has(agent)) throw new Error('room_agent_busy');
-  busyAgents.add(agent);
-  const outcome = act().finally(() => busyAgents.delete(agent));
-  outcomes.set(operationId, outcome);
-  outcome.catch(() => outcomes.delete(operationId));
-  return outcome;
-}
+  return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
+};
 
 /** So often a restart was taken back; its next try needs another new session. */
 const takenBack = new Map<string, number>();

@@ -1,0 +1,32 @@
+import { useMemo } from 'react';
+import { Image } from 'react-native';
+import { AgentAvatar } from '@/agents/AgentAvatar';
+import type { ProfileAvatar } from '@/model/authUser';
+import { bytesToBase64 } from '@/model/base64';
+import { avatarBorderRadius } from '@/ui/avatarRules';
+import type { AgentAvatarDraft } from './avatarChange';
+
+interface Props {
+  name: string;
+  /** Stored with the agent. */
+  avatar?: ProfileAvatar | null;
+  /** Chosen, and not stored yet. */
+  picture?: AgentAvatarDraft | null;
+}
+
+const SIZE = 76;
+
+/** An agent as its editor shows it. */
+export function AgentPicture({ name, avatar, picture }: Props) {
+  const uri = useMemo(
+    () => picture && `data:image/jpeg;base64,${bytesToBase64(picture)}`,
+    [picture],
+  );
+  return uri ? (
+    <Image source={{ uri }} style={look} />
+  ) : (
+    <AgentAvatar name={name} avatar={avatar} source="mediumUrl" size={SIZE} />
+  );
+}
+
+const look = { width: SIZE, height: SIZE, borderRadius: avatarBorderRadius(SIZE) };

@@ -1,0 +1,274 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ScrollView, View } from 'react-native';
+import { useAccountId } from '@/agents/agentPorts';
+import { agentHref, editAgentHref } from '@/agents/agentRoutes';
+import {
+  AgentParticipationMutationBoundary,
+  useParticipationActionGuard,
+} from '@/agents/participation/AgentParticipationMutationBoundary';
+import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import { DesktopRoomAgentParticipation } from '@/desktop/rooms/agents/DesktopRoomAgentParticipation';
+import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
+import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
+import { DesktopSplitResizeHandle } from '@/desktop/rooms/workspace/DesktopSplitResizeHandle';
+import { useDesktopSplitWidth } from '@/desktop/rooms/workspace/useDesktopSplitWidth';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { isAgentRuntimeOffline } from '@/model/roomAgents';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
+import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth';
+import { LoadState } from '@/ui/LoadState';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useGoBack } from '@/ui/useGoBack';
+import {
+  type AgentRoomSession,
+  desktopAgentConversations,
+  resolveDesktopAgentRoom,
+} from './agentRooms';
+import { DesktopAgentOverview } from './DesktopAgentOverview';
+import { DesktopAgentRoomRow } from './DesktopAgentRoomRow';
+import { useAgentRuntimeStatus } from './useAgentRuntimeStatus';
+import { useDesktopAgentDetailModel } from './useDesktopAgentDetailModel';
+
+interface Props {
+  agentId: string;
+  /** The room from which the agent is looked at; its other rooms are then left out. */
+  contextRoomId: string;
+}
+
+export function DesktopAgentDetailPage(props: Props) {
+  const { agentId, contextRoomId } = props;
+  return (
+    <AgentParticipationMutationBoundary key={`${useAccountId()} ${agentId} ${contextRoomId}`}>
+      <AgentDetail {...props} />
+    </AgentParticipationMutationBoundary>
+  );
+}
+
+/** One agent, and beside it the room in which it works. */
+function AgentDetail({ agentId, contextRoomId }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const accountId = useAccountId();
+  const goBack = useGoBack('/(main)/agents');
+  const { request } = useParticipationActionGuard();
+  const { agent, failed, repairing, refresh, repair } = useDesktopAgentDetailModel(agentId, goBack);
+  const { availableWidth, measureRef } = useDesktopAvailableWidth();
+  const split = useDesktopSplitWidth(accountId, 'agentNavigationWidth', availableWidth);
+  const [chosenRoom, chooseRoom] = useState<string | null>(null);
+  const sessions = agent ? desktopAgentConversations(agent, contextRoomId) : [];
+  const shownRoom = contextRoomId
+    ? null
+    : resolveDesktopAgentRoom(
+        sessions.map(({ room }) => room.roomId),
+        chosenRoom,
+      );
+
+  return (
+    <View ref={measureRef} style={styles.page} testID="desktop-agent-detail">
+      <View style={shownRoom ? { width: split.width } : styles.fills}>
+        <DesktopPageHeader
+          title={agent?.displayName ?? t('agents_detail_title')}
+          onBack={contextRoomId ? () => request(goBack) : undefined}
+        />
+        <ScrollView contentContainerStyle={styles.column}>
+          {agent ? (
+            <>
+              <AgentState {...{ agent, failed, repairing }} onRefresh={refresh} onRepair={repair} />
+              {contextRoomId ? (
+                <InRoom
+                  isMember={sessions.length > 0}
+                  {...{ agentId, contextRoomId }}
+                  onUpdated={refresh}
+                  onRemoved={goBack}
+                />
+              ) : (
+                <Rooms
+                  sessions={sessions}
+                  shownRoom={shownRoom}
+                  onChoose={(roomId) => request(() => chooseRoom(roomId))}
+                />
+              )}
+            </>
+          ) : failed ? (
+            <DesktopStateCard
+              role="alert"
+              icon="alert-circle-outline"
+              title={t('spaces_agents_load_failed')}
+            >
+              <DesktopMachineAction compact label={t('retry')} onPress={refresh} />
+            </DesktopStateCard>
+          ) : (
+            <LoadState state="loading" />
+          )}
+        </ScrollView>
+      </View>
+      {shownRoom && (
+        <>
+          <View style={styles.room}>
+            <DesktopRoomWorkspaceScreen key={shownRoom} embedded roomId={shownRoom} />
+          </View>
+          <DesktopSplitResizeHandle key={`${accountId} ${availableWidth}`} {...split} />
+        </>
+      )}
+    </View>
+  );
+}
+
+interface StateProps {
+  agent: DesktopAgent;
+  failed: boolean;
+  repairing: boolean;
+  onRefresh(): void;
+  onRepair(): void;
+}
+
+/** Who the agent is, and what keeps it from working. */
+function AgentState({ agent, failed, repairing, onRefresh, onRepair }: StateProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  const { request } = useParticipationActionGuard();
+  const status = useAgentRuntimeStatus(agent);
+  const isOffline = isAgentRuntimeOffline(agent.availability);
+  const edit = () => request(() => router.navigate(editAgentHref(agent.id)));
+  return (
+    <>
+      <DesktopAgentOverview agent={agent} onEdit={edit} />
+      {status && (
+        <View
+          role={isOffline ? 'alert' : 'status'}
+          style={styles.status}
+          testID="desktop-agent-status"
+        >
+          <Text step="desktop.body" style={styles.fills}>
+            {status}
+          </Text>
+          {isOffline && agent.repairAction === 'configure' && (
+            <DesktopMachineAction compact label={t('agents_edit')} onPress={edit} />
+          )}
+        </View>
+      )}
+      {failed && (
+        <DesktopMachineAction
+          compact
+          label={`${t('spaces_agents_load_failed')} · ${t('retry')}`}
+          onPress={onRefresh}
+        />
+      )}
+      {isOffline && agent.repairAction === 'retry' && (
+        <DesktopMachineAction
+          compact
+          icon="refresh"
+          label={t('spaces_agent_retry_recovery')}
+          busy={repairing}
+          onPress={onRepair}
+          testID="desktop-agent-repair"
+        />
+      )}
+    </>
+  );
+}
+
+interface RoomsProps {
+  sessions: readonly AgentRoomSession[];
+  shownRoom: string | null;
+  onChoose(roomId: string): void;
+}
+
+function Rooms({ sessions, shownRoom, onChoose }: RoomsProps) {
+  const { t } = useTranslation();
+  const { rooms } = useDesktopRoomListModel();
+  return (
+    <View>
+      <Text role="heading" step="desktop.sectionTitle" tone="secondary">
+        {`${t('agents_participating_rooms')}（${sessions.length}）`}
+      </Text>
+      {sessions.map(({ id, ...session }, index) => {
+        const { roomId } = session.room;
+        const next = sessions[index + 1]?.room.roomId;
+        return (
+          <DesktopAgentRoomRow
+            key={id}
+            session={{ id, ...session }}
+            room={rooms.find((room) => room.id === roomId)}
+            selected={roomId === shownRoom}
+            // No line touches the selected row.
+            showSeparator={!!next && next !== shownRoom && roomId !== shownRoom}
+            onPress={() => onChoose(roomId)}
+          />
+        );
+      })}
+      {sessions.length === 0 && (
+        <LoadState
+          state="empty"
+          icon="chatbubbles-outline"
+          title={t('agents_no_conversations')}
+          text={t('agents_no_conversations_hint')}
+        />
+      )}
+    </View>
+  );
+}
+
+interface InRoomProps extends Props {
+  isMember: boolean;
+  onUpdated(): void;
+  onRemoved(): void;
+}
+
+function InRoom({ agentId, contextRoomId, isMember, onUpdated, onRemoved }: InRoomProps) {
+  const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
+  if (isMember) {
+    return (
+      <DesktopRoomAgentParticipation
+        roomId={contextRoomId}
+        agentIdentityId={agentId}
+        showOverview={false}
+        onUpdated={onUpdated}
+        onRemoved={onRemoved}
+      />
+    );
+  }
+  return (
+    <DesktopStateCard
+      role="alert"
+      icon="people-outline"
+      body={t('desktop_agent_relationship_unavailable')}
+    >
+      <DesktopMachineAction
+        compact
+        label={t('desktop_agent_return_to_overview')}
+        onPress={() => router.replace(agentHref(agentId))}
+      />
+    </DesktopStateCard>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, flexDirection: 'row', backgroundColor: colors.bg },
+  fills: { flex: 1, minWidth: 0 },
+  column: {
+    width: '100%',
+    maxWidth: 720,
+    alignSelf: 'center',
+    gap: 16,
+    paddingHorizontal: 16,
+    paddingTop: 16,
+    paddingBottom: 44,
+  },
+  status: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: 8,
+    backgroundColor: colors.surface,
+  },
+  room: { flex: 1, minWidth: 0, borderLeftWidth: 1, borderColor: colors.groupedSeparator },
+}));

@@ -1,0 +1,66 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { AgentAvatar } from '@/agents/AgentAvatar';
+import { agentFacts } from '@/agents/detail/summarizeAgent';
+import type { Agent } from '@/model/agent';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+/** Who an agent is, and where and with what it runs. */
+export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit(): void }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const held = useMachinesStore(({ machines }) =>
+    machines.find(({ id }) => id === agent.machineId),
+  );
+  const { machine, folder, runtime, model } = agentFacts(agent, held, t);
+  return (
+    <View style={styles.overview}>
+      <Pressable
+        role="button"
+        accessibilityLabel={t('agents_edit')}
+        onPress={onEdit}
+        style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
+          styles.identity,
+          (hovered || pressed) && styles.lit,
+        ]}
+        testID="desktop-agent-edit"
+      >
+        <AgentAvatar name={agent.displayName} avatar={agent.avatar} size={36} />
+        <View style={styles.words}>
+          <Text step="desktop.roomTitle" numberOfLines={1}>
+            {agent.displayName}
+          </Text>
+          {agent.description ? (
+            <Text step="desktop.metadata" tone="secondary" numberOfLines={2}>
+              {agent.description}
+            </Text>
+          ) : null}
+        </View>
+        <Text step="desktop.control" tone="brand">
+          {t('edit')}
+        </Text>
+      </Pressable>
+      <Text selectable step="desktop.metadata" tone="secondary" numberOfLines={2}>
+        {[machine, folder, runtime, model].filter(Boolean).join(' · ')}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  overview: { gap: 8 },
+  identity: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    marginHorizontal: -8,
+    padding: 8,
+    borderRadius: desktopControlMetrics.radiusControl,
+    outlineColor: colors.brand,
+  },
+  lit: { backgroundColor: colors.surfaceHover },
+  words: { flex: 1, minWidth: 0, gap: 2 },
+}));

@@ -1,0 +1,103 @@
+import { createStore } from 'zustand/vanilla';
+import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import { rereadLoop } from '@/desktop/bridge/rereadLoop';
+import { readable } from '@/model/screenModel';
+
+export interface DesktopAgentDetailState {
+  /** As last heard of. */
+  agent: DesktopAgent | null;
+  repairing: boolean;
+  /** The last reading brought no agent, or none came of it. */
+  failed: boolean;
+}
+
+export interface DesktopAgentDetailPorts {
+  /** Whether the account for which the agent is shown is still the one signed in. */
+  isSignedIn(): boolean;
+  getAgent(agentId: string): Promise<DesktopAgent | null>;
+  recoverAgent(agentId: string): Promise<{ id: string }>;
+  /** Has the host compare what it holds with the service. */
+  reconcile(): Promise<unknown>;
+  subscribeRevisions(listener: () => void): () => void;
+  /** The account may not see the agent. */
+  onUnavailable(): void;
+  onRepairFailed(): void;
+}
+
+const isForbidden = (error: unknown): boolean =>
+  ['AUTH_REQUIRED', 'FORBIDDEN'].includes((error as { code?: string } | null)?.code ?? '');
+
+/** One agent as the host tells of it. */
+export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDetailPorts) {
+  const store = createStore<DesktopAgentDetailState>()(() => ({
+    agent: null,
+    repairing: false,
+    failed: false,
+  }));
+  const { getState, setState } = store;
+  /** One for each time that the agent is on the screen. */
+  let readings: ReturnType<typeof rereadLoop<DesktopAgent | null>> | undefined;
+  let unsubscribe = () => {};
+
+  function fail(error: unknown): void {
+    setState({ failed: true });
+    if (!isForbidden(error)) return;
+    setState({ agent: null });
+    ports.onUnavailable();
+  }
+
+  /** Never fails. */
+  async function refresh(): Promise<void> {
+    const shown = readings;
+    if (!shown || !ports.isSignedIn()) return;
+    await ports.reconcile().catch(() => {});
+    await shown.request();
+  }
+
+  return {
+    ...readable(store),
+    refresh,
+
+    /** Has the host bring the agent's runtime back. Never fails. */
+    async repair(): Promise<void> {
+      const shown = readings;
+      const isWanted = () => readings === shown && ports.isSignedIn();
+      const { agent, repairing } = getState();
+      if (!shown || !isWanted() || repairing || agent?.repairAction !== 'retry') return;
+      setState({ repairing: true });
+      try {
+        const { id } = await ports.recoverAgent(agentId);
+        if (id !== agentId) throw new Error('Agent recovery identity is invalid.');
+        if (isWanted()) await refresh();
+      } catch (error) {
+        if (!isWanted()) return;
+        if (isForbidden(error)) fail(error);
+        else ports.onRepairFailed();
+      } finally {
+        if (isWanted()) setState({ repairing: false });
+      }
+    },
+
+    start(): void {
+      const next = rereadLoop({
+        isCurrent: ports.isSignedIn,
+        read: () => ports.getAgent(agentId),
+        show(agent) {
+          if (agent && agent.id !== agentId) setState({ failed: true });
+          else setState({ agent, failed: !agent });
+        },
+        fail,
+      });
+      readings = next;
+      setState({ repairing: false });
+      unsubscribe = ports.subscribeRevisions(() => void next.request());
+      void next.request();
+    },
+
+    stop(): void {
+      unsubscribe();
+      readings?.stop();
+      readings = undefined;
+    },
+  };
+}

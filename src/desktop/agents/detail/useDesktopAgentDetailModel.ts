@@ -1,0 +1,32 @@
+import { useNavigation } from 'expo-router';
+import { useAccountId } from '@/agents/agentPorts';
+import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
+import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevisions';
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { i18n } from '@/i18n/setup';
+import { alert } from '@/platform/dialogs';
+import { useAuthStore } from '@/service/authStore';
+import { useLatest } from '@/ui/useLatest';
+import { useModel } from '@/ui/useModel';
+import { createDesktopAgentDetail } from './desktopAgentDetail';
+
+/** An agent for its page and for its editor. `onUnavailable` is to lead away from the page. */
+export function useDesktopAgentDetailModel(agentId: string, onUnavailable: () => void) {
+  const accountId = useAccountId();
+  const navigation = useNavigation();
+  // Going back from beneath another page would close that one instead.
+  const latest = useLatest(() => navigation.isFocused() && onUnavailable());
+  const [state, { refresh, repair }] = useModel(
+    () =>
+      createDesktopAgentDetail(agentId, {
+        ...desktopAgentPort,
+        isSignedIn: () => useAuthStore.getState().user?.id === accountId,
+        reconcile: async () => desktopAccountActions.reconcile(),
+        subscribeRevisions: subscribeAgentRevisions,
+        onUnavailable: () => latest()(),
+        onRepairFailed: () => alert(i18n.t('error'), i18n.t('spaces_manage_action_failed')),
+      }),
+    [accountId, agentId, latest],
+  );
+  return { ...state, refresh, repair };
+}

@@ -1,0 +1,78 @@
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { AgentPicture } from '@/agents/editor/AgentPicture';
+import type { ProfileAvatar } from '@/model/authUser';
+import { confirm } from '@/platform/dialogs';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { useModelState } from '@/ui/useModel';
+import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
+
+interface Props {
+  editor: DesktopAgentEditor;
+  /** The agent's own, as the host has it. */
+  stored: ProfileAvatar | null;
+}
+
+/** What is chosen here is stored with the next save. */
+export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
+  const { t } = useTranslation();
+  const state = useModelState(editor);
+  const { avatar, values, busy } = state;
+  const disabled = !isEditable(state);
+  const picture = avatar === 'owner' ? null : avatar;
+
+  async function offerOwners(): Promise<void> {
+    const isConfirmed = await confirm({
+      title: t('agents_avatar_use_mine'),
+      message: t('agents_avatar_use_mine_confirm'),
+      confirmLabel: t('confirm'),
+      cancelLabel: t('cancel'),
+    });
+    if (isConfirmed) editor.restoreOwnersAvatar(!!stored);
+  }
+
+  return (
+    <View style={styles.line}>
+      {/* Only for the pointer: the button beside it does the same. */}
+      <Pressable
+        aria-hidden
+        tabIndex={-1}
+        disabled={disabled}
+        onPress={editor.chooseAvatar}
+        style={({ pressed }) => (pressed || disabled) && styles.dimmed}
+      >
+        <AgentPicture
+          name={values.displayName}
+          avatar={avatar === 'owner' ? null : stored}
+          picture={picture}
+        />
+      </Pressable>
+      <View style={styles.actions}>
+        <DesktopMachineAction
+          compact
+          icon="image-outline"
+          label={t('agents_avatar_change')}
+          busy={busy === 'picking'}
+          disabled={disabled}
+          onPress={editor.chooseAvatar}
+          testID="desktop-agent-avatar"
+        />
+        {(picture || (stored && avatar !== 'owner')) && (
+          <DesktopMachineAction
+            compact
+            label={t('agents_avatar_use_mine')}
+            disabled={disabled}
+            onPress={offerOwners}
+            testID="desktop-agent-avatar-mine"
+          />
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', alignItems: 'center', gap: 16 },
+  dimmed: { opacity: 0.6 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, flexShrink: 1 },
+});

@@ -1,0 +1,167 @@
+import { useIsFocused, useRouter } from 'expo-router';
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { agentHref } from '@/agents/agentRoutes';
+import { isDraftComplete } from '@/agents/form/agentDraft';
+import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
+import { isClientMissing } from '@/desktop/projects/machineReadiness';
+import type { ProfileAvatar } from '@/model/authUser';
+import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
+import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopPage } from '@/ui/desktop/DesktopPage';
+import { Text } from '@/ui/Text';
+import { useGoBack } from '@/ui/useGoBack';
+import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
+import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
+import { hasUnsavedChanges } from './desktopAgentEditor';
+import { useDesktopAgentEditor } from './useDesktopAgentEditor';
+import { useUnsavedGuard } from './useUnsavedGuard';
+
+interface Props {
+  /** Null for a new one. */
+  agent: DesktopAgent | null;
+  /** As the host has it now. */
+  avatar?: ProfileAvatar | null;
+  /** The room for which a new agent is made. */
+  forRoomId?: string;
+  /** Back to where the person came from, once a change is saved. */
+  leavesAfterSave?: boolean;
+  onSaved?(): void;
+}
+
+/** Makes or changes an agent. */
+export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...after }: Props) {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const isFocused = useIsFocused();
+  const goBack = useGoBack(
+    agent ? agentHref(agent.id) : forRoomId ? addRoomAgentHref(forRoomId) : '/(main)/agents',
+  );
+
+  const [state, editor] = useDesktopAgentEditor(agent, {
+    onSaved(agentId) {
+      if (agent) {
+        after.onSaved?.();
+        if (after.leavesAfterSave) guard.leave(goBack);
+      } else if (forRoomId) {
+        guard.leave(() => router.dismissTo(addRoomAgentHref(forRoomId, agentId)));
+      } else {
+        guard.leave(() => router.replace(agentHref(agentId)));
+      }
+    },
+    onDeleted: () => guard.leave(() => router.dismissTo('/(main)/agents')),
+  });
+  const { values, saved, busy, lock, message } = state;
+  const isChanged = hasUnsavedChanges(state);
+  const guard = useUnsavedGuard({ isBusy: !!busy, isChanged });
+  const clientMissing = isClientMissing(values.machineId, useDesktopControlState());
+
+  const deleteButton = useRef<View>(null);
+  const [deletion, setDeletion] = useState<'asked' | 'failed' | null>(null);
+  async function remove(): Promise<void> {
+    setDeletion('asked');
+    setDeletion((await editor.remove()) ? null : 'failed');
+  }
+
+  const isAsking = !!guard.held || !!deletion;
+  const back = () => {
+    if (!busy) goBack();
+  };
+  const leaveKey = { key: 'Escape', allowEditable: true, ignoreWidgets: true };
+  useKeyboardShortcut(leaveKey, isFocused && !isAsking, back);
+
+  return (
+    <DesktopPage
+      title={t(agent ? 'agents_edit' : 'agents_create')}
+      onBack={back}
+      actions={
+        (!saved || isChanged || lock === 'unseen') && (
+          <DesktopMachineAction
+            compact
+            primary
+            label={t(lock === 'unseen' ? 'retry' : saved ? 'agents_save' : 'agents_create_action')}
+            busy={busy === 'saving'}
+            disabled={!!busy || lock === 'uncertain' || clientMissing || !isDraftComplete(values)}
+            onPress={() => void editor.submit()}
+            testID="desktop-agent-save"
+          />
+        )
+      }
+      testID="desktop-agent-editor"
+    >
+      <View style={styles.column}>
+        {busy === 'saving' && (
+          <Text role="status" aria-live="polite" step="desktop.body" tone="secondary">
+            {t('agents_checking_and_saving')}
+          </Text>
+        )}
+        {message && (
+          <Text
+            role={message.isError ? 'alert' : 'status'}
+            step="desktop.body"
+            tone={message.isError ? 'error' : 'secondary'}
+            testID="desktop-agent-message"
+          >
+            {t(message.key)}
+          </Text>
+        )}
+        <DesktopAgentWorkspaceForm
+          editor={editor}
+          isClientMissing={clientMissing}
+          profileAccessory={<DesktopAgentAvatarEditor editor={editor} stored={avatar} />}
+        />
+        {agent && (
+          <View style={styles.deletion}>
+            <DesktopMachineAction
+              compact
+              destructive
+              icon="trash-outline"
+              label={t('agents_delete')}
+              disabled={!!busy}
+              actionRef={deleteButton}
+              onPress={() => setDeletion('asked')}
+              testID="desktop-agent-delete"
+            />
+          </View>
+        )}
+      </View>
+      {agent && deletion && (
+        <DesktopConfirmation
+          destructive
+          title={t('agents_delete_title', { name: agent.displayName })}
+          body={t('agents_delete_confirm')}
+          confirmLabel={t('agents_delete')}
+          cancelLabel={t('cancel')}
+          busy={busy === 'deleting'}
+          error={deletion === 'failed' ? t('agents_delete_failed') : null}
+          returnFocusRef={deleteButton}
+          onCancel={() => setDeletion(null)}
+          onConfirm={() => void remove()}
+        />
+      )}
+      {guard.held && (
+        <DesktopConfirmation
+          destructive
+          title={t('agents_unsaved_message')}
+          confirmLabel={t('agents_discard_changes')}
+          cancelLabel={t('agents_continue_editing')}
+          onCancel={guard.stay}
+          onConfirm={() => {
+            editor.discard();
+            guard.stay();
+            if (guard.held) guard.leave(guard.held);
+          }}
+        />
+      )}
+    </DesktopPage>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { width: '100%', maxWidth: 720, alignSelf: 'center', gap: 20 },
+  deletion: { alignItems: 'flex-start', marginTop: 12 },
+});

@@ -1,0 +1,251 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, type TextInput, View } from 'react-native';
+import type { AgentFormValues } from '@/agents/form/agentDraft';
+import { machineOf, projectsOn } from '@/agents/form/formSurroundings';
+import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
+import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
+import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
+import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
+import { agentInfoSupportsExecutionMode } from '@/model/agentAvailability';
+import { getAgentDisplayName } from '@/model/agentDisplay';
+import { findModel } from '@/projects/launch/agentModels';
+import { DesktopField } from '@/ui/desktop/DesktopField';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
+import { ErrorLine } from '@/ui/ErrorLine';
+import { Text } from '@/ui/Text';
+import { useModelState } from '@/ui/useModel';
+import {
+  chosenRuntime,
+  desktopManagedRuntimes,
+  withMachine,
+  withRuntime,
+} from './desktopAgentDraft';
+import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
+
+interface Props {
+  editor: DesktopAgentEditor;
+  /** The chosen machine is this computer, from which the client has been removed. */
+  isClientMissing: boolean;
+  /** Stands first: the agent's picture. */
+  profileAccessory: ReactNode;
+}
+
+/** What the members of a room see of an agent, and then how it runs. */
+export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
+  const { t } = useTranslation();
+  const state = useModelState(editor);
+  const { values, around, saved } = state;
+  const disabled = !isEditable(state);
+  const { machineId, runtimeAdapter, modelId } = values;
+  const runtimes = desktopManagedRuntimes(machineOf(around, machineId));
+  const runtime = chosenRuntime(values, around);
+  const set =
+    <Name extends keyof AgentFormValues>(name: Name) =>
+    (value: AgentFormValues[Name]) =>
+      editor.edit((held) => ({ ...held, [name]: value }));
+  const field = (name: 'displayName' | 'description' | 'systemPrompt') => ({
+    value: values[name],
+    onChangeText: set(name),
+    editable: !disabled,
+    testID: `desktop-agent-${name}`,
+  });
+  const isUnlisted = !!modelId && !!runtime?.models?.length && !findModel(runtime.models, modelId);
+
+  return (
+    <View style={styles.form}>
+      <View style={styles.section}>
+        {profileAccessory}
+        <DesktopField label={t('agents_name')} {...field('displayName')} />
+        <DesktopField multiline label={t('agents_public_description')} {...field('description')} />
+      </View>
+      <View style={styles.section}>
+        <Labelled label={t('agents_machine')}>
+          {around.machines.length > 0 ? (
+            <DesktopRadioGroup
+              label={t('agents_machine')}
+              options={around.machines.map(({ id, name }) => ({ id, label: name }))}
+              value={machineId}
+              disabled={disabled}
+              onChange={(id) => editor.edit((held, now) => withMachine(held, id, now))}
+              testID="desktop-agent-machine"
+            />
+          ) : (
+            <Remark text={t('agents_runtime_machine_unselected')} />
+          )}
+        </Labelled>
+        <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />
+        <Labelled label={t('desktop_machine_tools')}>
+          {runtimes.length > 0 && (
+            <DesktopRadioGroup
+              label={t('desktop_machine_tools')}
+              options={runtimes.map(({ type }) => ({ id: type, label: runtimeLabel(type) }))}
+              value={runtimeAdapter}
+              disabled={disabled}
+              onChange={(type) =>
+                editor.edit((held) =>
+                  withRuntime(
+                    held,
+                    runtimes.find((offered) => offered.type === type),
+                  ),
+                )
+              }
+              testID="desktop-agent-runtime"
+            />
+          )}
+          {runtimeAdapter && !runtime ? (
+            <ErrorLine
+              text={`${runtimeLabel(runtimeAdapter)} · ${t('agents_validation_runtime_unavailable')}`}
+            />
+          ) : (
+            machineId &&
+            runtimes.length === 0 && (
+              <Remark text={t('agents_permission_update_required_message')} />
+            )
+          )}
+          <ErrorLine text={isClientMissing ? t('desktop_client_missing_body') : null} />
+        </Labelled>
+        {runtime ? (
+          <DesktopModelChoices
+            compact
+            autoSelectOnlyModel={false}
+            models={runtime.models ?? []}
+            selected={modelId}
+            disabled={disabled}
+            onSelect={set('modelId')}
+          />
+        ) : (
+          modelId && (
+            <Labelled label={t('agents_model')}>
+              <Remark text={modelId} />
+            </Labelled>
+          )
+        )}
+        {isUnlisted && <Remark text={modelId} />}
+        {saved?.draft.sessionMode === 'manager' && (
+          <SessionModeSelector
+            desktop
+            embedded
+            value={values.sessionMode}
+            managerAvailable={runtime?.supportsManagerMode === true}
+            disabled={disabled}
+            onChange={set('sessionMode')}
+          />
+        )}
+        {saved?.draft.permissionPolicy.executionMode === 'restricted' && (
+          <ManagedAgentPermissionSettings
+            desktop
+            value={values.permissionPolicy}
+            restrictedModeAvailable={
+              !!runtime && agentInfoSupportsExecutionMode(runtime, 'restricted')
+            }
+            disabled={disabled}
+            onChange={set('permissionPolicy')}
+          />
+        )}
+        <DesktopField multiline label={t('agents_system_prompt')} {...field('systemPrompt')} />
+      </View>
+    </View>
+  );
+}
+
+const runtimeLabel = (type: string): string => {
+  const name = getAgentDisplayName(type);
+  return name === 'Kimi' ? 'Kimi CLI' : name;
+};
+
+interface WorkDirProps extends Pick<Props, 'editor' | 'isClientMissing'> {
+  disabled: boolean;
+}
+
+/** A path that is typed, taken from a project, or found on the machine. */
+function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
+  const { t } = useTranslation();
+  const { values, around } = useModelState(editor);
+  const { machineId, workDir } = values;
+  const projects = projectsOn(around, machineId);
+  const [opened, setOpened] = useState<'projects' | 'browser' | null>(null);
+  const input = useRef<TextInput>(null);
+  const choose = (path: string) => editor.edit((held) => ({ ...held, workDir: path }));
+  const isListed = opened === 'projects' && projects.length > 0;
+  return (
+    <View style={styles.labelled}>
+      <DesktopField
+        ref={input}
+        label={t('agents_work_directory')}
+        value={workDir}
+        onChangeText={choose}
+        editable={!disabled}
+        placeholder={t('agents_start_directory_placeholder')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        testID="desktop-agent-workDir"
+      />
+      <View style={styles.buttons}>
+        <DesktopMachineAction
+          compact
+          icon="folder-open-outline"
+          label={t('agents_browse_work_directory')}
+          disabled={disabled || !machineId || isClientMissing}
+          onPress={() => setOpened('browser')}
+          testID="desktop-agent-browse"
+        />
+        {projects.length > 0 && (
+          <DesktopMachineAction
+            compact
+            label={t('agents_project_quick_select')}
+            expanded={isListed}
+            disabled={disabled}
+            onPress={() => setOpened(isListed ? null : 'projects')}
+            testID="desktop-agent-projects"
+          />
+        )}
+      </View>
+      {isListed && (
+        <DesktopRadioGroup
+          label={t('agents_project_quick_select')}
+          options={projects.map((project) => ({ id: project.workDir, label: project.workDir }))}
+          value={workDir}
+          disabled={disabled}
+          onChange={choose}
+        />
+      )}
+      {opened === 'browser' && machineId !== '' && (
+        <DesktopProjectDirectoryPicker
+          machineId={machineId}
+          initialPath={workDir.trim() || '~'}
+          returnFocusRef={input}
+          onSelect={choose}
+          onClose={() => setOpened(null)}
+        />
+      )}
+    </View>
+  );
+}
+
+function Labelled({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <View style={styles.labelled}>
+      <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
+        {label}
+      </Text>
+      {children}
+    </View>
+  );
+}
+
+function Remark({ text }: { text: string }) {
+  return (
+    <Text selectable step="desktop.body" tone="secondary">
+      {text}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { gap: 32 },
+  section: { gap: 20 },
+  labelled: { gap: 8 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+});

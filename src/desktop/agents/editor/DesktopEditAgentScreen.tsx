@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useAccountId } from '@/agents/agentPorts';
+import { useDesktopAgentDetailModel } from '@/desktop/agents/detail/useDesktopAgentDetailModel';
+import { textOrEmpty } from '@/model/read/fields';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { DesktopPage } from '@/ui/desktop/DesktopPage';
+import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { LoadState } from '@/ui/LoadState';
+import { useGoBack } from '@/ui/useGoBack';
+import { useRouteParams } from '@/ui/useRouteParams';
+import { DesktopAgentEditorPage } from './DesktopAgentEditorPage';
+
+export function DesktopEditAgentScreen() {
+  const { agentId, returnAfterSave } = useRouteParams();
+  const accountId = useAccountId();
+  const id = textOrEmpty(agentId);
+  if (!accountId || !id) return null;
+  return (
+    <StoredAgent
+      key={`${accountId} ${id}`}
+      agentId={id}
+      leavesAfterSave={returnAfterSave === '1'}
+    />
+  );
+}
+
+function StoredAgent({ agentId, leavesAfterSave }: { agentId: string; leavesAfterSave: boolean }) {
+  const { t } = useTranslation();
+  const goBack = useGoBack('/(main)/agents');
+  const { agent, failed, refresh } = useDesktopAgentDetailModel(agentId, goBack);
+  // An agent that is gone meanwhile takes nobody's edits with it, and its deletion is still to end.
+  const [opened, open] = useState(agent);
+  if (!opened && agent?.isEditable) open(agent);
+
+  if (opened) {
+    return (
+      <DesktopAgentEditorPage
+        agent={opened}
+        avatar={(agent ?? opened).avatar}
+        leavesAfterSave={leavesAfterSave}
+        onSaved={refresh}
+      />
+    );
+  }
+  return (
+    <DesktopPage title={t('agents_edit')} onBack={goBack} testID="desktop-agent-editor-state">
+      {failed || agent ? (
+        <DesktopStateCard
+          role="alert"
+          icon="alert-circle-outline"
+          title={t('spaces_agents_load_failed')}
+        >
+          <DesktopMachineAction compact label={t('retry')} onPress={refresh} />
+        </DesktopStateCard>
+      ) : (
+        <LoadState state="loading" text={t('loading')} />
+      )}
+    </DesktopPage>
+  );
+}

@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest';
+import { anAgent, holdNext, machineWith, started } from '@/agents/testing/agentFixtures';
+import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import {
+  createDesktopAgentEditor,
+  type DesktopAgentEditorPorts,
+  hasUnsavedChanges,
+} from './desktopAgentEditor';
+
+const codex = {
+  type: 'codex',
+  managedAgentProtection: { level: 'hard', executableFingerprint: 'f' },
+};
+const PICTURE = Uint8Array.of(1);
+
+function open(opened: Partial<DesktopAgent> | null = {}) {
+  const held = { ...anAgent('a'), isEditable: true, ...opened };
+  type Ports = DesktopAgentEditorPorts;
+  const ports = {
+    isSignedIn: vi.fn(() => true),
+    createOperationId: () => `${ports.saveAgent.mock.calls.length}`,
+    pickAvatar: vi.fn<Ports['pickAvatar']>(async () => PICTURE),
+    reconcile: vi.fn(async () => {}),
+    onSaved: vi.fn(),
+    onDeleted: vi.fn(),
+    getAgent: vi.fn<Ports['getAgent']>(async (id) => ({ ...held, id })),
+    deleteAgent: vi.fn<Ports['deleteAgent']>(async () => {}),
+    setAvatar: vi.fn<Ports['setAvatar']>(async () => {}),
+    removeAvatar: vi.fn<Ports['removeAvatar']>(async () => {}),
+    saveAgent: vi.fn<Ports['saveAgent']>(async ({ agentId = 'new', draft }) => {
+      Object.assign(held, draft);
+      return { agentId, requiresRestart: false };
+    }),
+  };
+  const editor = started(createDesktopAgentEditor(ports, opened && { ...held }));
+  editor.surround({ machines: [machineWith('X', codex)], projects: [] });
+  const name = (displayName: string) => editor.edit((values) => ({ ...values, displayName }));
+  const message = () => editor.getState().message?.key;
+  return { ...ports, editor, name, message, isChanged: () => hasUnsavedChanges(editor.getState()) };
+}
+
+test('an edit made after a failed picture is saved with it, also of an agent just made', async () => {
+  const { editor, name, saveAgent, setAvatar, onSaved, message, isChanged } = open(null);
+  editor.edit((values) => ({ ...values, displayName: 'Ada', description: 'D', workDir: '/a' }));
+  await editor.chooseAvatar();
+  setAvatar.mockRejectedValueOnce(new Error('no'));
+  await editor.submit();
+  expect([message(), onSaved.mock.calls.length]).toEqual(['agents_avatar_save_failed', 0]);
+
+  name('Lovelace');
+  await editor.submit();
+  expect(saveAgent.mock.calls.map(([{ agentId, draft }]) => [agentId, draft.displayName])).toEqual([
+    [undefined, 'Ada'],
+    ['new', 'Lovelace'],
+  ]);
+  expect(setAvatar).toHaveBeenLastCalledWith('new', PICTURE);
+  expect(onSaved).toHaveBeenCalledExactlyOnceWith('new');
+  expect(isChanged()).toBe(false);
+});
+
+test('a picture alone saves no configuration, and a name typed back is no change', async () => {
+  const { editor, name, saveAgent, setAvatar, isChanged } = open();
+  name('b');
+  expect(isChanged()).toBe(true);
+  name('a');
+  expect(isChanged()).toBe(false);
+  await editor.chooseAvatar();
+  expect(isChanged()).toBe(true);
+  await editor.submit();
+  expect([saveAgent.mock.calls.length, setAvatar.mock.calls.length]).toEqual([0, 1]);
+});
+
+test('a save that the host does not show yet is only looked at again', async () => {
+  const { editor, name, saveAgent, getAgent, message, onSaved } = open();
+  name('b');
+  getAgent.mockResolvedValueOnce(null);
+  await editor.submit();
+  expect(message()).toBe('agents_save_projection_pending');
+  name('c');
+  await editor.submit();
+  expect(saveAgent).toHaveBeenCalledTimes(1);
+  expect(onSaved).toHaveBeenCalledTimes(1);
+  expect(editor.getState()).toMatchObject({ lock: null, values: { displayName: 'b' } });
+});
+
+test.each([
+  ['agent_save_uncertain', 'agents_save_result_unknown', 'uncertain'],
+  ['agent_of_tomorrow', 'agents_save_result_unknown', 'uncertain'],
+  ['agent_editor_busy', 'agents_save_failed', null],
+  [
+    'agent_validation_failed:agent_validation_workdir_not_found',
+    'agents_validation_workdir_not_found',
+    null,
+  ],
+])('"%s" is told as %s, and the form is locked: %s', async (failure, key, lock) => {
+  const { editor, name, saveAgent, message } = open();
+  saveAgent.mockRejectedValueOnce(new Error(failure));
+  name('b');
+  await editor.submit();
+  expect([message(), editor.getState().lock]).toEqual([key, lock]);
+  name('c');
+  await editor.submit();
+  expect(saveAgent).toHaveBeenCalledTimes(lock ? 1 : 2);
+});
+
+test('after another account has signed in nothing more is sent or told', async () => {
+  const { editor, name, saveAgent, isSignedIn, setAvatar, onSaved } = open();
+  name('b');
+  await editor.chooseAvatar();
+  const answer = holdNext(saveAgent);
+  const saving = editor.submit();
+  isSignedIn.mockReturnValue(false);
+  await answer({ agentId: 'a', requiresRestart: false });
+  await saving;
+  expect([setAvatar.mock.calls.length, onSaved.mock.calls.length]).toEqual([0, 0]);
+});
+
+test('an agent that is gone already counts as deleted', async () => {
+  const { editor, deleteAgent, onDeleted } = open();
+  deleteAgent.mockRejectedValueOnce(new Error('no'));
+  expect(await editor.remove()).toBe(false);
+  deleteAgent.mockRejectedValueOnce(Object.assign(new Error('gone'), { code: 'NOT_FOUND' }));
+  expect(await editor.remove()).toBe(true);
+  expect(onDeleted).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,82 @@
+import type {
+  DesktopAgentSaveRequest,
+  DesktopAgentSaveResult,
+} from '@/desktop/agents/desktopAgentPort';
+import type { AgentWorkspaceDraft } from '@/model/agent';
+import { errorMessage } from '@/model/errorMessage';
+
+/** After these nothing was saved, so that the next try is safe. */
+const NOTHING_SAVED =
+  /^(agent_validation_failed:.*|agent_(save_failed|editor_busy|operation_mismatch|editor_limit|account_changed))$/s;
+
+/**
+ * What has become of the last request:
+ *
+ *   open ─────────▶ done
+ *    │ ▲ the same draft goes again as the same attempt, another one as a new attempt
+ *    │ └──────┐
+ *    ├──▶ unseen    saved, but the host does not show it yet: only the same draft may go again
+ *    └──▶ uncertain nobody knows: nothing may be sent any more
+ */
+interface Attempt {
+  request: DesktopAgentSaveRequest;
+  signature: string;
+  state: 'open' | 'done' | 'unseen' | 'uncertain';
+}
+
+interface Options {
+  createOperationId(): string;
+  save(request: DesktopAgentSaveRequest): Promise<DesktopAgentSaveResult>;
+}
+
+/**
+ * Saves an agent without ever making or changing it twice. The failure's message tells the reason:
+ * the host's, "agent_projection_pending" or "agent_save_uncertain".
+ */
+export function createDesktopAgentSaveController({ createOperationId, save }: Options) {
+  let last: Attempt | null = null;
+  let isSending = false;
+
+  function attemptFor(draft: AgentWorkspaceDraft, agentId?: string): Attempt | null {
+    const signature = JSON.stringify([agentId, draft]);
+    const isSame = last?.signature === signature;
+    if (last?.state === 'uncertain') throw new Error('agent_save_uncertain');
+    if (last?.state === 'done' && !agentId) return null;
+    if (last?.state === 'unseen' && !isSame) throw new Error('agent_projection_pending');
+    if (last && isSame && last.state !== 'done') return last;
+    const operationId = createOperationId();
+    return {
+      request: { operationId, ...(agentId && { agentId }), draft },
+      signature,
+      state: 'open',
+    };
+  }
+
+  return {
+    isUncertain: () => last?.state === 'uncertain',
+
+    /** Null when nothing was sent: another request runs, or the agent has been made. */
+    async submit(
+      draft: AgentWorkspaceDraft,
+      agentId?: string,
+    ): Promise<DesktopAgentSaveResult | null> {
+      if (isSending) return null;
+      const attempt = attemptFor(draft, agentId);
+      if (!attempt) return null;
+      last = attempt;
+      isSending = true;
+      try {
+        const result = await save(attempt.request);
+        attempt.state = 'done';
+        return result;
+      } catch (error) {
+        const reason = errorMessage(error);
+        if (reason === 'agent_projection_pending') attempt.state = 'unseen';
+        else if (!NOTHING_SAVED.test(reason)) attempt.state = 'uncertain';
+        throw error;
+      } finally {
+        isSending = false;
+      }
+    },
+  };
+}

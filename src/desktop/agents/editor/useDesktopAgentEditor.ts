@@ -1,0 +1,43 @@
+import { useLayoutEffect, useMemo } from 'react';
+import { type DesktopAgent, desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { useLatest } from '@/ui/useLatest';
+import { useModel } from '@/ui/useModel';
+import { desktopAgentProjects } from './desktopAgentDraft';
+import { createDesktopAgentEditor } from './desktopAgentEditor';
+import { pickDesktopAvatar } from './pickDesktopAvatar';
+
+interface Ends {
+  onSaved(agentId: string): void;
+  onDeleted(): void;
+}
+
+/** The editor of the agent with which its page was opened; whatever comes later leaves it alone. */
+export function useDesktopAgentEditor(opened: DesktopAgent | null, ends: Ends) {
+  const latest = useLatest(ends);
+  // biome-ignore lint/correctness/useExhaustiveDependencies(opened): its page is made anew for another agent
+  const [state, editor] = useModel(
+    () =>
+      createDesktopAgentEditor(
+        {
+          ...desktopAgentPort,
+          isSignedIn: whileSameAccount(),
+          createOperationId: () => crypto.randomUUID(),
+          pickAvatar: () => pickDesktopAvatar(),
+          reconcile: async () => desktopAccountActions.reconcile(),
+          onSaved: (agentId) => latest().onSaved(agentId),
+          onDeleted: () => latest().onDeleted(),
+        },
+        opened,
+      ),
+    [latest],
+  );
+  const machines = useMachinesStore((store) => store.machines);
+  const sessions = useSessionsStore((store) => store.sessions);
+  const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);
+  useLayoutEffect(() => editor.surround({ machines, projects }), [editor, machines, projects]);
+  return [state, editor] as const;
+}

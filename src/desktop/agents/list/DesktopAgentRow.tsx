@@ -1,0 +1,110 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { AgentAvatar } from '@/agents/AgentAvatar';
+import { formatAgentRoomParticipationCompact } from '@/agents/list/agentListRules';
+import { participationTone } from '@/agents/list/describeAgent';
+import { useAgentRow } from '@/agents/list/useAgentRow';
+import type { RelayPhase } from '@/machines/presence/machinePresentation';
+import type { Agent } from '@/model/agent';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
+import { ListItemActionsModal } from '@/ui/ListItemActions';
+import { StatusDot } from '@/ui/StatusDot';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  agent: Agent;
+  relayPhase: RelayPhase;
+  onOpen(): void;
+  onPin(): void;
+  onDelete(): void;
+}
+
+export function DesktopAgentRow({ agent, relayPhase, onOpen, onPin, onDelete }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { isOffline, hasUnread, rooms, spoken } = useAgentRow(agent, relayPhase);
+  const { id, displayName: name, pinnedAt } = agent;
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const more = useRef<View>(null);
+  return (
+    <View style={[styles.row, !!pinnedAt && styles.lit]}>
+      <Pressable
+        role="button"
+        accessibilityLabel={spoken}
+        onPress={onOpen}
+        style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
+          styles.agent,
+          (hovered || pressed) && styles.lit,
+        ]}
+        testID={`desktop-agent-${id}`}
+      >
+        <AgentAvatar name={name} avatar={agent.avatar} size={40} offline={isOffline} />
+        <Text
+          step="desktop.body"
+          tone={isOffline ? 'secondary' : 'primary'}
+          numberOfLines={1}
+          style={styles.name}
+        >
+          {name}
+        </Text>
+        <Text
+          step="desktop.metadata"
+          tone={participationTone(rooms)}
+          numberOfLines={1}
+          style={styles.rooms}
+        >
+          {formatAgentRoomParticipationCompact(rooms)}
+        </Text>
+        {hasUnread && <StatusDot label={t('agents_unread')} size={8} />}
+      </Pressable>
+      <DesktopIconButton
+        buttonRef={more}
+        icon="ellipsis-horizontal"
+        label={`${t('more')} · ${name}`}
+        onPress={() => setMenuOpen(true)}
+        testID={`desktop-agent-more-${id}`}
+      />
+      <ListItemActionsModal
+        visible={isMenuOpen}
+        mode="actions"
+        title={name}
+        pinLabel={t(pinnedAt ? 'agents_unpin' : 'agents_pin')}
+        deleteLabel={t('agents_delete')}
+        deleteConfirmTitle={t('agents_delete_title', { name })}
+        deleteMessage={t('agents_delete_confirm')}
+        cancelLabel={t('cancel')}
+        anchorRef={more}
+        onClose={() => setMenuOpen(false)}
+        onTogglePin={onPin}
+        onDelete={onDelete}
+      />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingRight: 8,
+    borderTopWidth: 1,
+    borderColor: colors.border,
+  },
+  lit: { backgroundColor: colors.surfaceHover },
+  agent: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 12,
+    outlineColor: colors.brand,
+    outlineOffset: -2,
+  },
+  name: { flex: 1 },
+  rooms: { maxWidth: '45%', fontVariant: ['tabular-nums'] },
+}));

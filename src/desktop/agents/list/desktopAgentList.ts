@@ -1,0 +1,111 @@
+import { createStore } from 'zustand/vanilla';
+import { rereadLoop } from '@/desktop/bridge/rereadLoop';
+import type { Agent } from '@/model/agent';
+import { readable } from '@/model/screenModel';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/agentListSnapshot';
+
+type Failure = 'agents_pin_failed' | 'agents_delete_failed';
+
+export interface DesktopAgentListState {
+  /** In the host's order. */
+  agents: readonly Agent[];
+  /** Nothing has been heard of them yet. */
+  loading: boolean;
+  /** The last time that the host was asked. */
+  failed: boolean;
+  /** What the person did last, and was refused. */
+  error: Failure | null;
+}
+
+export interface DesktopAgentListPorts {
+  accountId: string;
+  /** Whether that account is still the one signed in. */
+  isSignedIn(): boolean;
+  listAgents(): Promise<Agent[]>;
+  updateAgent(agentId: string, changes: { pinned: boolean }): Promise<unknown>;
+  deleteAgent(agentId: string): Promise<unknown>;
+  /** Has the host compare what it holds with the service. */
+  reconcile(): Promise<unknown>;
+  subscribeRevisions(listener: () => void): () => void;
+}
+
+/** The account's agents as the host tells them. A change shows with the list that comes after it. */
+export function createDesktopAgentList(ports: DesktopAgentListPorts) {
+  const { accountId } = ports;
+  const held = getAgentListSnapshot(accountId);
+  const store = createStore<DesktopAgentListState>()(() => ({
+    agents: held ?? [],
+    loading: !held,
+    failed: false,
+    error: null,
+  }));
+  const { setState } = store;
+  const fail = () => setState({ loading: false, failed: true });
+  /** One for each time that the list is on the screen. */
+  let readings: ReturnType<typeof rereadLoop<Agent[]>> | undefined;
+  let unsubscribe = () => {};
+  /** The agents to which something is being done. */
+  const busy = new Set<string>();
+
+  async function change(
+    agentId: string,
+    request: () => Promise<unknown>,
+    failure: Failure,
+  ): Promise<void> {
+    const shown = readings;
+    if (!shown || busy.has(agentId) || !ports.isSignedIn()) return;
+    busy.add(agentId);
+    setState({ error: null });
+    try {
+      await request();
+    } catch {
+      if (readings === shown && ports.isSignedIn()) setState({ error: failure });
+    } finally {
+      busy.delete(agentId);
+    }
+  }
+
+  return {
+    ...readable(store),
+
+    /** Never fails. */
+    async retry(): Promise<void> {
+      const shown = readings;
+      if (!shown || !ports.isSignedIn()) return;
+      try {
+        await ports.reconcile();
+      } catch {
+        if (readings === shown && ports.isSignedIn()) fail();
+        return;
+      }
+      await shown.request();
+    },
+
+    togglePin: ({ id, pinnedAt }: Agent): Promise<void> =>
+      change(id, () => ports.updateAgent(id, { pinned: !pinnedAt }), 'agents_pin_failed'),
+
+    remove: ({ id }: Agent): Promise<void> =>
+      change(id, () => ports.deleteAgent(id), 'agents_delete_failed'),
+
+    start(): void {
+      const next = rereadLoop({
+        isCurrent: ports.isSignedIn,
+        read: ports.listAgents,
+        show(agents) {
+          setAgentListSnapshot(accountId, agents);
+          setState({ agents, loading: false, failed: false });
+        },
+        fail,
+      });
+      readings = next;
+      unsubscribe = ports.subscribeRevisions(() => void next.request());
+      void next.request();
+    },
+
+    stop(): void {
+      unsubscribe();
+      readings?.stop();
+      readings = undefined;
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import { useAccountId } from '@/agents/agentPorts';
+import { resolveAgentListUiState } from '@/agents/list/agentListRules';
+import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
+import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevisions';
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { whileSameAccount } from '@/service/whileSameAccount';
+import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { useModel } from '@/ui/useModel';
+import { createDesktopAgentList } from './desktopAgentList';
+
+export function useDesktopAgentList() {
+  const accountId = useAccountId();
+  const offline = useNetworkStatus() === 'offline';
+  const [{ agents, loading, failed, error }, list] = useModel(
+    () =>
+      createDesktopAgentList({
+        ...desktopAgentPort,
+        accountId,
+        isSignedIn: whileSameAccount(),
+        reconcile: async () => desktopAccountActions.reconcile(),
+        subscribeRevisions: subscribeAgentRevisions,
+      }),
+    [accountId],
+  );
+  const state = resolveAgentListUiState({
+    count: agents.length,
+    initialLoadPending: loading,
+    refreshFailed: failed,
+    offline,
+  });
+  return { agents, state, error, list };
+}

@@ -1,0 +1,7 @@
+import { subscribeAgentRefresh } from '@/model/agentEvents';
+
+/** Calls back when the host says that its agents have changed. */
+export const subscribeAgentRevisions = (listener: () => void): (() => void) =>
+  subscribeAgentRefresh(({ event }) => {
+    if (event === 'agent.replica.updated') listener();
+  });

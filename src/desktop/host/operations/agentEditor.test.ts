@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { toAgentWorkspaceDraft } from '@/agents/form/agentDraft';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
+import { roomWorld } from '@/rooms/agents/testing/roomWorld';
+import { HOME } from '../../../../local-service/server';
+
+const VALIDATE = 'agent.workspace.validate';
+
+async function open() {
+  const world = await roomWorld();
+  const { control, phone } = world;
+  const agents = () => control.agents(HOME.userId);
+  const [held] = agents();
+  const draft = toAgentWorkspaceDraft(held as Agent);
+  const save = async (
+    operationId: string,
+    change: Partial<AgentWorkspaceDraft>,
+    agentId?: string,
+  ) =>
+    phone.app.desktopHost.syncCommands['agent.editor.save']?.({
+      ...{ operationId, agentId },
+      draft: { ...draft, ...change },
+    });
+  return { ...world, agents, save, agentId: held?.id ?? '' };
+}
+
+test('a new name asks no machine, and a new folder asks it first', async () => {
+  const { control, save, agentId, agents } = await open();
+  control.setMachineOnline(HOME.machineId, false);
+  const saved = await save('1', { displayName: 'Ada' }, agentId);
+  expect(saved).toEqual({ agentId, requiresRestart: false });
+  control.setMachineOnline(HOME.machineId, true);
+
+  const refused = save('2', { displayName: 'Ada', workDir: '/nowhere' }, agentId);
+  await expect(refused).rejects.toThrow(
+    'agent_validation_failed:agent_validation_workdir_not_found',
+  );
+  expect(control.requests(VALIDATE)).toHaveLength(1);
+  expect(agents()).toContainEqual(expect.objectContaining({ displayName: 'Ada', workDir: '~' }));
+});
+
+test('a creation whose answer is lost stays open, and its repetition makes no second agent', async () => {
+  const { control, save, agents } = await open();
+  const before = agents().length;
+  control.next('POST /agents', { type: 'alter', answer: { agent: null } });
+  await expect(save('1', {})).rejects.toThrow('agent_save_uncertain');
+  await expect(save('1', {})).rejects.toThrow('agent_save_uncertain');
+  expect(agents()).toHaveLength(before + 1);
+});
+
+test('one attempt makes one agent, and another waits until it has ended', async () => {
+  const { save, agents } = await open();
+  const before = agents().length;
+  const first = save('1', {});
+  const repeated = save('1', {});
+  await expect(save('2', {})).rejects.toThrow('agent_editor_busy');
+  expect(await repeated).toEqual(await first);
+  expect(agents()).toHaveLength(before + 1);
+});

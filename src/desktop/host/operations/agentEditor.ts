@@ -1,0 +1,85 @@
+import {
+  agentWorkspaceRequiresConversationRestart,
+  agentWorkspaceRequiresValidation,
+} from '@/agents/form/agentDraft';
+import { VALIDATION_TIMEOUTS } from '@/agents/validationTimeouts';
+import type { DesktopAgentSaveRequest } from '@/desktop/agents/desktopAgentPort';
+import { signedInId } from '@/desktop/host/events';
+import { changingAgents } from '@/desktop/host/operations/agentRevision';
+import { operationsOnce } from '@/desktop/host/operations/once';
+import type { Operations } from '@/desktop/host/operations/operation';
+import type { AgentWorkspaceDraft } from '@/model/agent';
+import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { base64ToBytes } from '@/model/base64';
+import { errorMessage } from '@/model/errorMessage';
+import { payloadOf } from '@/model/machineAnswer';
+import { agentAccountClient as client } from '@/sync/account/agentAccountClient';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+
+const UNCERTAIN = 'agent_save_uncertain';
+
+/** Has the draft's machine try it out. */
+async function test(draft: AgentWorkspaceDraft): Promise<void> {
+  try {
+    const { machineId } = draft;
+    const answer = await engineRuntime.requestMachine(
+      machineId,
+      'agent.workspace.validate',
+      { ...draft },
+      VALIDATION_TIMEOUTS,
+    );
+    payloadOf(answer, 'agent_validation_failed');
+  } catch (error) {
+    throw new Error(`agent_validation_failed:${errorMessage(error)}`);
+  }
+}
+
+/** The service can't tell a repeated creation from a new one, so one without a clear answer stays open. */
+const wasRefused = (error: unknown): boolean => {
+  const status = apiErrorStatus(error);
+  return status !== undefined && status < 500;
+};
+
+async function save({ agentId, draft }: DesktopAgentSaveRequest) {
+  const accountId = signedInId();
+  const refused = () => {
+    throw new Error('agent_save_failed');
+  };
+  const held = agentId ? await client.getAgent(agentId).catch(refused) : null;
+  if (!held || agentWorkspaceRequiresValidation(held, draft)) await test(draft);
+  if (signedInId() !== accountId) throw new Error('agent_account_changed');
+  if (held) {
+    await changingAgents(client.updateAgent(held.id, draft)).catch(refused);
+    const requiresRestart = agentWorkspaceRequiresConversationRestart(held, draft);
+    return { agentId: held.id, requiresRestart };
+  }
+  const { id } = await changingAgents(client.createAgent(draft)).catch((error) => {
+    throw new Error(wasRefused(error) ? 'agent_save_failed' : UNCERTAIN);
+  });
+  return { agentId: id, requiresRestart: false };
+}
+
+const once = operationsOnce('agent_editor_busy', (error) => errorMessage(error) === UNCERTAIN);
+
+export const agentEditorCommands: Operations = {
+  'agent.editor.save': (request: DesktopAgentSaveRequest) => {
+    const { operationId, agentId = 'new' } = request;
+    return once({ operationId, subject: agentId }, () => save(request));
+  },
+};
+
+interface Picture {
+  agentId: string;
+  contentType: string;
+  base64: string;
+}
+
+export const agentAvatarOperations: Operations = {
+  'agent.avatar.set': async ({ agentId, contentType, base64 }: Picture) => ({
+    avatar: await changingAgents(
+      client.setAgentAvatar(agentId, base64ToBytes(base64), contentType),
+    ),
+  }),
+  'agent.avatar.remove': ({ agentId }: Pick<Picture, 'agentId'>) =>
+    changingAgents(client.removeAgentAvatar(agentId)),
+};

@@ -1,0 +1,18 @@
+import { emitHostEvent } from '@/desktop/host/events';
+import { subscribeAgentRefresh } from '@/model/agentEvents';
+
+const tellRevision = () => emitHostEvent('agent-revision', { agentId: null });
+
+/** Windows follow the host's agents by its word alone. */
+export async function changingAgents<Result>(change: Promise<Result>): Promise<Result> {
+  const result = await change;
+  tellRevision();
+  return result;
+}
+
+/** Has a window read the agents again when a machine or a room has changed what they are. */
+export const tellAgentRevisions = (): (() => void) =>
+  subscribeAgentRefresh(({ event }) => {
+    // That is what a window makes of a revision.
+    if (event !== 'agent.replica.updated') tellRevision();
+  });

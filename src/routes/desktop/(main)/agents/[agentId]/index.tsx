@@ -1,0 +1,13 @@
+import { DesktopAgentDetailPage } from '@/desktop/agents/detail/DesktopAgentDetailPage';
+import { textOrEmpty } from '@/model/read/fields';
+import { useRouteParams } from '@/ui/useRouteParams';
+
+export default function DesktopAgentDetailRoute() {
+  const { agentId, contextRoomId } = useRouteParams();
+  return (
+    <DesktopAgentDetailPage
+      agentId={textOrEmpty(agentId)}
+      contextRoomId={textOrEmpty(contextRoomId)}
+    />
+  );
+}

@@ -1,0 +1,1 @@
+export { DesktopEditAgentScreen as default } from '@/desktop/agents/editor/DesktopEditAgentScreen';

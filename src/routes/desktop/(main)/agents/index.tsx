@@ -1,0 +1,1 @@
+export { DesktopAgentsScreen as default } from '@/desktop/agents/list/DesktopAgentsScreen';

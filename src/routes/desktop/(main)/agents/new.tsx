@@ -1,0 +1,1 @@
+export { DesktopNewAgentScreen as default } from '@/desktop/agents/editor/DesktopNewAgentScreen';
