@@ -180,11 +180,12 @@ interface RoomsProps {
 }
 
 function Rooms({ sessions, shownRoom, onChoose }: RoomsProps) {
+  const styles = useStyles();
   const { t } = useTranslation();
   const { rooms } = useDesktopRoomListModel();
   return (
     <View>
-      <Text role="heading" step="desktop.sectionTitle" tone="secondary">
+      <Text role="heading" step="desktop.sectionTitle" tone="secondary" style={styles.heading}>
         {`${t('agents_participating_rooms')}（${sessions.length}）`}
       </Text>
       {sessions.map(({ id, ...session }, index) => {
@@ -261,6 +262,7 @@ const useStyles = themedStyles((colors) => ({
     paddingTop: 16,
     paddingBottom: 44,
   },
+  heading: { paddingBottom: 8 },
   status: {
     flexDirection: 'row',
     alignItems: 'center',

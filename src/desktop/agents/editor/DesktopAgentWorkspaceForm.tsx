@@ -9,6 +9,7 @@ import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/Desk
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
 import { agentInfoSupportsExecutionMode } from '@/model/agentAvailability';
 import { getAgentDisplayName } from '@/model/agentDisplay';
+import type { MachineAgentInfo } from '@/model/machine';
 import { findModel } from '@/projects/launch/agentModels';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -39,7 +40,8 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
   const { values, around, saved } = state;
   const disabled = !isEditable(state);
   const { machineId, runtimeAdapter, modelId } = values;
-  const runtimes = desktopManagedRuntimes(machineOf(around, machineId));
+  const machine = machineOf(around, machineId);
+  const runtimes = desktopManagedRuntimes(machine);
   const runtime = chosenRuntime(values, around);
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
@@ -76,36 +78,30 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
           )}
         </Labelled>
         <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />
-        <Labelled label={t('desktop_machine_tools')}>
-          {runtimes.length > 0 && (
-            <DesktopRadioGroup
-              label={t('desktop_machine_tools')}
-              options={runtimes.map(({ type }) => ({ id: type, label: runtimeLabel(type) }))}
-              value={runtimeAdapter}
-              disabled={disabled}
-              onChange={(type) =>
-                editor.edit((held) =>
-                  withRuntime(
-                    held,
-                    runtimes.find((offered) => offered.type === type),
-                  ),
-                )
-              }
-              testID="desktop-agent-runtime"
-            />
-          )}
-          {runtimeAdapter && !runtime ? (
-            <ErrorLine
-              text={`${runtimeLabel(runtimeAdapter)} · ${t('agents_validation_runtime_unavailable')}`}
-            />
-          ) : (
-            machineId &&
-            runtimes.length === 0 && (
+        {machine && (
+          <Labelled label={t('desktop_machine_tools')}>
+            {runtimes.length > 0 ? (
+              <DesktopRadioGroup
+                label={t('desktop_machine_tools')}
+                options={runtimes.map(({ type }) => ({ id: type, label: runtimeLabel(type) }))}
+                value={runtimeAdapter}
+                disabled={disabled}
+                onChange={(type) =>
+                  editor.edit((held) => withRuntime(held, runtimes.find(isOfType(type))))
+                }
+                testID="desktop-agent-runtime"
+              />
+            ) : (
               <Remark text={t('agents_permission_update_required_message')} />
-            )
-          )}
-          <ErrorLine text={isClientMissing ? t('desktop_client_missing_body') : null} />
-        </Labelled>
+            )}
+            {runtimeAdapter && !runtime && (
+              <ErrorLine
+                text={`${runtimeLabel(runtimeAdapter)} · ${t('agents_validation_runtime_unavailable')}`}
+              />
+            )}
+            <ErrorLine text={isClientMissing ? t('desktop_client_missing_body') : null} />
+          </Labelled>
+        )}
         {runtime ? (
           <DesktopModelChoices
             compact
@@ -149,6 +145,11 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
     </View>
   );
 }
+
+const isOfType =
+  (type: string) =>
+  (runtime: MachineAgentInfo): boolean =>
+    runtime.type === type;
 
 const runtimeLabel = (type: string): string => {
   const name = getAgentDisplayName(type);

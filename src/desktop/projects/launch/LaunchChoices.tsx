@@ -16,7 +16,7 @@ import { buildDesktopLaunchModelOptions } from './launchModels';
 function ChoiceSection({ label, children }: { label: string; children: ReactNode }) {
   return (
     <View style={styles.section}>
-      <Text aria-hidden step="desktop.sectionTitle">
+      <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
         {label}
       </Text>
       {children}
