@@ -12,17 +12,19 @@ interface Project {
   reply?: string;
   query?: string;
   online?: boolean;
+  stored?: Record<string, string>;
 }
 
 /** The English chat of the session "sess_files", in a project folder that holds these files. */
 export async function openChatWithFiles(
   openApp: Stage['openApp'],
-  { files = {}, reply, query = '', online = true }: Project,
+  { files = {}, reply, query = '', online = true, stored }: Project,
 ) {
   const app = await openApp({
     path: `/chat/sess_files${query}`,
     language: 'en',
     signedIn: true,
+    stored,
     async arrange(control) {
       const { workDir } = control.addSession(
         { ...HOME, id: 'sess_files', title: 'Files', workDir: 'project' },
@@ -42,7 +44,7 @@ export async function openChatWithFiles(
     },
   });
   // The model comes with the machine.
-  await at(app.page, 'composer-model').waitFor();
+  await at(app.page, 'composer-model').or(at(app.page, 'desktop-model')).waitFor();
   if (reply) await transcript(app.page).getByText('Show me.').waitFor();
   return { ...app, transcript: transcript(app.page), workDir: join(app.service.folder, 'project') };
 }

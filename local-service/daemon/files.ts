@@ -18,11 +18,12 @@ const ROOTS = '__roots__';
 const LARGEST_WHOLE_FILE = 20 * 1024 * 1024;
 
 /** Synchronous: for a large folder a promise for each entry takes five times as long. */
-function sizeOf(file: string): number {
+function look(file: string): Pick<FsEntry, 'size' | 'modifiedAt'> {
   try {
-    return statSync(file).size;
+    const { size, mtime } = statSync(file);
+    return { size, modifiedAt: mtime.toISOString() };
   } catch {
-    return 0;
+    return { size: 0 };
   }
 }
 
@@ -48,8 +49,9 @@ export class Files {
     const names = await readdir(directory, { withFileTypes: true });
     const entries = names.map((found): FsEntry => {
       const entry = join(directory, found.name);
-      if (found.isDirectory()) return { name: found.name, path: entry, isDir: true };
-      return { name: found.name, path: entry, isDir: false, size: sizeOf(entry) };
+      const { size, modifiedAt } = look(entry);
+      const isDir = found.isDirectory();
+      return { name: found.name, path: entry, isDir, modifiedAt, ...(!isDir && { size }) };
     });
     return { path: directory, entries };
   }

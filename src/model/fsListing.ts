@@ -5,6 +5,8 @@ export interface FsEntry {
   isDir: boolean;
   /** Bytes of a file. */
   size?: number;
+  /** ISO 8601. */
+  modifiedAt?: string;
 }
 
 /** A machine's answer to "fs.ls". */

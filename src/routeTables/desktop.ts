@@ -13,6 +13,8 @@ export const desktopRoutes: RouteTable = {
   '(main)/agents/index': () => require('@/routes/desktop/(main)/agents/index'),
   '(main)/agents/new': () => require('@/routes/desktop/(main)/agents/new'),
   '(main)/chat/[sessionId]/index': () => require('@/routes/desktop/(main)/chat/[sessionId]/index'),
+  '(main)/chat/[sessionId]/preview': () =>
+    require('@/routes/desktop/(main)/chat/[sessionId]/preview'),
   '(main)/index': () => require('@/routes/desktop/(main)/index'),
   '(main)/machine-agents': () => require('@/routes/desktop/(main)/machine-agents'),
   '(main)/machine-sharing': () => require('@/routes/desktop/(main)/machine-sharing'),

@@ -1,6 +1,7 @@
 import { answer } from '@/desktop/host/answer';
 import { control } from '@/desktop/host/control';
 import { filesFacet } from '@/desktop/host/files/filesFacet';
+import { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
 import { accountOperations, dataQueries } from '@/desktop/host/operations';
 import { run } from '@/desktop/host/run';
 import { syncFacet } from '@/desktop/host/syncFacet';
@@ -23,6 +24,7 @@ export function installPageHost(): void {
         answer(async () => ({ version: await fetchLatestCliVersion({ force: true }) })),
     },
     files: filesFacet,
+    sessionFiles: sessionFilesFacet,
     clipboard: control.clipboard,
     control,
   };

@@ -4,15 +4,13 @@ import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
-import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
-import { lastSegment } from '@/model/fileName';
 import type { FsEntry } from '@/model/fsListing';
-import { parseLocalResourceLocation, resolveFilePath } from '@/model/localResource';
 import { readable } from '@/model/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { createFilePreviewController, type PreviewFile } from './filePreviewController';
 import { createFileTransfers } from './fileTransfers';
 import { createFolderList } from './folderList';
+import { linkedFile } from './linkedFile';
 import { type DownloadNotice, type PanelPorts, reasonOf } from './panelPorts';
 
 /** A file or folder that the panel's host wants shown. Each request is a new object. */
@@ -55,15 +53,6 @@ interface FilePanelState {
 }
 
 const REFERENCE_FEEDBACK_MS = 900;
-
-/** "my%20plan.md" is how markdown writes a blank; "100%.md" is meant as it stands. */
-function percentDecoded(path: string): string {
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
-}
 
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
@@ -148,13 +137,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save 
     /** A link in the open markdown file, which counts from that file's folder. */
     async openLinkedResource(href: string): Promise<void> {
       const { file } = preview.getState();
-      const { path: target, line, endLine } = parseLocalResourceLocation(href);
-      if (!file || !target || /^(?:https?|mailto|tel):/i.test(target)) return;
-      // The path of a "file:" address comes decoded.
-      const written = /^file:/i.test(href) ? target : percentDecoded(target);
-      const path = resolveFilePath(written, getParentDirectoryPath(file.path));
-      const name = lastSegment(path);
-      if (isPreviewable(name)) await open({ path, name, line, endLine });
+      const linked = file && linkedFile(href, file.path);
+      if (linked && isPreviewable(linked.name)) await open(linked);
     },
 
     async rename({ path, name }: FsEntry): Promise<void> {

@@ -4,7 +4,7 @@ import { askThrough, type MachineSend } from './machineSend';
 
 const FAILED = 'Folder download failed';
 
-const readEntry = recordOrEmpty<Partial<Omit<FsEntry, 'isDir'>>>({
+const readEntry = recordOrEmpty<Partial<Pick<FsEntry, 'name' | 'path' | 'size'>>>({
   name: nonEmptyText,
   path: nonEmptyText,
   size: count,

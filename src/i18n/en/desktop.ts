@@ -53,6 +53,8 @@ export const desktop = {
   desktop_file_preview_failed:
     'Unable to open this file. Check that it still exists and its machine is available, then retry.',
   desktop_show_in_folder: 'Show in folder',
+  desktop_reveal_in_browser:
+    'A browser cannot open folders. The file is in the browser’s list of downloads.',
 
   // Rooms and agents
   desktop_room_entry_identity_as: 'Join as yourself: {{name}}',

@@ -31,6 +31,7 @@ export const files = {
   // References and selected text
   insert_ref: 'Insert @ref',
   file_ref_inserted: 'Referenced {{name}}',
+  file_selection_quote: 'Quote selection',
   file_selection_quote_inserted: 'Inserted quote: {{name}}',
   file_ai_improve: 'Improve',
   file_ai_formal: 'Formal',

@@ -55,6 +55,7 @@ export const desktop = {
   desktop_file_scope_hint: '本机和远端的文件路径会分别标明',
   desktop_file_preview_failed: '无法打开这个文件。请确认文件仍然存在、所在机器可用，然后重试。',
   desktop_show_in_folder: '在文件夹中显示',
+  desktop_reveal_in_browser: '浏览器不能打开文件夹，文件在浏览器的下载列表里。',
 
   // Rooms and agents
   desktop_room_entry_create_hint: '创建后即可邀请成员，并添加自己的智能体。',

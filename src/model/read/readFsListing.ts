@@ -6,6 +6,7 @@ const readFsEntry = read.record<FsEntry>({
   path: read.id,
   isDir: read.orElse(read.flag, false),
   size: read.count,
+  modifiedAt: read.time,
 });
 
 export const readFsListing = read.record<FsDirectoryListing>({

@@ -25,15 +25,11 @@ export type DesktopHostFailure = new (
 export function unwrapDesktopResult(
   result: DesktopBridgeResult,
   Failure: DesktopHostFailure = DesktopHostError,
+  unexplained = 'The desktop host gave no answer.',
 ): unknown {
   if (result?.ok) return result.value;
   const { code, message, retryable, action } = result?.error ?? {};
-  throw new Failure(
-    code || 'INVALID_OUTPUT',
-    message || 'The desktop host gave no answer.',
-    retryable === true,
-    action,
-  );
+  throw new Failure(code || 'INVALID_OUTPUT', message || unexplained, retryable === true, action);
 }
 
 interface DesktopPortOptions {

@@ -3,11 +3,11 @@ import { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { useDesktopFilePanelWidth } from '@/desktop/shell/filePanel/useDesktopFilePanelWidth';
 import { DesktopResizeHandle } from '@/desktop/shell/resize/DesktopResizeHandle';
-import { FilePanel } from '@/files/panel/FilePanel';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import { useAuthStore } from '@/service/authStore';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModelState } from '@/ui/useModel';
+import { DesktopChatFileWorkspace } from './DesktopChatFileWorkspace';
 
 export interface DesktopChatFilesProps {
   chat: Chat;
@@ -26,16 +26,14 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
   const { t } = useTranslation();
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const edge = useDesktopFilePanelWidth(accountId, width);
-  const workDir = useModelState(chat, (facts) => facts.workDir);
+  const { machineId = '', workDir } = useModelState(chat);
   const { filePreviewRefreshToken } = useModelState(chat.actions);
   return (
     <View style={narrow ? styles.whole : [styles.side, { width: edge.width }]}>
-      <FilePanel
-        presentation="sidebar"
-        send={chat.session.send}
-        workDir={workDir}
-        refreshToken={filePreviewRefreshToken}
-        previewRequest={previewRequest}
+      <DesktopChatFileWorkspace
+        {...{ machineId, workDir, previewRequest }}
+        sessionId={chat.session.sessionId}
+        refreshRevision={filePreviewRefreshToken}
         onInsertRef={chat.actions.handleInsertRef}
         onSelectionAiAction={chat.actions.handleFileSelectionAiAction}
         onSelectionQuoteAction={chat.actions.handleFileSelectionQuoteAction}

@@ -56,6 +56,8 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
         key={number}
         style={[styles.row, isTarget && styles.target]}
         testID={isTarget ? 'code-line-marked' : 'code-line'}
+        // By which a selection in a browser knows its lines.
+        {...{ dataSet: { line: number } }}
       >
         <Text allowFontScaling={false} style={[styles.number, { width: numberWidth }]}>
           {number}

@@ -1,0 +1,150 @@
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { linkedFile } from '@/files/panel/linkedFile';
+import { FilePreview } from '@/files/preview/FilePreview';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { tint } from '@/ui/tones';
+import { useModelState } from '@/ui/useModel';
+import type { DesktopChatFileWorkspaceProps } from './DesktopChatFileWorkspace';
+import { DesktopFilesHeader } from './DesktopFilesHeader';
+import { DesktopFileToolbarButton } from './DesktopFileToolbarButton';
+import { SelectionActions } from './selection/SelectionActions';
+import type { DesktopFilePreviewState, SessionFiles } from './sessionFiles';
+
+interface Props
+  extends Pick<
+    DesktopChatFileWorkspaceProps,
+    'onInsertRef' | 'onSelectionAiAction' | 'onSelectionQuoteAction' | 'onClose'
+  > {
+  files: SessionFiles;
+  preview: DesktopFilePreviewState;
+  onBack(): void;
+}
+
+/** One file: read, saved, or taken into the chat as a whole or in part. */
+export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...chat }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { file, content, data, loading, error } = preview;
+  const { onInsertRef, onSelectionAiAction, onSelectionQuoteAction } = chat;
+  const { downloading, saved, notice } = useModelState(files);
+  const selectedFile = { filePath: file.path, filename: file.name };
+
+  return (
+    <View style={styles.preview} testID="desktop-file-preview">
+      <DesktopFilesHeader
+        leading={
+          <DesktopIconButton
+            icon="chevron-back"
+            label={t('back')}
+            onPress={onBack}
+            testID="desktop-file-back"
+          />
+        }
+        title={file.name}
+        path={file.path}
+      >
+        <DesktopIconButton
+          icon="close"
+          label={t('close')}
+          onPress={onClose}
+          testID="desktop-file-close"
+        />
+      </DesktopFilesHeader>
+      <View style={styles.actions}>
+        <DesktopFileToolbarButton
+          icon="download-outline"
+          label={t('desktop_file_download')}
+          loading={downloading}
+          onPress={() => void files.download()}
+          testID="desktop-file-download"
+        />
+        <DesktopFileToolbarButton
+          icon="folder-open-outline"
+          label={t('desktop_show_in_folder')}
+          disabled={!saved || downloading}
+          onPress={() => void files.reveal()}
+          testID="desktop-file-reveal"
+        />
+        {onInsertRef && (
+          <DesktopFileToolbarButton
+            icon="at"
+            label={t('insert_ref')}
+            disabled={downloading}
+            onPress={() => onInsertRef(file.path)}
+            testID="desktop-file-insert-ref"
+          />
+        )}
+      </View>
+      {notice && (
+        <View role="alert" style={[styles.notice, styles[notice.kind]]}>
+          <Text step="desktop.metadata" tone={notice.kind}>
+            {notice.message}
+          </Text>
+        </View>
+      )}
+      {loading || error ? (
+        <View style={styles.note}>
+          {loading ? (
+            <Spinner />
+          ) : (
+            <>
+              <Text role="alert" step="desktop.body" tone="secondary" centred>
+                {error}
+              </Text>
+              <DesktopMachineAction
+                compact
+                label={t('retry')}
+                onPress={() => void files.retry()}
+                testID="desktop-file-retry"
+              />
+            </>
+          )}
+        </View>
+      ) : (
+        <SelectionActions
+          onAiAction={
+            onSelectionAiAction &&
+            ((actionId, selectedText) =>
+              onSelectionAiAction({ ...selectedFile, actionId, selectedText }))
+          }
+          onQuote={
+            onSelectionQuoteAction &&
+            ((selection) => onSelectionQuoteAction({ ...selectedFile, ...selection }))
+          }
+        >
+          <FilePreview
+            key={file.path}
+            filename={file.name}
+            {...{ content, data, loading, error }}
+            targetLine={file.line}
+            targetEndLine={file.endLine}
+            onResourcePress={(href) => {
+              const linked = linkedFile(href, file.path);
+              if (linked) void files.open(linked);
+            }}
+          />
+        </SelectionActions>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  preview: { flex: 1 },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: 2,
+    paddingHorizontal: 9,
+    paddingVertical: 6,
+  },
+  notice: { paddingHorizontal: 16, paddingVertical: 8 },
+  success: { backgroundColor: tint(colors.success) },
+  error: { backgroundColor: tint(colors.error) },
+  note: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 24 },
+}));

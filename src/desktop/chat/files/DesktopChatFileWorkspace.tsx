@@ -1,0 +1,100 @@
+import { useEffect, useRef } from 'react';
+import { View } from 'react-native';
+import type {
+  FileSelectionAiRequest,
+  FileSelectionQuoteRequest,
+} from '@/chat/actions/fileSelectionTexts';
+import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import { i18n } from '@/i18n/setup';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useAuthStore } from '@/service/authStore';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { focusTestId } from '@/ui/desktop/focusTestId';
+import { themedStyles } from '@/ui/themedStyles';
+import { useEscapeKey } from '@/ui/useModalFocus';
+import { useModel } from '@/ui/useModel';
+import { DesktopChatFilePreview } from './DesktopChatFilePreview';
+import { DesktopFileBrowser, fileRowTestId } from './DesktopFileBrowser';
+import { createSessionFiles } from './sessionFiles';
+
+export interface DesktopChatFileWorkspaceProps {
+  /** Empty when the session has none. */
+  machineId: string;
+  sessionId: string;
+  workDir: string;
+  previewRequest: FilePreviewRequest | null;
+  /** Raised when the files may have changed. */
+  refreshRevision?: number;
+  /** A chat beside the files takes references, quotes and tasks from them. */
+  onInsertRef?(path: string): void;
+  onSelectionAiAction?(request: FileSelectionAiRequest): void;
+  onSelectionQuoteAction?(request: FileSelectionQuoteRequest): void;
+  onClose(): void;
+}
+
+/** The files of a session's directory, to be read and saved. */
+export function DesktopChatFileWorkspace(props: DesktopChatFileWorkspaceProps) {
+  const { machineId, sessionId, workDir, previewRequest, refreshRevision = 0, onClose } = props;
+  const styles = useStyles();
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const [preview, files] = useModel(
+    () =>
+      createSessionFiles(
+        { accountId, machineId, sessionId, rootPath: workDir || undefined },
+        i18n.t,
+      ),
+    [accountId, machineId, sessionId, workDir],
+    { select: (state) => state.preview },
+  );
+  useEscapeKey(true, onClose);
+
+  useEffect(() => {
+    if (previewRequest) void files.applyRequest(previewRequest);
+  }, [files, previewRequest]);
+
+  const shownRevision = useRef(refreshRevision);
+  useEffect(() => {
+    if (shownRevision.current === refreshRevision) return;
+    shownRevision.current = refreshRevision;
+    void files.reload();
+  }, [files, refreshRevision]);
+
+  const isReachable = useIsReachable(machineId);
+  useEffect(() => {
+    if (isReachable) void files.retry();
+  }, [files, isReachable]);
+
+  return (
+    <View style={styles.workspace} testID="desktop-files">
+      {/* The folder stays beneath an open file, and so keeps its place. */}
+      <View aria-hidden={!!preview} style={[styles.fill, preview && styles.hidden]}>
+        <DesktopFileBrowser files={files} onClose={onClose} />
+      </View>
+      {preview && (
+        <DesktopChatFilePreview
+          {...props}
+          {...{ files, preview }}
+          onBack={() => {
+            files.closePreview();
+            focusTestId(fileRowTestId(preview.file.path), 'desktop-files-folder');
+          }}
+        />
+      )}
+    </View>
+  );
+}
+
+/** Turns true when what has failed may be worth another try. */
+function useIsReachable(machineId: string): boolean {
+  const isConnected = useRelayConnectivitySnapshot()?.phase === 'connected';
+  const isOnline = useMachinesStore(({ machines }) =>
+    machines.some(({ id, online }) => id === machineId && online),
+  );
+  return isConnected && isOnline;
+}
+
+const useStyles = themedStyles((colors) => ({
+  workspace: { flex: 1, minWidth: 0, backgroundColor: colors.bg },
+  fill: { flex: 1 },
+  hidden: { display: 'none' },
+}));

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { MiddleEllipsisText } from '@/desktop/sidebar/MiddleEllipsisText';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+
+interface Props {
+  leading?: ReactNode;
+  title: string;
+  path: string;
+  /** Its buttons. */
+  children: ReactNode;
+}
+
+/** The upper edge of the window, where a file or a folder is named. */
+export function DesktopFilesHeader({ leading, title, path, children }: Props) {
+  const styles = useStyles();
+  return (
+    <View style={[styles.header, !leading && styles.inset]} {...movesWindow}>
+      {leading && <View {...keepsWindow}>{leading}</View>}
+      <View style={styles.words}>
+        <Text role="heading" step="desktop.windowTitle" numberOfLines={1}>
+          {title}
+        </Text>
+        <MiddleEllipsisText step="desktop.caption" tone="secondary">
+          {path}
+        </MiddleEllipsisText>
+      </View>
+      <View style={styles.buttons} {...keepsWindow}>
+        {children}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  header: {
+    height: desktopControlMetrics.headerHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingHorizontal: 6,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.groupedSeparator,
+  },
+  inset: { paddingLeft: 16 },
+  words: { flex: 1, minWidth: 0 },
+  buttons: { flexDirection: 'row' },
+}));

@@ -1,0 +1,128 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { FILE_SELECTION_AI_ACTIONS } from '@/chat/actions/fileSelectionTexts';
+import { DesktopFileToolbarButton } from '@/desktop/chat/files/DesktopFileToolbarButton';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { themedStyles } from '@/ui/themedStyles';
+import { type SelectedText, selectionIn } from './selectedText';
+
+interface Props {
+  /** Without both there are no actions. */
+  onAiAction?(actionId: string, selectedText: string): void;
+  onQuote?(selection: SelectedText): void;
+  children: ReactNode;
+}
+
+interface Shown extends SelectedText {
+  /** Above the selection, from the lower edge; or below it, from the upper. */
+  place: { top: number } | { bottom: number };
+}
+
+/** Lets a person select words in a file, and hand them to the chat. */
+export function SelectionActions({ onAiAction, onQuote, children }: Props) {
+  const styles = useStyles();
+  const area = useRef<View>(null);
+  const shown = useSelection(area, !!(onAiAction || onQuote));
+  const { t } = useTranslation();
+  const act = (action: () => void) => () => {
+    action();
+    document.getSelection()?.removeAllRanges();
+  };
+
+  return (
+    <View ref={area} style={styles.area}>
+      {children}
+      {shown && (
+        <View
+          role="toolbar"
+          style={[styles.menu, shown.place]}
+          // A press would take the selection away before it counts.
+          {...{ onMouseDown: (event: MouseEvent) => event.preventDefault() }}
+          testID="file-selection-actions"
+        >
+          {onQuote && (
+            <DesktopFileToolbarButton
+              label={t('file_selection_quote')}
+              onPress={act(() => {
+                const { selectedText, line, endLine } = shown;
+                onQuote({ selectedText, line, endLine });
+              })}
+            />
+          )}
+          {onAiAction &&
+            FILE_SELECTION_AI_ACTIONS.map(({ id, labelKey }) => (
+              <DesktopFileToolbarButton
+                key={id}
+                label={t(labelKey)}
+                onPress={act(() => onAiAction(id, shown.selectedText))}
+              />
+            ))}
+        </View>
+      )}
+    </View>
+  );
+}
+
+/** Room for two lines of actions. */
+const ABOVE = 84;
+const GAP = 6;
+
+/** The selection once the pointer is up, for as long as it stays. */
+function useSelection(area: { current: View | null }, isWanted: boolean): Shown | null {
+  const [shown, setShown] = useState<Shown | null>(null);
+  useEffect(() => {
+    if (!isWanted) return;
+    let isPressed = false;
+    const look = () => {
+      const element = area.current as unknown as HTMLElement | null;
+      const found = element && !isPressed ? selectionIn(element) : null;
+      if (!element || !found) return setShown(null);
+      const { place, ...selected } = found;
+      const { top, bottom, height } = element.getBoundingClientRect();
+      const above = place.top - top;
+      setShown({
+        ...selected,
+        place:
+          above >= ABOVE
+            ? { bottom: Math.max(GAP, bottom - place.top + GAP) }
+            : { top: Math.max(GAP, Math.min(place.bottom - top + GAP, height - ABOVE)) },
+      });
+    };
+    const press = () => {
+      isPressed = true;
+    };
+    const release = () => {
+      isPressed = false;
+      // The browser takes a selection away only after the press that ends it.
+      setTimeout(look);
+    };
+    const ends = new AbortController();
+    const options = { capture: true, signal: ends.signal };
+    document.addEventListener('selectionchange', look, options);
+    document.addEventListener('scroll', look, options);
+    document.addEventListener('pointerdown', press, options);
+    document.addEventListener('pointerup', release, options);
+    document.addEventListener('pointercancel', release, options);
+    return () => ends.abort();
+  }, [area, isWanted]);
+  return shown;
+}
+
+const useStyles = themedStyles((colors) => ({
+  area: { flex: 1, minHeight: 0 },
+  menu: {
+    position: 'absolute',
+    alignSelf: 'center',
+    maxWidth: '96%',
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    padding: 3,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: desktopControlMetrics.radiusControl,
+    backgroundColor: colors.bg,
+    boxShadow: '0px 4px 16px rgba(0, 0, 0, 0.16)',
+    userSelect: 'none',
+  },
+}));

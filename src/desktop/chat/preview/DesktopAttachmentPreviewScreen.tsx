@@ -1,0 +1,74 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
+import { createChatSessionContext } from '@/chat/session/chatSessionContext';
+import { desktopChatPorts } from '@/desktop/chat/desktopChatPorts';
+import { DesktopChatFileWorkspace } from '@/desktop/chat/files/DesktopChatFileWorkspace';
+import { useAuthStore } from '@/service/authStore';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Spinner } from '@/ui/Spinner';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/themedStyles';
+import { useGoBack } from '@/ui/useGoBack';
+import { useModel } from '@/ui/useModel';
+import { useRouteParams } from '@/ui/useRouteParams';
+import { readPreviewRequest, readSessionId } from './attachmentPreviewRoute';
+
+/** A file or folder of a session on a page of its own. Closing it leads back to the chat. */
+export function DesktopAttachmentPreviewScreen() {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { path, name, kind, line, endLine, ...route } = useRouteParams();
+  const sessionId = readSessionId(route.sessionId);
+  const request = useMemo(
+    () => readPreviewRequest({ path, name, kind, line, endLine }),
+    [path, name, kind, line, endLine],
+  );
+  const accountId = useAuthStore(({ user }) => user?.id ?? '');
+  const [{ session, sessionState }] = useModel(
+    () =>
+      createChatSessionContext({ accountId, sessionId: sessionId ?? '' }, desktopChatPorts.context),
+    [accountId, sessionId],
+  );
+  const hasFiles = !!request && !!session?.machineId && !!session.workDir;
+  const close = useGoBack(
+    session && hasFiles ? `/(main)/chat/${encodeURIComponent(session.id)}` : '/(main)',
+  );
+
+  if (session && hasFiles) {
+    return (
+      <View style={styles.page} testID="desktop-attachment-preview">
+        <DesktopChatFileWorkspace
+          machineId={session.machineId}
+          sessionId={session.id}
+          workDir={session.workDir}
+          previewRequest={request}
+          onClose={close}
+        />
+      </View>
+    );
+  }
+  return (
+    <View style={[styles.page, styles.note]}>
+      {sessionId && request && sessionState === 'loading' ? (
+        <Spinner />
+      ) : (
+        <>
+          <Text role="alert" step="desktop.body" tone="secondary" centred>
+            {t('error')}
+          </Text>
+          <DesktopMachineAction
+            label={t('back')}
+            onPress={close}
+            testID="desktop-attachment-preview-back"
+          />
+        </>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  note: { alignItems: 'center', justifyContent: 'center', gap: 8, padding: 24 },
+}));

@@ -1,0 +1,95 @@
+import type {
+  DesktopSessionFileDownload,
+  DesktopSessionFileListing,
+} from '@/desktop/chat/files/desktopSessionFiles';
+import { answer } from '@/desktop/host/answer';
+import { signedInId } from '@/desktop/host/events';
+import { filesFacet } from '@/desktop/host/files/filesFacet';
+import { askThrough } from '@/files/transfer/machineSend';
+import { i18n } from '@/i18n/setup';
+import { base64ToBytes } from '@/model/base64';
+import type { FsDirectoryListing } from '@/model/fsListing';
+import { readFsListing } from '@/model/read/readFsListing';
+import type { DesktopSessionFilesFacet } from '@/platform/desktopHost/bridge';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+import { type DesktopFilePage, saveDesktopFileStream } from '@/platform/desktopHost/files';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+
+interface FileRequest {
+  accountId: string;
+  machineId: string;
+  rootPath?: string;
+  path: string;
+}
+
+async function askMachine(
+  method: 'fs.ls' | 'fs.read',
+  { accountId, machineId, path, rootPath = path }: FileRequest,
+  part?: Record<string, unknown>,
+) {
+  if (accountId !== signedInId()) {
+    throw new DesktopHostError('FORBIDDEN', 'These files belong to another account.');
+  }
+  return askThrough(
+    ({ params = {} }) => engineRuntime.requestMachine(machineId, method, params),
+    method,
+    { path, rootPath, ...part },
+  );
+}
+
+/** The folder whose pages are being turned. A change between two of them shifts no entry. */
+let open: { machineId: string; listing: FsDirectoryListing } | null = null;
+
+async function listPage(
+  request: FileRequest & { cursor: number; limit: number },
+): Promise<DesktopSessionFileListing> {
+  const { machineId, path, cursor, limit } = request;
+  const isOpen = open?.machineId === machineId && open.listing.path === path;
+  if (!open || !isOpen || cursor === 0) {
+    const listing = readFsListing({ path, ...(await askMachine('fs.ls', request)) });
+    if (!listing) throw new Error(i18n.t('load_dir_failed'));
+    open = { machineId, listing };
+  }
+  const { listing } = open;
+  const end = cursor + limit;
+  return {
+    path: listing.path,
+    entries: listing.entries.slice(cursor, end),
+    nextCursor: end < listing.entries.length ? end : null,
+  };
+}
+
+async function readPage(
+  request: FileRequest & { offset: number; limitBytes: number },
+): Promise<DesktopFilePage> {
+  const { offset, limitBytes: length } = request;
+  const chunk = await askMachine('fs.read', request, { offset, length, encoding: 'base64' });
+  const bytes = base64ToBytes(typeof chunk.data === 'string' ? chunk.data : '');
+  const end = offset + bytes.length;
+  const totalSize = Number(chunk.totalSize ?? end);
+  return { offset, bytes, totalSize, nextOffset: end < totalSize ? end : null };
+}
+
+async function download(
+  request: FileRequest & { name: string },
+): Promise<DesktopSessionFileDownload> {
+  const saved = await saveDesktopFileStream(
+    request.name,
+    (offset, limitBytes) => readPage({ ...request, offset, limitBytes }),
+    {},
+    filesFacet,
+  );
+  return { canceled: !saved, name: saved?.name ?? '', handle: saved?.name };
+}
+
+/** The files of a session's machine, over this page's own connection. */
+export const sessionFilesFacet: DesktopSessionFilesFacet = {
+  list: (request) => answer(() => listPage(request as never)),
+  read: (request) => answer(() => readPage(request as never)),
+  download: (request) => answer(() => download(request as never)),
+
+  reveal: () =>
+    answer(() => {
+      throw new DesktopHostError('NOT_SUPPORTED', i18n.t('desktop_reveal_in_browser'));
+    }),
+};

@@ -1,0 +1,1 @@
+export { DesktopAttachmentPreviewScreen as default } from '@/desktop/chat/preview/DesktopAttachmentPreviewScreen';
