@@ -14,7 +14,6 @@ import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContex
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
-import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import type { Session } from '@/model/session';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
@@ -70,10 +69,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       // The field follows the draft, and whoever has sent a message goes on typing.
       clearInput() {},
       scrollToBottom: () => page.current?.scrollToBottom(),
-      onDeleted() {
-        desktopShellWindowState.forgetSession(chat.session.accountId, sessionId);
-        router.replace('/(main)');
-      },
+      onDeleted: () => router.replace('/(main)'),
     },
     desktopChatPorts,
   );

@@ -2,6 +2,7 @@ import type { ChatPorts } from '@/chat/chat';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
 import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
@@ -18,6 +19,7 @@ export const desktopChatPorts: ChatPorts = {
     getSessionBinding: desktopChatDataPort.getRoomBinding,
     getAgent: desktopAgentPort.getAgent,
   },
+  runtime: { ...phoneChatPorts.runtime, deleteSession: deleteDesktopSession },
   readLocalHistory: (accountId, sessionId, turnLimit) =>
     readDesktopChatHistory(personalSessionBodyStore, accountId, sessionId, turnLimit),
   turnsIn: ({ length }) => Math.ceil(length / MESSAGES_A_TURN),
