@@ -1,3 +1,4 @@
+import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
@@ -23,6 +24,7 @@ export function MainLayout() {
 
 function SignedInFrame() {
   const styles = useStyles();
+  const router = useRouter();
   const network = useNetworkStatus();
   useSync();
 
@@ -42,7 +44,7 @@ function SignedInFrame() {
       <UpgradeDialogHost />
       <AttachSheet />
       <ProjectLaunchSheet />
-      <AppShortcuts />
+      <AppShortcuts navigate={router.navigate} />
     </View>
   );
 }

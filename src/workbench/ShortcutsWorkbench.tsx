@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { KeyboardShortcutsSheet } from '@/shell/shortcuts/KeyboardShortcutsSheet';
@@ -18,7 +19,11 @@ export function ShortcutsWorkbench() {
           <Text tone="brand">{name}</Text>
         </AccessibleButton>
       ))}
-      <QuickSwitcherSheet visible={shown === 'quick-switcher'} onClose={close} />
+      <QuickSwitcherSheet
+        visible={shown === 'quick-switcher'}
+        onClose={close}
+        navigate={router.navigate}
+      />
       <KeyboardShortcutsSheet visible={shown === 'keyboard-shortcuts'} onClose={close} />
     </View>
   );

@@ -14,6 +14,7 @@ import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomPro
 import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
 import { keepNearTheTop } from '@/desktop/shell/navigation/keepNearTheTop';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import { i18n } from '@/i18n/setup';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
@@ -58,6 +59,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   const { t } = useTranslation();
   const styles = useStyles();
   const router = useRouter();
+  const guarded = useDesktopNavigationRouter();
   const pathname = useLatest(usePathname());
   useSessionUnreadProjection();
 
@@ -83,7 +85,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
       <UpgradeDialogHost />
       <AttachSheet />
       <DesktopProjectLaunchSheet />
-      <AppShortcuts />
+      <AppShortcuts navigate={guarded.navigate} />
     </View>
   );
 }

@@ -1,4 +1,4 @@
-import { usePathname, useRouter } from 'expo-router';
+import { type Href, usePathname } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { errorMessage } from '@/model/errorMessage';
@@ -21,10 +21,13 @@ const isAnySheetOpen = (sheets: SheetsStore): boolean =>
   sheets.fileDrawerOpen ||
   sheets.fileRefPickerOpen;
 
+interface Props {
+  navigate(href: Href): void;
+}
+
 /** The shortcuts that hold on every signed-in screen, and the sheets that they open. */
-export function AppShortcuts() {
+export function AppShortcuts({ navigate }: Props) {
   const { t } = useTranslation();
-  const router = useRouter();
   const pathname = usePathname();
   const [shown, show] = useState<'switcher' | 'shortcuts' | null>(null);
   const close = () => show(null);
@@ -41,7 +44,7 @@ export function AppShortcuts() {
       openFullFlow: sheets.openMachinePicker,
       persistSession: (session) => accountRuntime.persistSession(session).catch(() => {}),
       upsertSession,
-      navigateToSession: (id) => router.navigate(`/(main)/chat/${encodeURIComponent(id)}`),
+      navigateToSession: (id) => navigate(`/(main)/chat/${encodeURIComponent(id)}`),
     }).catch((error) => alert(t('error_unknown'), errorMessage(error)));
   }
 
@@ -55,7 +58,7 @@ export function AppShortcuts() {
 
   return (
     <>
-      <QuickSwitcherSheet visible={shown === 'switcher'} onClose={close} />
+      <QuickSwitcherSheet visible={shown === 'switcher'} onClose={close} navigate={navigate} />
       <KeyboardShortcutsSheet visible={shown === 'shortcuts'} onClose={close} />
     </>
   );

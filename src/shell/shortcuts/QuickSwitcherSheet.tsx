@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router';
+import type { Href } from 'expo-router';
 import { type Ref, useMemo, useRef, useState } from 'react';
 import { Pressable, type TextInput, View } from 'react-native';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -17,22 +17,21 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 import { mobileTypography } from '@/ui/typography';
 
-export function QuickSwitcherSheet({
-  visible,
-  onClose,
-}: {
+interface SheetProps {
   visible: boolean;
-  onClose: () => void;
-}) {
-  const router = useRouter();
+  onClose(): void;
+  navigate(href: Href): void;
+}
+
+export function QuickSwitcherSheet({ visible, onClose, navigate }: SheetProps) {
   const fieldRef = useRef<TextInput>(null);
 
   function open(item: QuickSwitcherItem): void {
     onClose();
     if (item.kind === 'project') {
-      router.navigate(projectHref(item));
+      navigate(projectHref(item));
     } else if (item.kind === 'session') {
-      router.navigate(`/(main)/chat/${encodeURIComponent(item.id)}`);
+      navigate(`/(main)/chat/${encodeURIComponent(item.id)}`);
     } else {
       useSheetsStore.getState().openMachinePicker();
     }

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
@@ -15,6 +14,7 @@ import {
   isThisComputer,
   isViewOnly,
 } from '@/desktop/projects/machineReadiness';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { errorMessage } from '@/model/errorMessage';
 import type { Machine } from '@/model/machine';
@@ -51,7 +51,7 @@ interface Props {
 /** The folder that becomes a project, on the machine that was chosen. */
 export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }: Props) {
   const { t } = useTranslation();
-  const router = useRouter();
+  const router = useDesktopNavigationRouter();
   const field = useRef<TextInput>(null);
   const [isBrowsing, setIsBrowsing] = useState(false);
   const [isPickerOpen, setIsPickerOpen] = useState(false);

@@ -1,10 +1,10 @@
-import { useRouter } from 'expo-router';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useAuthStore } from '@/service/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
@@ -38,7 +38,7 @@ export function DesktopCreateProjectSheet() {
 
 function CreateProjectContent({ accountId }: { accountId: string }) {
   const { t } = useTranslation();
-  const router = useRouter();
+  const router = useDesktopNavigationRouter();
   const close = useSheetsStore((state) => state.closeMachinePicker);
   const { machines, surface, retry } = useDesktopMachineListModel();
   const [chosenId, setChosenId] = useState('');

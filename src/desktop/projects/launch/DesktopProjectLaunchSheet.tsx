@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router';
 import { useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
@@ -13,6 +12,7 @@ import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDeskt
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
 import { isAccountReady, isClientMissing, isViewOnly } from '@/desktop/projects/machineReadiness';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import type { Machine } from '@/model/machine';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
 import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';
@@ -89,7 +89,7 @@ interface ContentProps extends DialogProps {
 
 function LaunchContent({ machine, context, accountId, surface, onClose }: ContentProps) {
   const { t } = useTranslation();
-  const router = useRouter();
+  const router = useDesktopNavigationRouter();
   const control = useDesktopControlState();
   const runtime = useDesktopAccountSync();
   const inputs = { control, router, onClose };
@@ -109,7 +109,7 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
           ),
         onLaunched({ id }) {
           latest().onClose();
-          latest().router.navigate(`/(main)/chat/${id}`);
+          latest().router.navigate(`/(main)/chat/${encodeURIComponent(id)}`);
         },
       }),
     [context, accountId],
