@@ -26,12 +26,17 @@ export function showSessionUpdate(session: Session): void {
 }
 
 export function showSessionUpdates(list: Session[]): void {
+  listSessions(list);
+  showRunOfOpenChat(list);
+}
+
+/** Shows sessions in the lists, and tells what was listed of them before. */
+export function listSessions(list: Session[]): void {
   const before = new Map(sessions().sessions.map((session) => [session.id, session]));
   sessions().upsertSessions(list);
   for (const session of list) {
     publishSessionChange({ previous: before.get(session.id), session });
   }
-  showRunOfOpenChat(list);
 }
 
 /** Without an account, drafts and unsent messages stay: nobody knows whose they are. */

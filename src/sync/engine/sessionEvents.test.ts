@@ -1,4 +1,4 @@
-import { expect, it, test } from 'vitest';
+import { expect, it, test, vi } from 'vitest';
 import type { SessionPatch } from '@/model/session';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
@@ -145,4 +145,18 @@ it('hears of a change whatever the listeners of rooms do, and shrugs off broken 
   await tell('machine.status', { machineId: HOME.machineId, online: false });
   expect(phone.app.useMachinesStore.getState().machines).toMatchObject([{ online: false }]);
   expect(phone.listed).toHaveLength(1);
+});
+
+it('tells once that an agent has finished, with what the session was like before', async () => {
+  const { phone, control } = await start();
+  const raised: (number | undefined)[][] = [];
+  phone.app.subscribeSessionChanges(({ previous, session }) => {
+    const counts = [previous?.attentionCount, session.attentionCount];
+    if (counts[0] !== counts[1]) raised.push(counts);
+  });
+  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+  await phone.app.openChat('a').say('Go');
+  await vi.waitUntil(() => control.session('a')?.attentionCount, { interval: 2, timeout: 10_000 });
+  await phone.idle();
+  expect(raised).toEqual([[0, 1]]);
 });

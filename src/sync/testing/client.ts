@@ -5,6 +5,7 @@ export * as desktopHost from '@/desktop/host/operations';
 export { subscribeAgentRefresh } from '@/model/agentEvents';
 export { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
 export { subscribeRoomEvents } from '@/model/roomEvents';
+export { subscribeSessionChanges } from '@/model/sessionChanges';
 export { useChatStore } from '@/model/stores/chatStore';
 export { useMachinesStore } from '@/model/stores/machinesStore';
 export { useProjectsStore } from '@/model/stores/projectsStore';

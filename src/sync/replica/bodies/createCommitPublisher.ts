@@ -1,6 +1,7 @@
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { db } from '@/storage/db';
+import { listSessions } from '@/sync/showSessionChanges';
 
 const LONG_LIST = 200;
 const GATHER_MS = 200;
@@ -20,7 +21,7 @@ export function createCommitPublisher(isCurrent: () => boolean) {
     clearTimeout(timer);
     timer = undefined;
     const sessions = await db.getSessions(ids);
-    if (isCurrent()) useSessionsStore.getState().upsertSessions(sessions);
+    if (isCurrent()) listSessions(sessions);
   }
 
   return async (sessionId: string): Promise<void> => {
