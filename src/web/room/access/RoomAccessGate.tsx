@@ -18,6 +18,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { AppLinks } from '@/web/downloads/AppLinks';
+import { LanguageButton } from '@/web/frame/LanguageButton';
 import { fetchLiveRoom } from '@/web/room/conversation/LiveRoomOnUse';
 import { APPLICATION_MAX_LENGTH, createRoomAccess, type RoomAccessState } from './roomAccess';
 import { roomAccessClient } from './roomAccessClient';
@@ -138,7 +139,10 @@ function GatePage(props: { showsLinks: boolean; children: ReactNode }) {
   return (
     <Screen scrolls contentStyle={styles.page} testID="room-gate">
       <View style={styles.card}>
-        <Brand />
+        <View style={styles.header}>
+          <Brand />
+          <LanguageButton />
+        </View>
         {props.children}
         {props.showsLinks && (
           <View style={styles.footer}>
@@ -213,6 +217,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.groupedSurface,
     boxShadow: '0px 8px 32px rgba(0, 0, 0, 0.06)',
   },
+  header: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   words: { gap: 8 },
   title: { fontSize: 24, lineHeight: 32 },
   application: { gap: 12 },
