@@ -147,5 +147,3 @@ export function createRoomAgentActions(
     retry: run,
   };
 }
-
-export type RoomAgentActions = ReturnType<typeof createRoomAgentActions>;

@@ -12,7 +12,7 @@ import type {
 import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
-export class DesktopRoomEntryError extends DesktopHostError {
+class DesktopRoomEntryError extends DesktopHostError {
   override name = 'DesktopRoomEntryError';
 }
 

@@ -10,7 +10,7 @@ export type RoomEntryStart = 'create' | 'join-link';
 
 type RoomEntryStage = RoomEntryStart | 'join-preview' | 'pending' | 'cancelled' | 'failure';
 
-export type RoomEntryFailure = 'invite_unavailable' | 'forbidden' | 'offline' | 'failed';
+type RoomEntryFailure = 'invite_unavailable' | 'forbidden' | 'offline' | 'failed';
 
 export interface RoomEntryState {
   stage: RoomEntryStage;
@@ -47,7 +47,7 @@ const FAILURES: Record<string, RoomEntryFailure> = {
   OFFLINE: 'offline',
 };
 
-export function classifyDesktopRoomEntryFailure(error: unknown): RoomEntryFailure {
+function classifyFailure(error: unknown): RoomEntryFailure {
   const { code } = (error ?? {}) as { code?: unknown };
   return (typeof code === 'string' && FAILURES[code]) || 'failed';
 }
@@ -90,7 +90,7 @@ export function createRoomEntry(
     if (getState().busy || !ports.user()) return;
     const isWanted = requests.begin();
     setState({ busy: true });
-    const show = await ask().catch((error) => () => fail(classifyDesktopRoomEntryFailure(error)));
+    const show = await ask().catch((error) => () => fail(classifyFailure(error)));
     if (!isWanted()) return;
     setState({ busy: false });
     show();

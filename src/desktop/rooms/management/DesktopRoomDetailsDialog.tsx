@@ -18,7 +18,7 @@ const HEIGHTS: Record<DesktopRoomManagementPage, number> = {
   manage: 560,
 };
 
-export const desktopRoomDetailsSize = (
+const sizeFor = (
   page: DesktopRoomManagementPage,
   { width, height }: { width: number; height: number },
 ) => ({
@@ -35,7 +35,7 @@ export function DesktopRoomDetailsDialog({ roomId, returnFocusRef, onClose }: Pr
   return (
     <DesktopDetailsFrame
       label={t('spaces_details_accessibility')}
-      sizeIn={(window) => desktopRoomDetailsSize(page, window)}
+      sizeIn={(window) => sizeFor(page, window)}
       page={page}
       suspended={isCovered}
       returnFocusRef={returnFocusRef}

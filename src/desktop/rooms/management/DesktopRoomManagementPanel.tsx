@@ -2,9 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
-import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import type { RoomMember } from '@/model/room';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { whileSameAccount } from '@/service/whileSameAccount';
@@ -17,24 +15,19 @@ import { LoadState } from '@/ui/LoadState';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
-import { carryOut, type DesktopRoomConfirmAction, endsPresence } from './dialogs/confirmation';
-import { DesktopRoomConfirmDialog } from './dialogs/DesktopRoomConfirmDialog';
-import { DesktopRoomMemberDetailDialog } from './dialogs/DesktopRoomMemberDetailDialog';
-import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
+import type { DesktopRoomConfirmAction } from './dialogs/confirmation';
+import { ManagementDialog, type ShownDialog } from './dialogs/ManagementDialog';
 import { HintedScroll } from './HintedScroll';
 import type { DesktopRoomManagementPage } from './managementPage';
+import { NoRoom } from './NoRoom';
 import { InvitePage } from './pages/InvitePage';
 import { ManagePage } from './pages/ManagePage';
 import { MembersPage } from './pages/MembersPage';
 import { OverviewPage } from './pages/OverviewPage';
-import {
-  createRoomManagement,
-  type RoomManagement,
-  type RoomManagementState,
-} from './roomManagement';
+import { createRoomManagement } from './roomManagement';
 import { resolveDesktopRoomPermissions } from './roomPermissions';
 
-export interface DesktopRoomManagementPanelProps {
+interface Props {
   roomId: string;
   page: DesktopRoomManagementPage;
   onNavigate(page: DesktopRoomManagementPage): void;
@@ -50,29 +43,24 @@ export interface DesktopRoomManagementPanelProps {
   onNestedDialogChange?(isOpen: boolean): void;
 }
 
-/** What lies above the page. */
-type Dialog =
-  | { kind: 'confirm'; action: DesktopRoomConfirmAction }
-  | { kind: 'rename'; name: string }
-  | { kind: 'member'; member: RoomMember }
-  | { kind: 'agent'; agentIdentityId: string };
-
 /** A room's details and management; its owner decides where each page stands. */
-export function DesktopRoomManagementPanel(props: DesktopRoomManagementPanelProps) {
+export function DesktopRoomManagementPanel(props: Props) {
   const accountId = useAccountId();
   if (!accountId) return <LoadState state="loading" />;
   // Nothing that was open or typed goes over to another account or room.
   return <Panel key={`${accountId} ${props.roomId}`} accountId={accountId} {...props} />;
 }
 
-function Panel(props: DesktopRoomManagementPanelProps & { accountId: string }) {
+function Panel(props: Props & { accountId: string }) {
   const { accountId, roomId, page, onNestedDialogChange, onBack } = props;
   const { onUnavailableBack = onBack, onExitRoom = onBack, onClose } = props;
   const styles = useStyles();
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
-  const [dialog, setDialog] = useState<Dialog | null>(null);
-  const [editedPage, setEditedPage] = useState<DesktopRoomManagementPage | null>(null);
+  const [dialog, setDialog] = useState<ShownDialog | null>(null);
+  const [isEditing, setIsEditing] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies(page): a page is first there to be read
+  useEffect(() => setIsEditing(false), [page]);
   const [state, management] = useModel(
     () =>
       createRoomManagement({
@@ -84,7 +72,6 @@ function Panel(props: DesktopRoomManagementPanelProps & { accountId: string }) {
   );
   const { room, members, failure } = state;
   const permissions = resolveDesktopRoomPermissions(accountId, room, members);
-  const isEditing = editedPage === page && permissions.canManage;
 
   const hasDialog = dialog !== null;
   useEffect(() => {
@@ -93,7 +80,7 @@ function Panel(props: DesktopRoomManagementPanelProps & { accountId: string }) {
     return () => onNestedDialogChange?.(false);
   }, [hasDialog, onNestedDialogChange]);
 
-  const open = (next: Dialog) => {
+  const open = (next: ShownDialog) => {
     management.clearFailure();
     setDialog(next);
   };
@@ -134,7 +121,7 @@ function Panel(props: DesktopRoomManagementPanelProps & { accountId: string }) {
         return (
           <MembersPage
             {...{ accountId, members }}
-            editing={isEditing}
+            editing={isEditing && permissions.canManage}
             onSelect={(member) => open({ kind: 'member', member })}
             onRemove={(member) => confirm({ kind: 'remove', member })}
           />
@@ -182,7 +169,7 @@ function Panel(props: DesktopRoomManagementPanelProps & { accountId: string }) {
               <DesktopMachineAction
                 compact
                 label={t(isEditing ? 'done' : 'spaces_manage_title')}
-                onPress={() => setEditedPage(isEditing ? null : page)}
+                onPress={() => setIsEditing(!isEditing)}
                 testID="desktop-room-edit-members"
               />
             )}
@@ -212,114 +199,13 @@ function Panel(props: DesktopRoomManagementPanelProps & { accountId: string }) {
         <View style={styles.column}>{drawPage()}</View>
       </HintedScroll>
       {dialog && (
-        <OpenDialog
+        <ManagementDialog
           {...{ dialog, setDialog, state, management, roomId, onClose }}
           onExitRoom={onExitRoom}
         />
       )}
     </View>
   );
-}
-
-interface StateProps {
-  state: RoomManagementState;
-  management: RoomManagement;
-}
-
-function NoRoom({ state, management, onBack }: StateProps & { onBack(): void }) {
-  const { t } = useTranslation();
-  if (state.failure === 'unavailable') {
-    return (
-      <DesktopStateCard
-        role="alert"
-        icon="lock-closed-outline"
-        title={t('spaces_unavailable_title')}
-        body={t('spaces_unavailable_body')}
-        testID="desktop-room-unavailable"
-      >
-        <DesktopMachineAction compact label={t('back')} onPress={onBack} />
-      </DesktopStateCard>
-    );
-  }
-  if (!state.failure) return <LoadState state="loading" />;
-  return (
-    <DesktopStateCard
-      role="alert"
-      icon="warning-outline"
-      iconTone="error"
-      title={t('spaces_manage_load_failed')}
-    >
-      <DesktopMachineAction
-        compact
-        label={t('retry')}
-        busy={state.loading}
-        onPress={management.reload}
-      />
-    </DesktopStateCard>
-  );
-}
-
-interface DialogProps extends StateProps {
-  roomId: string;
-  dialog: Dialog;
-  setDialog(dialog: Dialog | null): void;
-  onExitRoom(): void;
-  onClose?(): void;
-}
-
-function OpenDialog({ dialog, setDialog, state, management, ...props }: DialogProps) {
-  const close = () => setDialog(null);
-  const busy = !!state.busy;
-  const failed = !!state.failure;
-  switch (dialog.kind) {
-    case 'confirm': {
-      const { action } = dialog;
-      return (
-        <DesktopRoomConfirmDialog
-          {...{ action, busy, failed }}
-          onCancel={close}
-          onConfirm={async () => {
-            if (!(await carryOut(management, action))) return;
-            close();
-            if (endsPresence(action)) props.onExitRoom();
-          }}
-        />
-      );
-    }
-    case 'rename':
-      return (
-        <DesktopRoomRenameDialog
-          {...{ busy, failed }}
-          value={dialog.name}
-          onChange={(name) => setDialog({ kind: 'rename', name })}
-          onCancel={close}
-          onConfirm={async () => {
-            if (await management.rename(dialog.name)) close();
-          }}
-        />
-      );
-    case 'member':
-      return (
-        <DesktopRoomMemberDetailDialog
-          member={dialog.member}
-          members={state.members}
-          onClose={close}
-        />
-      );
-    case 'agent':
-      return (
-        <DesktopRoomAgentDetailsDialog
-          roomId={props.roomId}
-          agentIdentityId={dialog.agentIdentityId}
-          onLeave={props.onClose}
-          onClose={() => {
-            close();
-            // Its work mode may be another, or it may be gone.
-            void management.reload();
-          }}
-        />
-      );
-  }
 }
 
 const useStyles = themedStyles((colors) => ({

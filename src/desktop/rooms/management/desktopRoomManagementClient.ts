@@ -13,7 +13,7 @@ import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 import type { RoomChanges } from '@/sync/account/roomAccountClient';
 
-export class DesktopRoomManagementError extends DesktopHostError {
+class DesktopRoomManagementError extends DesktopHostError {
   override name = 'DesktopRoomManagementError';
 }
 

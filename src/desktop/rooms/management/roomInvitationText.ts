@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { roomShareCopyValue, roomShareText, type SharePurpose } from '@/rooms/invite/roomShare';
 
-export interface DesktopRoomInvitation {
+interface DesktopRoomInvitation {
   purpose: SharePurpose;
   /** Stands under the code that is scanned. */
   hint: string;

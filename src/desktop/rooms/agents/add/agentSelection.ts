@@ -8,7 +8,7 @@ import { getAddedRoomAgentIds, selectionHindrance } from '@/rooms/agents/add/sel
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
 import type { AgentAdditionState } from './agentAddition';
 
-export interface AgentSelectionState {
+interface AgentSelectionState {
   agents: readonly Agent[];
   room: Room | null;
   members: readonly RoomMember[];
@@ -110,5 +110,3 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     },
   };
 }
-
-export type AgentSelection = ReturnType<typeof createAgentSelection>;
