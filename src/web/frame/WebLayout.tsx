@@ -5,7 +5,7 @@ import { DialogHost } from '@/ui/DialogHost';
 import { ErrorBoundary } from '@/ui/ErrorBoundary';
 import { themedStyles } from '@/ui/themedStyles';
 
-/** The outermost frame of a page in a browser. Nothing is synced or stored beneath it. */
+/** The outermost frame of a page in a browser. It has no database, and nothing syncs. */
 export function WebLayout() {
   const styles = useStyles();
   return (
