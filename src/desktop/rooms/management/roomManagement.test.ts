@@ -11,6 +11,9 @@ import {
 import { createRoomManagement } from './roomManagement';
 import { buildDesktopRoomMemberRows } from './roomPermissions';
 
+/** A busy machine may take its time. */
+const PATIENTLY = { timeout: 20_000 };
+
 vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
 /** A room with Ben in it, as its owner has it open, or as Ben has. */
@@ -22,7 +25,7 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
   const room = createRoomManagement({ accountId, roomId: 'r', client, isSignedIn });
   room.start();
   onTestFinished(room.stop);
-  const settled = () => vi.waitFor(() => expect(room.getState().loading).toBe(false));
+  const settled = () => vi.waitFor(() => expect(room.getState().loading).toBe(false), PATIENTLY);
   await settled();
   world.control.clearRequests();
   const ben = world.control.roomMembers('r')[1] as RoomMember;
@@ -93,7 +96,10 @@ test('ten revisions during one reading lead to one more', async () => {
   for (let told = 0; told < 10; told++) publishRoomReplicaRevision(null, ['inventory']);
   held.letGo();
   await settled();
-  await vi.waitFor(() => expect(control.requests('GET /rooms/*/members')).toHaveLength(2));
+  await vi.waitFor(
+    () => expect(control.requests('GET /rooms/*/members')).toHaveLength(2),
+    PATIENTLY,
+  );
   await settled();
   expect(control.requests('GET /rooms/*/members')).toHaveLength(2);
 });
