@@ -58,6 +58,7 @@ export function BottomSheet(props: BottomSheetProps) {
 
 function SheetDialog(props: BottomSheetProps) {
   const { ref, isOpen, onClose, title, initialFocusRef, returnFocusRef, children } = props;
+  const { headerLeft, headerRight } = props;
   useImperativeHandle(ref, () => ({
     close: (then) => {
       onClose();
@@ -68,12 +69,19 @@ function SheetDialog(props: BottomSheetProps) {
   return (
     <DesktopDialog
       title={title ?? ''}
+      actions={
+        <>
+          {headerLeft}
+          {headerRight}
+        </>
+      }
       onClose={onClose}
       initialFocusRef={initialFocusRef}
       returnFocusRef={returnFocusRef}
     >
       {children}
       {props.footer}
+      {props.overlay}
     </DesktopDialog>
   );
 }

@@ -73,6 +73,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
         onClose={() => setChosenId(null)}
         title={t('queue_full_message_title')}
         closeButtonStyle="icon"
+        preferDialogOnWeb
         avoidKeyboard={false}
         returnFocusRef={chosenRow}
       >

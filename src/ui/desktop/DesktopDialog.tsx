@@ -9,6 +9,8 @@ import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopDialogProps {
   title: string;
+  /** Stand beside the close button. */
+  actions?: ReactNode;
   /** The person asked to close, and nothing speaks against it. */
   onClose: () => void;
   children?: ReactNode;
@@ -24,6 +26,7 @@ export interface DesktopDialogProps {
 /** The desktop surface's one modal dialog. It is open for as long as it is mounted. */
 export function DesktopDialog({
   title,
+  actions,
   onClose,
   children,
   initialFocusRef,
@@ -68,6 +71,7 @@ export function DesktopDialog({
                 {t('desktop_dialog_busy')}
               </Text>
             ) : null}
+            <View style={styles.actions}>{actions}</View>
             <Pressable
               ref={closeButton}
               role="button"
@@ -121,6 +125,8 @@ const useStyles = themedStyles((colors) => ({
     paddingVertical: 8,
   },
   title: { flex: 1 },
+  // The header keeps its height.
+  actions: { flexDirection: 'row', marginVertical: -8 },
   close: {
     width: 32,
     height: 32,

@@ -39,6 +39,7 @@ export function AgentCapabilityPickerSheet({ picker, agentLabel, onSelect, onSel
       onClose={picker.close}
       title={t('agent_capabilities_title', { agent: agentLabel })}
       closeButtonStyle="icon"
+      preferDialogOnWeb
       headerRight={
         <RefreshButton
           label={t('refresh')}
