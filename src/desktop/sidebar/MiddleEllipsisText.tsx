@@ -1,13 +1,24 @@
 import { StyleSheet, View } from 'react-native';
 import { Text, type TextProps } from '@/ui/Text';
 
-const TAIL = 8;
+/** In widths of a Latin letter; a Chinese one takes two. */
+const TAIL = 9;
+
+function tailStart(letters: readonly string[]): number {
+  let at = letters.length;
+  for (let room = TAIL; at > 0; at--) {
+    room -= /[\0-\u02ff]/.test(letters[at - 1] ?? '') ? 1 : 2;
+    if (room < 0) break;
+  }
+  return at;
+}
 
 /** One line that loses its middle: names in one list often differ only at their ends. */
 export function MiddleEllipsisText({ children, ...text }: TextProps & { children: string }) {
   // A plain space would vanish where the two halves meet.
   const letters = [...children.replaceAll(' ', '\u00a0')];
-  const cut = letters.length > 2 * TAIL ? letters.length - TAIL : letters.length;
+  const start = tailStart(letters);
+  const cut = start > TAIL ? start : letters.length;
   return (
     <View style={styles.line}>
       <Text {...text} numberOfLines={1} style={styles.start}>

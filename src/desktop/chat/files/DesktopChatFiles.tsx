@@ -26,7 +26,7 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
   const { t } = useTranslation();
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const edge = useDesktopFilePanelWidth(accountId, width);
-  const { machineId = '', workDir } = useModelState(chat);
+  const { machineId = '', workDir, readOnly } = useModelState(chat);
   const { filePreviewRefreshToken } = useModelState(chat.actions);
   return (
     <View style={narrow ? styles.whole : [styles.side, { width: edge.width }]}>
@@ -34,9 +34,12 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
         {...{ machineId, workDir, previewRequest }}
         sessionId={chat.session.sessionId}
         refreshRevision={filePreviewRefreshToken}
-        onInsertRef={chat.actions.handleInsertRef}
-        onSelectionAiAction={chat.actions.handleFileSelectionAiAction}
-        onSelectionQuoteAction={chat.actions.handleFileSelectionQuoteAction}
+        // Somebody else's chat has no composer that could take them.
+        {...(!readOnly && {
+          onInsertRef: chat.actions.handleInsertRef,
+          onSelectionAiAction: chat.actions.handleFileSelectionAiAction,
+          onSelectionQuoteAction: chat.actions.handleFileSelectionQuoteAction,
+        })}
         onClose={onClose}
       />
       {!narrow && (

@@ -10,7 +10,7 @@ type Request = Record<string, unknown> & { path: string; offset: number; limitBy
 const contents: Record<string, Uint8Array> = {};
 const names = Array.from({ length: 450 }, (_, at) => `file${at}`);
 const ok = async (value: unknown) => ({ ok: true, value });
-const refused = async (message: string) => ({ ok: false, error: { message } });
+const refused = async (message: string, code?: string) => ({ ok: false, error: { message, code } });
 
 const late = (answer: Promise<unknown>) => delay(20).then(() => answer);
 
@@ -72,6 +72,9 @@ test('a folder that fails keeps the last one, and Retry asks for it again', asyn
   host.list.mockReturnValueOnce(refused('disk is busy') as never);
   await files.list('/code/src');
   expect(files.getState()).toMatchObject({ path: '/code', listingError: 'disk is busy' });
+  host.list.mockReturnValueOnce(refused('machine_offline', 'MACHINE_OFFLINE') as never);
+  await files.retry();
+  expect(files.getState().listingError).toBe('Machine is offline');
   await files.retry();
   expect(files.getState()).toMatchObject({ path: '/code/src', listingError: '' });
 });

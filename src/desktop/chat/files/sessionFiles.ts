@@ -7,6 +7,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { bytesToBase64 } from '@/model/base64';
 import { errorMessage } from '@/model/errorMessage';
 import { readable } from '@/model/screenModel';
+import { DesktopHostError } from '@/platform/desktopHost/call';
 import { formatSize, isDirectoryReadError } from '@/sync/previews/previewFailure';
 import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import {
@@ -83,6 +84,12 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     reveal: currentOnly(),
   };
 
+  function reasonOf(error: unknown, whenSilent = t('error_unknown')): string {
+    const isOffline = error instanceof DesktopHostError && error.code === 'MACHINE_OFFLINE';
+    if (isOffline) return t('machine_offline_error');
+    return (error instanceof Error && error.message) || whenSilent;
+  }
+
   function forgetCopy(): void {
     lanes.download.cancel();
     lanes.reveal.cancel();
@@ -113,7 +120,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       }));
     } catch (error) {
       if (!isCurrent()) return;
-      setState({ loading: null, listingError: errorMessage(error) || t('load_dir_failed') });
+      setState({ loading: null, listingError: reasonOf(error, t('load_dir_failed')) });
     }
   }
 
@@ -152,9 +159,6 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       setState({ preview: { ...NOTHING, file, loading: false, error } });
     }
   }
-
-  const reasonOf = (error: unknown) =>
-    (error instanceof Error && error.message) || t('error_unknown');
 
   return {
     ...readable(store),

@@ -22,14 +22,25 @@ interface FileRequest {
   path: string;
 }
 
+type ListRequest = FileRequest & { cursor: number; limit: number };
+type ReadRequest = FileRequest & { offset: number; limitBytes: number };
+type SaveRequest = FileRequest & { name: string };
+
+/** A window may still show the files of whoever was signed in before. */
+const forItsAccount = <Request extends FileRequest, Value>(
+  request: Request,
+  work: (request: Request) => Promise<Value>,
+) =>
+  answer(() => {
+    if (request.accountId === signedInId()) return work(request);
+    throw new DesktopHostError('FORBIDDEN', 'These files belong to another account.');
+  });
+
 async function askMachine(
   method: 'fs.ls' | 'fs.read',
-  { accountId, machineId, path, rootPath = path }: FileRequest,
+  { machineId, path, rootPath = path }: FileRequest,
   part?: Record<string, unknown>,
 ) {
-  if (accountId !== signedInId()) {
-    throw new DesktopHostError('FORBIDDEN', 'These files belong to another account.');
-  }
   return askThrough(
     ({ params = {} }) => engineRuntime.requestMachine(machineId, method, params),
     method,
@@ -40,9 +51,7 @@ async function askMachine(
 /** The folder whose pages are being turned. A change between two of them shifts no entry. */
 let open: { machineId: string; listing: FsDirectoryListing } | null = null;
 
-async function listPage(
-  request: FileRequest & { cursor: number; limit: number },
-): Promise<DesktopSessionFileListing> {
+async function listPage(request: ListRequest): Promise<DesktopSessionFileListing> {
   const { machineId, path, cursor, limit } = request;
   const isOpen = open?.machineId === machineId && open.listing.path === path;
   if (!open || !isOpen || cursor === 0) {
@@ -59,9 +68,7 @@ async function listPage(
   };
 }
 
-async function readPage(
-  request: FileRequest & { offset: number; limitBytes: number },
-): Promise<DesktopFilePage> {
+async function readPage(request: ReadRequest): Promise<DesktopFilePage> {
   const { offset, limitBytes: length } = request;
   const chunk = await askMachine('fs.read', request, { offset, length, encoding: 'base64' });
   const bytes = base64ToBytes(typeof chunk.data === 'string' ? chunk.data : '');
@@ -70,9 +77,7 @@ async function readPage(
   return { offset, bytes, totalSize, nextOffset: end < totalSize ? end : null };
 }
 
-async function download(
-  request: FileRequest & { name: string },
-): Promise<DesktopSessionFileDownload> {
+async function download(request: SaveRequest): Promise<DesktopSessionFileDownload> {
   const saved = await saveDesktopFileStream(
     request.name,
     (offset, limitBytes) => readPage({ ...request, offset, limitBytes }),
@@ -84,9 +89,9 @@ async function download(
 
 /** The files of a session's machine, over this page's own connection. */
 export const sessionFilesFacet: DesktopSessionFilesFacet = {
-  list: (request) => answer(() => listPage(request as never)),
-  read: (request) => answer(() => readPage(request as never)),
-  download: (request) => answer(() => download(request as never)),
+  list: (request) => forItsAccount(request as unknown as ListRequest, listPage),
+  read: (request) => forItsAccount(request as unknown as ReadRequest, readPage),
+  download: (request) => forItsAccount(request as unknown as SaveRequest, download),
 
   reveal: () =>
     answer(() => {
