@@ -18,16 +18,19 @@ interface HeaderProps {
 }
 
 interface PageProps extends HeaderProps {
+  /** Stays in view above what scrolls. */
+  notice?: ReactNode;
   children: ReactNode;
   testID?: string;
 }
 
 /** A page of the workspace: its bar, and one readable column that scrolls. */
-export function DesktopPage({ children, testID, ...header }: PageProps) {
+export function DesktopPage({ notice, children, testID, ...header }: PageProps) {
   const styles = useStyles();
   return (
     <View style={styles.page} testID={testID}>
       <DesktopPageHeader {...header} />
+      {notice}
       <ScrollView contentContainerStyle={styles.column} keyboardShouldPersistTaps="handled">
         {children}
       </ScrollView>

@@ -17,7 +17,7 @@ import { useGoBack } from '@/ui/useGoBack';
 import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
 import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
 import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
-import { hasUnsavedChanges } from './desktopAgentEditor';
+import { type DesktopAgentEditorState, hasUnsavedChanges } from './desktopAgentEditor';
 import { useDesktopAgentEditor } from './useDesktopAgentEditor';
 import { useUnsavedGuard } from './useUnsavedGuard';
 
@@ -55,7 +55,7 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...aft
     },
     onDeleted: () => guard.leave(() => router.dismissTo('/(main)/agents')),
   });
-  const { values, saved, busy, lock, message } = state;
+  const { values, saved, busy, lock } = state;
   const isChanged = hasUnsavedChanges(state);
   const guard = useUnsavedGuard({ isBusy: !!busy, isChanged });
   const clientMissing = isClientMissing(values.machineId, useDesktopControlState());
@@ -91,24 +91,10 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...aft
           />
         )
       }
+      notice={<Progress state={state} />}
       testID="desktop-agent-editor"
     >
       <View style={styles.column}>
-        {busy === 'saving' && (
-          <Text role="status" aria-live="polite" step="desktop.body" tone="secondary">
-            {t('agents_checking_and_saving')}
-          </Text>
-        )}
-        {message && (
-          <Text
-            role={message.isError ? 'alert' : 'status'}
-            step="desktop.body"
-            tone={message.isError ? 'error' : 'secondary'}
-            testID="desktop-agent-message"
-          >
-            {t(message.key)}
-          </Text>
-        )}
         <DesktopAgentWorkspaceForm
           editor={editor}
           isClientMissing={clientMissing}
@@ -161,7 +147,35 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...aft
   );
 }
 
+/** What becomes of the save. The button for it is always in view, so this is too. */
+function Progress({ state: { busy, message } }: { state: DesktopAgentEditorState }) {
+  const { t } = useTranslation();
+  const shown = busy === 'saving' ? SAVING : message;
+  if (!shown) return null;
+  return (
+    <View style={styles.notice}>
+      <Text
+        role={shown.isError ? 'alert' : 'status'}
+        step="desktop.body"
+        tone={shown.isError ? 'error' : 'secondary'}
+        testID="desktop-agent-message"
+      >
+        {t(shown.key)}
+      </Text>
+    </View>
+  );
+}
+
+const SAVING = { key: 'agents_checking_and_saving', isError: false } as const;
+
 const styles = StyleSheet.create({
   column: { width: '100%', maxWidth: 720, alignSelf: 'center', gap: 20 },
+  notice: {
+    width: '100%',
+    maxWidth: 752,
+    alignSelf: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+  },
   deletion: { alignItems: 'flex-start', marginTop: 12 },
 });

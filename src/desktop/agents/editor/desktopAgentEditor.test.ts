@@ -13,7 +13,7 @@ const codex = {
 };
 const PICTURE = Uint8Array.of(1);
 
-function open(opened: Partial<DesktopAgent> | null = {}) {
+function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith('X', codex)]) {
   const held = { ...anAgent('a'), isEditable: true, ...opened };
   type Ports = DesktopAgentEditorPorts;
   const ports = {
@@ -33,7 +33,7 @@ function open(opened: Partial<DesktopAgent> | null = {}) {
     }),
   };
   const editor = started(createDesktopAgentEditor(ports, opened && { ...held }));
-  editor.surround({ machines: [machineWith('X', codex)], projects: [] });
+  editor.surround({ machines, projects: [] });
   const name = (displayName: string) => editor.edit((values) => ({ ...values, displayName }));
   const message = () => editor.getState().message?.key;
   return { ...ports, editor, name, message, isChanged: () => hasUnsavedChanges(editor.getState()) };
@@ -56,6 +56,26 @@ test('an edit made after a failed picture is saved with it, also of an agent jus
   expect(setAvatar).toHaveBeenLastCalledWith('new', PICTURE);
   expect(onSaved).toHaveBeenCalledExactlyOnceWith('new');
   expect(isChanged()).toBe(false);
+});
+
+test('whoever types before the machines are known still gets the place of the last project', () => {
+  const { editor, name } = open(null, []);
+  const around = (...projects: string[]) => ({
+    machines: [machineWith('X', codex, { ...codex, type: 'claude' }), machineWith('Y', codex)],
+    projects: projects.map((workDir) => ({
+      ...{ machineId: 'X', workDir, agentType: 'claude', modelId: null },
+    })),
+  });
+  const place = () => {
+    const { displayName, workDir, runtimeAdapter } = editor.getState().values;
+    return [displayName, workDir, runtimeAdapter];
+  };
+  name('Ada');
+  editor.surround(around());
+  editor.surround(around('/a'));
+  expect(place()).toEqual(['Ada', '/a', 'claude']);
+  editor.surround(around('/b'));
+  expect(place()).toEqual(['Ada', '/a', 'claude']);
 });
 
 test('a picture alone saves no configuration, and a name typed back is no change', async () => {

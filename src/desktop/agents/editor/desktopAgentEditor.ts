@@ -62,6 +62,9 @@ function shownAs(agent: DesktopAgent) {
   return { values: draft, saved: { agentId: agent.id, draft }, isTouched: false };
 }
 
+/** Where and with what it runs. */
+const PLACE = ['machineId', 'workDir', 'runtimeAdapter'] as const;
+
 const NOTHING_AROUND: FormSurroundings = { machines: [], projects: [] };
 
 /** Makes an agent, or changes the one that it was opened with. */
@@ -91,6 +94,8 @@ export function createDesktopAgentEditor(
   /** The host has confirmed it, and has yet to show it. */
   let confirmed: Awaited<ReturnType<Port['saveAgent']>> | null = null;
   let restarts = false;
+  /** A new agent's values as they were last filled in without the person. */
+  let proposed = getState().values;
 
   const say = (key: PlainMessageKey, isError = true) => setState({ message: { key, isError } });
 
@@ -169,11 +174,17 @@ export function createDesktopAgentEditor(
 
     /** What the account has to choose from. */
     surround(around: FormSurroundings): void {
-      const { values, saved, isTouched } = getState();
+      const { values, saved } = getState();
       setState({ around });
       // Right after the window has opened, machines and sessions are still coming in.
-      const isBeginning = !saved && !isTouched && !(values.machineId && values.runtimeAdapter);
-      change(isBeginning ? newAgentValues(around) : values);
+      const isBeginning =
+        !saved &&
+        !(values.machineId && values.runtimeAdapter) &&
+        PLACE.every((name) => values[name] === proposed[name]);
+      const { displayName, description, systemPrompt } = values;
+      const profile = { displayName, description, systemPrompt };
+      change(isBeginning ? { ...newAgentValues(around), ...profile } : values);
+      if (isBeginning) proposed = getState().values;
     },
 
     /** Takes the values after something that the person did. */
