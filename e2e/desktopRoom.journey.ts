@@ -33,22 +33,25 @@ const scrollTo = (page: Page, pixelsFromEnd: number) =>
     }
   }, pixelsFromEnd);
 
-function addRoom(control: Control): void {
-  control.addRoom(userId, { id: 'team', name: 'Team' });
-  control.addRoomMessages('team', 'Maya', 1000);
-}
-
-async function openRoom(width = 1280, arrange = addRoom) {
+/** With so many messages in it, and an agent of the person's where one is named. */
+async function openRoom(count: number, agent?: string) {
   const app = await openApp({
-    ...{ path: '/room-workspace?roomId=team', signedIn: true, language: 'en', width, arrange },
-    stored: CONSENTED,
+    ...{ path: '/room-workspace?roomId=team', signedIn: true, language: 'en', stored: CONSENTED },
+    arrange(control) {
+      control.addRoom(userId, { id: 'team', name: 'Team' });
+      control.addRoomMessages('team', 'Maya', count);
+      if (!agent) return;
+      const seed = { displayName: agent, machineId, runtimeAdapter: 'claude', workDir: '~' };
+      control.addAgent(userId, seed, agent);
+      control.addAgentToRoom(userId, agent, 'team', 'mention_only');
+    },
   });
-  await said(app.page, 'No. 1000').waitFor();
+  await said(app.page, `No. ${count}`).waitFor();
   return app;
 }
 
 test('what is read stays in place, and a room opens where it was left, without counting as read', async () => {
-  const { page, control } = await openRoom();
+  const { page, control } = await openRoom(1000);
   await expect.poll(() => reports(control).length, PATIENTLY).toBe(1);
 
   await timeline(page).hover();
@@ -94,12 +97,7 @@ const drop = (page: Page, testId: string, count: number) =>
   }, count);
 
 test('a message is written by keyboard, also in Chinese, with files that were dropped on the room', async () => {
-  const { page, control } = await openRoom(1280, (control) => {
-    addRoom(control);
-    const seed = { displayName: 'Builder', machineId, runtimeAdapter: 'claude', workDir: '~' };
-    control.addAgent(userId, seed, 'Builder');
-    control.addAgentToRoom(userId, 'Builder', 'team', 'mention_only');
-  });
+  const { page, control } = await openRoom(20, 'Builder');
   const input = at(page, 'desktop-room-message-input');
   const messages = () => sent(control, 'POST /rooms/team/messages');
   await input.click();

@@ -30,13 +30,14 @@ useAuthStore.subscribe(({ user }, before) => {
 
 function open(accountId: string, roomId: string): OpenRoom {
   const ports = accountRoomPorts(accountId, roomId);
-  let told: unknown[] = [];
+  /** By the write after which it was told: what one has stored, another may not have yet. */
+  const told = new Map<PropertyKey, unknown[]>();
 
-  function tellContext(): void {
+  function tellContext(write: PropertyKey): void {
     const { room, members, state } = conversation.getState();
     const now = [room, members, state];
-    if (now.every((value, index) => value === told[index])) return;
-    told = now;
+    if (now.every((value, index) => value === told.get(write)?.[index])) return;
+    told.set(write, now);
     tellRevision(roomId, 'members', 'messages');
   }
 
@@ -47,7 +48,7 @@ function open(accountId: string, roomId: string): OpenRoom {
       return async (...args: unknown[]) => {
         const result = await call(...args);
         if (name === 'saveRoomProgress') tellRevision(roomId, 'messages');
-        else if (!String(name).startsWith('get')) tellContext();
+        else if (!String(name).startsWith('get')) tellContext(name);
         return result;
       };
     },
@@ -72,7 +73,7 @@ function open(accountId: string, roomId: string): OpenRoom {
     onNewMessages: () => {},
   });
   conversation.subscribe(() => {
-    if (conversation.getState().state === 'forbidden') tellContext();
+    if (conversation.getState().state === 'forbidden') tellContext('removeRoom');
   });
   conversation.start?.();
   return { ...conversation, asked: conversation.loadInitial() };
@@ -97,6 +98,9 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   }
   return room;
 }
+
+/** Settles when the service has been asked for it; at once for a room that is not open. */
+export const openRoomAsked = async (roomId: string): Promise<void> => rooms.get(roomId)?.asked;
 
 /** True once the service has been asked for an open room that is not among these. */
 export async function askForMissingRooms(stored: readonly { id: string }[]): Promise<boolean> {

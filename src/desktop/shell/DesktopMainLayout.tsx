@@ -16,6 +16,7 @@ import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLa
 import { keepNearTheTop } from '@/desktop/shell/navigation/keepNearTheTop';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
+import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { i18n } from '@/i18n/setup';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
@@ -75,11 +76,13 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
 
   return (
     <View testID="desktop-main-workspace" style={styles.workspace}>
-      <DesktopProjectFilesControllerProvider>
-        <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
-          <MainStack screenLayout={keepNearTheTop} />
-        </DesktopWorkspaceLayout>
-      </DesktopProjectFilesControllerProvider>
+      <PageFileDrops>
+        <DesktopProjectFilesControllerProvider>
+          <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
+            <MainStack screenLayout={keepNearTheTop} />
+          </DesktopWorkspaceLayout>
+        </DesktopProjectFilesControllerProvider>
+      </PageFileDrops>
       <DesktopCreateProjectSheet />
       <AddMachineSheet />
       <UpgradeDialogHost />

@@ -1,6 +1,6 @@
 import { signedInId } from '@/desktop/host/events';
 import { roomListIsKnown } from '@/desktop/host/knownRoomList';
-import { askForMissingRooms, openRoom } from '@/desktop/host/openRooms';
+import { askForMissingRooms, openRoom, openRoomAsked } from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
 import type { RoomMessageDraft, RoomSequence } from '@/model/room';
 import { publishRoomLocalRead } from '@/model/roomEvents';
@@ -41,7 +41,11 @@ export const roomQueries: Operations = {
 
   /** Only what is stored without a gap: a window does not ask for what is missing. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
-    const window = await db.getRoomSyncState(accountId, roomId);
+    let window = await db.getRoomSyncState(accountId, roomId);
+    if (!holdsMessages(window)) {
+      await openRoomAsked(roomId);
+      window = await db.getRoomSyncState(accountId, roomId);
+    }
     if (!holdsMessages(window)) return [];
     // A message that has just come is there before the window that will stand for it.
     let end = window.windowEndSequence;

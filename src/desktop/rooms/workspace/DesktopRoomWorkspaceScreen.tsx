@@ -9,7 +9,6 @@ import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
 import { resolveDesktopRoomPermissions } from '@/desktop/rooms/management/roomPermissions';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
-import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspace/roomWorkspace';
@@ -74,37 +73,35 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
   return (
     <View ref={measureRef} style={styles.screen} testID="desktop-room-screen">
       {room ? (
-        <PageFileDrops>
-          <DesktopRoomWorkspace
-            accountId={accountId}
-            width={availableWidth}
-            isSplit={isSplit}
-            roomHeader={roomHeader}
-            roomTitle={title}
-            roomPane={
-              <DesktopRoomPublicConversation
-                roomId={roomId}
-                readActive={presented && (isSplit || !shownAgent)}
+        <DesktopRoomWorkspace
+          accountId={accountId}
+          width={availableWidth}
+          isSplit={isSplit}
+          roomHeader={roomHeader}
+          roomTitle={title}
+          roomPane={
+            <DesktopRoomPublicConversation
+              roomId={roomId}
+              readActive={presented && (isSplit || !shownAgent)}
+            />
+          }
+          agentPane={
+            shownAgent && (
+              <RoomAgentPage
+                key={shownAgent.sessionId}
+                Chat={DesktopChatScreen}
+                room={room}
+                agent={shownAgent}
+                presented={presented}
               />
-            }
-            agentPane={
-              shownAgent && (
-                <RoomAgentPage
-                  key={shownAgent.sessionId}
-                  Chat={DesktopChatScreen}
-                  room={room}
-                  agent={shownAgent}
-                  presented={presented}
-                />
-              )
-            }
-            agents={agents}
-            shownAgent={shownAgent}
-            onSelect={workspace.select}
-            onOpenDetails={setDetails}
-            detailsButtonRef={detailsButton}
-          />
-        </PageFileDrops>
+            )
+          }
+          agents={agents}
+          shownAgent={shownAgent}
+          onSelect={workspace.select}
+          onOpenDetails={setDetails}
+          detailsButtonRef={detailsButton}
+        />
       ) : (
         <>
           <View style={styles.header}>{roomHeader}</View>

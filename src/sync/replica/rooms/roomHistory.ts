@@ -1,5 +1,5 @@
 import type { RoomMessage, RoomSummary, RoomSyncState } from '@/model/room';
-import { compareRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import { compareRoomSequence, incrementRoomSequence, maxRoomSequence } from '@/model/roomSequence';
 import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
 import { withLatestMessage } from '@/storage/roomListSnapshot';
 import type { RoomMessageQuery } from '@/sync/account/roomAccountClient';
@@ -35,10 +35,27 @@ export class RoomHistory {
       updatedAt: '',
     };
     this.withGap.delete(room.id);
-    await this.fetchNewer(room, await this.backfillOlder(room, window));
+    const begun =
+      this.context.newestFirst && window.windowEndSequence === NONE
+        ? await this.fetchNewest(room, window)
+        : window;
+    await this.fetchNewer(room, await this.backfillOlder(room, begun));
   }
 
-  /** Only the conversation screen leaves older messages behind: it begins with the newest page. */
+  private async fetchNewest(room: RoomSummary, window: RoomSyncState): Promise<RoomSyncState> {
+    const before = incrementRoomSequence(room.lastSequence);
+    const { first, last, hasMore } = await this.fetchPage(room.id, { before });
+    if (!first || !last) return window;
+    return this.putWindow({
+      ...window,
+      windowStartSequence: first.sequence,
+      windowEndSequence: last.sequence,
+      hasOlder: hasMore,
+      serverLastSequence: maxRoomSequence(room.lastSequence, last.sequence),
+    });
+  }
+
+  /** Whoever begins with the newest page leaves older messages behind. */
   private async backfillOlder(room: RoomSummary, held: RoomSyncState): Promise<RoomSyncState> {
     let window = held;
     while (window.hasOlder && window.windowStartSequence !== NONE && !this.isStopped()) {

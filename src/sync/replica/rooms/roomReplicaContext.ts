@@ -4,6 +4,8 @@ import type { roomAccountClient } from '@/sync/account/roomAccountClient';
 /** Whose rooms are replicated, from where and to where. */
 export interface RoomReplicaContext {
   accountId: string;
+  /** Whether a room that is new here begins with its newest messages, because somebody waits. */
+  newestFirst?: boolean;
   api: Pick<typeof roomAccountClient, 'listRooms' | 'listMyJoinRequests' | 'listMessages'>;
   store: Pick<
     typeof db,

@@ -106,6 +106,15 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+test('where somebody waits for it, a new room begins with its newest messages', async () => {
+  stop();
+  stop = startRoomReplicaSync({ onPass: () => {}, onRoomStored: () => {} });
+  rooms = [room('a', 250)];
+  await start();
+  expect(asked()).toEqual(['a <251', 'a <151', 'a <51', 'a >250']);
+  expect(await sequences('a')).toHaveLength(250);
+});
+
 describe('the inventory', () => {
   test('the stored rooms show, and are synced, while the list cannot be had', async () => {
     await db.replaceRoomSummaries('ada', [room('a', 1)]);

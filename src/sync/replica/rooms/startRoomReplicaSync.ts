@@ -34,6 +34,7 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   const coordinator = new RoomReplicaSyncCoordinator({
     accountId,
     store,
+    newestFirst: audience !== undefined,
     api: boundTo(roomAccountClient, () => !ended),
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
