@@ -37,6 +37,7 @@ function readOnlyNotice({ status, membershipStatus }: Room) {
 export function OverviewPage({ accountId, room, members, permissions, ...actions }: Props) {
   const { t } = useTranslation();
   const notice = readOnlyNotice(room);
+  const mayRename = room.status === 'active' && permissions.ownMembership !== null;
   const ownAgents = resolveDesktopOwnRoomAgents(accountId, members);
   const humans = members.filter(({ principalType }) => principalType === 'human').length;
   const page = (name: DesktopRoomManagementPage) => () => actions.onNavigate(name);
@@ -51,7 +52,7 @@ export function OverviewPage({ accountId, room, members, permissions, ...actions
         <DesktopRow
           label={t('spaces_settings_name')}
           value={room.name}
-          onPress={room.status === 'active' ? actions.onRename : undefined}
+          onPress={mayRename ? actions.onRename : undefined}
           testID="desktop-room-name"
         />
         {permissions.canViewInvite && (
