@@ -46,7 +46,12 @@ export function createChatHistory(
 ) {
   const { accountId, sessionId } = chat;
   const conversation = useChatStore.getState;
-  const store = createStore(() => ({ isPresented: false, loadingOlder: false }));
+  const store = createStore(() => ({
+    isPresented: false,
+    loadingOlder: false,
+    /** False while nothing of the conversation has come from its machine. */
+    isStored: true,
+  }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
   const isLookedAt = () => isOpen() && getAppActivity() === 'active';
   const readMark = createReadMark(isLookedAt, (watermark) =>
@@ -99,6 +104,7 @@ export function createChatHistory(
         ports.readLocalHistory(accountId, sessionId, turnLimit),
       ]);
       if (!isCurrent() || !isOpen()) return;
+      store.setState({ isStored: !!body });
       loaded = new Map(
         messages.map((stored) => [stored.id, { stored, message: toMessage(stored) }]),
       );

@@ -8,6 +8,7 @@ import { resolveShownPath } from '@/model/attachment';
 import { alert } from '@/platform/dialogs';
 import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { LoadState } from '@/ui/LoadState';
+import { Spinner } from '@/ui/Spinner';
 import { useTheme } from '@/ui/theme';
 import { useModelState } from '@/ui/useModel';
 
@@ -34,7 +35,13 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const { t } = useTranslation();
   const { colors, isDark } = useTheme();
   const shown = useModelState(chat.transcript);
-  const { loadingOlder } = useModelState(chat.history);
+  const { loadingOlder, isStored } = useModelState(chat.history);
+  // A machine need not give its conversation to anybody but the session's owner.
+  const isToCome = useModelState(
+    chat.session,
+    ({ session, isReachable }) =>
+      isReachable && session?.userId === chat.session.accountId && !!session.visibleMessageCount,
+  );
   const { pendingPresentationToken } = useModelState(chat.history.readMark);
   const toolCalls = useModelState(chat.session, ({ session }) => session?.activity?.toolCallCount);
   const { initialScrollPosition = chat.scroll.storedPosition } = page;
@@ -58,6 +65,11 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
             onRetry={chat.history.reload}
             testID="chat-history-failed"
           />
+        </View>
+      )}
+      {!isStored && isToCome && messages.length === 0 && (
+        <View style={styles.coming}>
+          <Spinner aria-label={t('loading')} testID="chat-history-coming" />
         </View>
       )}
       <ChatWebView
@@ -85,4 +97,13 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   );
 }
 
-const styles = StyleSheet.create({ failure: { padding: 16 } });
+const styles = StyleSheet.create({
+  failure: { padding: 16 },
+  coming: {
+    ...StyleSheet.absoluteFill,
+    zIndex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+});
