@@ -134,9 +134,19 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
   await expect.poll(async () => (await opened).innerText('body')).toBe('file 1.txt');
 });
 
-test('a session that the phone ends takes messages and typed words at once', async () => {
+test('members are mentioned by keyboard; a session that the phone ends takes messages and typed words at once', async () => {
   const { page, service, control, input } = await enterAsMember();
-  await input.fill('half a thought');
+  await input.click();
+  await page.keyboard.type('@');
+  await at(page, 'mention-search').pressSequentially('以安');
+  await page.keyboard.press('Enter');
+  await at(page, 'mention-search').waitFor({ state: 'detached' });
+  await page.keyboard.type('half a thought @');
+  await at(page, 'mention-search').waitFor();
+  await page.keyboard.press('Escape');
+  await at(page, 'mention-search').waitFor({ state: 'detached' });
+  await page.keyboard.type('all');
+  await expect.poll(() => input.inputValue()).toBe('@周以安 half a thought @all');
   const headers = { authorization: `Bearer ${control.signIn('+8613900000001').token}` };
   const address = `${service.url}/rooms/${ROOM}/browser-sessions`;
   const { sessions } = await (await fetch(address, { headers })).json();

@@ -108,14 +108,15 @@ export function groupRoomMembers(
   return [...groups.filter(({ isSelf }) => isSelf), ...groups.filter(({ isSelf }) => !isSelf)];
 }
 
+export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
+  displayAlias.toLowerCase().includes(search.trim().toLowerCase());
+
 /** A person who matches keeps all their agents; an agent that matches keeps its person. */
 export function filterRoomMemberGroups(
   groups: RoomMemberGroup[],
   search: string,
 ): RoomMemberGroup[] {
-  const wanted = search.trim().toLowerCase();
-  if (!wanted) return groups;
-  const matches = ({ displayAlias }: RoomMember) => displayAlias.toLowerCase().includes(wanted);
+  const matches = (member: RoomMember) => hasInName(member, search);
   return groups.flatMap((group) => {
     if (matches(group.human)) return group;
     const agents = group.agents.filter(matches);

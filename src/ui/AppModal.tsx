@@ -15,11 +15,16 @@ interface Props extends Omit<ModalProps, 'onRequestClose'> {
   onClose(): void;
 }
 
+/** Lies in the modal, and so leaves with it: one that still fades would take the focus back. */
+function ReturnedFocus() {
+  useReturnedFocus();
+  return null;
+}
+
 /** The ground of every sheet and dialog. It reaches under the system's bars. */
 export function AppModal({ visible = true, onClose, children, ...modal }: Props) {
   const InSight = useContext(AboveModalsContext);
   const requestClose = useRequestClose(visible, onClose);
-  useReturnedFocus(visible);
   return (
     <Modal
       statusBarTranslucent
@@ -28,6 +33,7 @@ export function AppModal({ visible = true, onClose, children, ...modal }: Props)
       visible={visible}
       onRequestClose={requestClose}
     >
+      <ReturnedFocus />
       {children}
       {InSight && <InSight closeModal={onClose} />}
     </Modal>

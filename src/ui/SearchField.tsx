@@ -11,6 +11,7 @@ interface Props {
   label: string;
   value: string;
   onChangeText(text: string): void;
+  onSubmitEditing?(): void;
   autoFocus?: boolean;
   testID: string;
 }

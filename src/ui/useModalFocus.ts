@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect } from 'react';
+import { type RefObject, useEffect, useInsertionEffect } from 'react';
 import { hasKeyboard, isEditable } from './keyboard';
 import { useLatest } from './useLatest';
 import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
@@ -63,11 +63,12 @@ export function useRequestClose(active: boolean, handler: () => void): (() => vo
 
 /**
  * Gives the focus back to where it was before a modal took it, unless it has gone elsewhere since.
- * The modal's own attempt finds the focus already inside.
+ * The modal's own attempt finds the focus already inside. For what is mounted as long as the modal.
  */
-export function useReturnedFocus(visible: boolean): void {
-  useLayoutEffect(() => {
-    if (!hasKeyboard || !visible) return;
+export function useReturnedFocus(): void {
+  // A layout effect would come after a field that focuses itself.
+  useInsertionEffect(() => {
+    if (!hasKeyboard) return;
     const before = document.activeElement;
     return () => {
       requestAnimationFrame(() => {
@@ -75,7 +76,7 @@ export function useReturnedFocus(visible: boolean): void {
         if (isLost) restoreWebModalFocus(before);
       });
     };
-  }, [visible]);
+  }, []);
 }
 
 export interface WebModalFocusOptions {

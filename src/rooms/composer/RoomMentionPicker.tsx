@@ -7,6 +7,7 @@ import {
   filterRoomMemberGroups,
   getRoomMemberParticipation,
   groupRoomMembers,
+  hasInName,
 } from '@/rooms/roomMemberRules';
 import { FloatingSheet } from '@/ui/FloatingSheet';
 import { SearchField } from '@/ui/SearchField';
@@ -40,6 +41,12 @@ export function RoomMentionPicker(props: Props) {
     // Not on closing: the list would jump while it fades.
     if (sheet.visible) setSearch('');
   }
+  /** A person stands above an agent that was meant. */
+  function takeFirst(): void {
+    const shown = groups.flatMap(({ human, agents }) => [human, ...agents]);
+    const first = search.trim() && shown.find((member) => hasInName(member, search));
+    if (first) onSelect(first);
+  }
   const [minHeight, setMinHeight] = useState(0);
   const groups = useMemo(
     () => filterRoomMemberGroups(groupRoomMembers(members, currentUserId), search),
@@ -56,6 +63,7 @@ export function RoomMentionPicker(props: Props) {
           value={search}
           onChangeText={setSearch}
           autoFocus={searchesAtOnce}
+          onSubmitEditing={searchesAtOnce ? takeFirst : undefined}
           testID="mention-search"
         />
       }

@@ -35,7 +35,7 @@ export function DesktopDetailsFrame({ label, sizeIn, page, suspended = false, ..
     shownPage.current = page;
   }, [page]);
   useEscapeKey(!suspended, props.onEscape, { includeEditable: true });
-  useReturnedFocus(true);
+  useReturnedFocus();
   useWebModalFocus({
     visible: true,
     containerRef: frame,

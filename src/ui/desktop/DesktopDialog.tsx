@@ -43,7 +43,7 @@ export function DesktopDialog({
     if (!busy && !suspended) onClose();
   };
   useEscapeKey(!suspended, requestClose, { includeEditable: true });
-  useReturnedFocus(true);
+  useReturnedFocus();
   useWebModalFocus({
     visible: true,
     containerRef: card,

@@ -6,6 +6,7 @@ test.each([
   ['manual-install', 'cli-install'],
   ['ai-setup', 'codex'],
   ['elsewhere', undefined],
+  ['constructor', undefined],
   ['', undefined],
 ])('the fragment "%s" opens %s', (fragment, section) => {
   expect(sectionOfFragment(fragment)).toBe(section);

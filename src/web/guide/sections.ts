@@ -5,13 +5,13 @@ export const DOC_ITEMS = DOC_SECTIONS.flatMap((group): (typeof group.items)[numb
 ]);
 
 /** Under these names other pages and older links know a section. */
-const formerNames: Record<string, DocKey> = {
-  'manual-install': 'cli-install',
-  'ai-setup': 'codex',
-};
+const formerNames = new Map<string, DocKey>([
+  ['manual-install', 'cli-install'],
+  ['ai-setup', 'codex'],
+]);
 
 export const sectionOfFragment = (fragment: string): DocKey | undefined =>
-  formerNames[fragment] ?? DOC_ITEMS.find(({ key }) => key === fragment)?.key;
+  formerNames.get(fragment) ?? DOC_ITEMS.find(({ key }) => key === fragment)?.key;
 
 /** The last section that has begun above the line at which one reads. */
 export function sectionAt(line: number, topOf: (key: DocKey) => number): DocKey {

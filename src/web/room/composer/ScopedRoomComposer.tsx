@@ -18,6 +18,7 @@ import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { canAddRoomAttachments, roomSendBlockReason } from '@/rooms/composer/roomComposerRules';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
+import { useEscapeKey } from '@/ui/useModalFocus';
 import { useModel } from '@/ui/useModel';
 import { usePresence } from '@/ui/usePresence';
 import {
@@ -145,6 +146,7 @@ const CHOICES = [
 
 function AttachMenu({ composer }: { composer: RoomComposerModel }) {
   const { t } = useTranslation();
+  useEscapeKey(true, composer.toggleMenu, { includeEditable: true });
   return (
     <ComposerActionMenu
       items={CHOICES.map(({ labelKey, types, ...item }) => ({
