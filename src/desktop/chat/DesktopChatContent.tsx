@@ -1,10 +1,8 @@
 import { router } from 'expo-router';
-import { use, useEffect, useMemo, useRef, useState } from 'react';
+import { use, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { ChatScreenColumn } from '@/chat/ChatScreenColumn';
-import type { Chat } from '@/chat/chat';
-import type { PreviewParams } from '@/chat/files/chatPreviewActions';
 import { useChatPreviewActions } from '@/chat/files/useChatPreviewActions';
 import { openChatRoute, useChatLinks } from '@/chat/links/useChatLinks';
 import { useInstallPrompt } from '@/chat/links/useInstallPrompt';
@@ -14,9 +12,7 @@ import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContex
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import type { Session } from '@/model/session';
-import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
 import { Screen } from '@/ui/Screen';
@@ -29,7 +25,7 @@ import { DesktopSessionUnavailable } from './DesktopSessionUnavailable';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { desktopChatPorts } from './desktopChatPorts';
 import { DesktopChatFiles } from './files/DesktopChatFiles';
-import { sidePreviewRequest } from './files/sidePreview';
+import { useFilesBeside } from './files/useFilesBeside';
 import { DesktopChatMenu } from './header/DesktopChatMenu';
 import { DesktopPersonalChatHeader } from './header/DesktopPersonalChatHeader';
 import { DesktopChatWorkspace } from './layout/DesktopChatWorkspace';
@@ -168,27 +164,4 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       />
     </Screen>
   );
-}
-
-/** Several chats may be mounted: only the one in front has its files open. */
-function useFilesBeside(chat: Chat) {
-  const isAskedFor = useSheetsStore((sheets) => sheets.fileDrawerOpen);
-  const openDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
-  const close = useSheetsStore((sheets) => sheets.closeFileDrawer);
-  const isPresented = useModelState(chat.history, (history) => history.isPresented);
-  const [previewRequest, setPreviewRequest] = useState<FilePreviewRequest | null>(null);
-  const isOpen = isAskedFor && isPresented;
-  // The next opening starts in the folder, not with the file that was asked for before.
-  useEffect(() => {
-    if (!isOpen) setPreviewRequest(null);
-  }, [isOpen]);
-  return {
-    isOpen,
-    close,
-    previewRequest,
-    open(params: PreviewParams): void {
-      openDrawer();
-      setPreviewRequest(sidePreviewRequest(params, Date.now()));
-    },
-  };
 }

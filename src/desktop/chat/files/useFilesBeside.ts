@@ -1,0 +1,30 @@
+import { useEffect, useState } from 'react';
+import type { Chat } from '@/chat/chat';
+import type { PreviewParams } from '@/chat/files/chatPreviewActions';
+import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { useModelState } from '@/ui/useModel';
+import { sidePreviewRequest } from './sidePreview';
+
+/** Several chats may be mounted: only the one in front has its files open. */
+export function useFilesBeside(chat: Chat) {
+  const isAskedFor = useSheetsStore((sheets) => sheets.fileDrawerOpen);
+  const openDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
+  const close = useSheetsStore((sheets) => sheets.closeFileDrawer);
+  const isPresented = useModelState(chat.history, (history) => history.isPresented);
+  const [previewRequest, setPreviewRequest] = useState<FilePreviewRequest | null>(null);
+  const isOpen = isAskedFor && isPresented;
+  // The next opening starts in the folder, not with the file that was asked for before.
+  useEffect(() => {
+    if (!isOpen) setPreviewRequest(null);
+  }, [isOpen]);
+  return {
+    isOpen,
+    close,
+    previewRequest,
+    open(params: PreviewParams): void {
+      openDrawer();
+      setPreviewRequest(sidePreviewRequest(params, Date.now()));
+    },
+  };
+}
