@@ -34,11 +34,13 @@ test('whoever hears of a change finds it in the store', async () => {
   const { phone, control, app, query, members } = await start(1);
   await members();
   await phone.idle();
-  let seen: unknown;
-  app.subscribeHostEvents(async ({ type }) => {
+  const seen = { members: 0, messages: 0 };
+  app.subscribeHostEvents(async ({ type, value }) => {
     if (type !== 'room-revision') return;
-    const messages = (await query('getRoomMessages', 'r', { before: '9', limit: 9 })) as unknown[];
-    seen = { members: await members(), messages: messages.length };
+    const { scopes } = value as { scopes: string[] };
+    if (scopes.includes('members')) seen.members = await members();
+    const page = (await query('getRoomMessages', 'r', { before: '9', limit: 9 })) as unknown[];
+    seen.messages = page.length;
   });
   control.addRoomMember('r', control.addAccount('+8613900000009', { name: 'Ben' }).id);
   await phone.idle();
