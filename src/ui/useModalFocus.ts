@@ -100,6 +100,12 @@ function takeFocus({ containerRef, initialFocusRef }: WebModalFocusOptions): () 
   return () => cancelAnimationFrame(frame);
 }
 
+/** A sheet that was opened from a dialog keeps the Tab key to itself. */
+function isInModalAbove(target: EventTarget | null, container: object | null): boolean {
+  const modal = target instanceof Element && target.closest('[aria-modal=true]');
+  return !!modal && container instanceof Node && !modal.contains(container);
+}
+
 /** Moves the focus into a modal, keeps it there and gives it back. */
 export function useWebModalFocus({
   visible,
@@ -119,7 +125,10 @@ export function useWebModalFocus({
 
   useEffect(() => {
     if (!hasKeyboard || !visible || suspended) return;
-    const trap = (event: KeyboardEvent) => void trapWebModalTabKey(event, containerRef.current);
+    const trap = (event: KeyboardEvent) => {
+      const container = containerRef.current;
+      if (!isInModalAbove(event.target, container)) trapWebModalTabKey(event, container);
+    };
     document.addEventListener('keydown', trap);
     return () => document.removeEventListener('keydown', trap);
   }, [visible, suspended, containerRef]);
