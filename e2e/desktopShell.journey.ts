@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { DEMO_PHONE } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './app';
+import { playShell } from './playShell';
 import { answer, button } from './shell';
 
 const openApp = surfaceApp('desktop');
@@ -96,59 +97,15 @@ test('where a native shell keeps the account, its window shows that and asks nob
   const { page, control } = await openApp({
     signedIn: true,
     language: 'en',
-    arrange: (control, page) => page.addInitScript(playShell, control.signIn().user.id),
+    arrange: (control, page) =>
+      page.addInitScript(playShell, {
+        accountId: control.signIn().user.id,
+        sessions: [{ id: 's1', title: 'As it was', workDir: '/atlas' }],
+      }),
   });
   await session(page, 's1').getByText('As it was').waitFor();
   expect(place(page)).toBe('/chat/s1');
-  await page.evaluate(() => window.tellWindow('Renamed'));
+  await page.evaluate(() => window.tellWindow('s1', { title: 'Renamed' }));
   await session(page, 's1').getByText('Renamed').waitFor();
   expect(control.requests('relay.open')).toEqual([]);
 });
-
-declare global {
-  interface Window {
-    /** The shell has heard of another title. */
-    tellWindow(title: string): void;
-  }
-}
-
-/** Runs in the page before the app does: a shell with one machine and one session. */
-function playShell(accountId: string): void {
-  const session = (title: string) => ({
-    ...{ id: 's1', title, userId: accountId, machineId: 'mac', workDir: '/atlas' },
-    ...{ agentType: 'codex', status: 'idle', createdAt: new Date().toISOString() },
-  });
-  const connectivity = {
-    ...{ phase: 'connected', reason: 'initial_connect', retryable: true, retryAttempt: 0 },
-    ...{ closeCode: null, closeReason: null, nextRetryAt: null, disconnectedAt: null },
-    ...{ lastConnectedAt: 1, connectionId: 'shell' },
-  };
-  const snapshot = {
-    revision: 1,
-    accountId,
-    status: { phase: 'ready', remoteResolved: true, connectivity },
-    sessions: [session('As it was')],
-    machines: [{ id: 'mac', name: 'Mac', online: true, role: 'owner', agentList: ['codex'] }],
-    projects: [],
-  };
-  const answer = async (value: unknown) => ({ ok: true, value });
-  const listeners = new Set<(event: object) => void>();
-  window.tellWindow = (title) => {
-    const event = { revision: 2, accountId, type: 'session-upsert', value: session(title) };
-    for (const listener of listeners) listener(event);
-  };
-  Object.assign(window, {
-    vantorelDesktop: {
-      sync: {
-        getState: () => answer(snapshot),
-        subscribe(listener: (event: object) => void) {
-          listeners.add(listener);
-          return () => listeners.delete(listener);
-        },
-        command: () => answer(null),
-      },
-      account: { execute: () => answer(null) },
-      data: { query: () => answer([]) },
-    },
-  });
-}
