@@ -7,7 +7,11 @@ import {
   ProjectFsClientError,
   READ_TOO_LARGE,
 } from '@/files/project-fs/projectFsError';
-import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
+import type {
+  ProjectFsEntry,
+  ProjectFsReadChunk,
+  ProjectFsRejection,
+} from '@/files/project-fs/projectFsProtocol';
 import { base64ToBytes } from '@/model/base64';
 import { readable } from '@/model/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -47,6 +51,9 @@ export interface ProjectFilesPorts {
   /** Gives the focus back to what had opened the preview. */
   focus(testId: string): void;
 }
+
+/** A blob at once: the browser takes over a whole file in one go only by stopping the window. */
+const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
 
 const isStale = (error: unknown) => error instanceof ProjectFsClientError && error.kind === 'stale';
 
@@ -166,7 +173,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     isCurrent: () => boolean,
   ): Promise<Blob> {
     const held = client.getState().reads[handle] ?? [];
-    const parts = held.map(({ dataBase64 }) => base64ToBytes(dataBase64));
+    const parts = held.map(pieceOf);
     let next = held.length > 0 ? (held.at(-1)?.nextOffset ?? null) : 0;
     let totalSize = held[0]?.totalSize ?? size;
     while (next !== null) {
@@ -180,7 +187,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
         encoding: 'binary',
       });
       if (!isCurrent()) throw new ProjectFsClientError('stale');
-      parts.push(base64ToBytes(chunk.dataBase64));
+      parts.push(pieceOf(chunk));
       ({ nextOffset: next, totalSize } = chunk);
     }
     const whole = new Blob(parts);

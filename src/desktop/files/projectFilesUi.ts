@@ -1,5 +1,6 @@
 import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
+import { keptIfSame } from '@/model/keptIfSame';
 
 /** What a request is for: the tree as a whole, or a folder by its handle. */
 export type FileTarget = 'root' | (string & {});
@@ -10,8 +11,11 @@ export interface ProjectFilesBranch {
   /** The newest request under way for each target. */
   pendingTargets: Readonly<Record<string, number>>;
   errors: Readonly<Record<string, ProjectFsRejection>>;
-  clientState: ProjectFsClientState | null;
+  clientState: TreeState | null;
 }
+
+/** What the rows show of a client. The pieces of a file that is being read are not among it. */
+type TreeState = Pick<ProjectFsClientState, 'availability' | 'leaseId' | 'rootHandle' | 'pages'>;
 
 export interface ProjectFilePreview {
   projectId: string;
@@ -110,12 +114,18 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
       };
     }
     case 'client_state': {
-      const { state } = action;
+      const { availability, leaseId, rootHandle, pages } = action.state;
+      const clientState = keptIfSame<TreeState>(branch.clientState ?? undefined, {
+        // Whoever has a lease goes on showing its pages during a request.
+        availability: leaseId && availability === 'loading' ? 'ready' : availability,
+        ...{ leaseId, rootHandle, pages },
+      });
+      if (clientState === branch.clientState) return branch;
       // The handles of an ended lease mean nothing any more.
-      const hasLostLease = !!branch.clientState?.leaseId && !state.leaseId;
+      const hasLostLease = !!branch.clientState?.leaseId && !leaseId;
       return {
         ...(hasLostLease ? { ...COLLAPSED, expanded: branch.expanded } : branch),
-        clientState: state,
+        clientState,
       };
     }
   }
@@ -147,6 +157,7 @@ export function reduceProjectFilesUiState(
       const branch = reduceBranch(branches[projectId] ?? COLLAPSED, action);
       const isGone =
         action.type === 'client_state' && !action.state.leaseId && preview?.projectId === projectId;
+      if (branch === branches[projectId] && !isGone) return state;
       return {
         ...state,
         branches: { ...branches, [projectId]: branch },
