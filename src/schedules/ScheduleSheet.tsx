@@ -30,6 +30,7 @@ export function ScheduleSheet({ list, state }: Props) {
   const canSave = canSaveSchedule(state);
   return (
     <BottomSheet
+      preferDialogOnWeb
       isOpen={!!state.open}
       onClose={list.closeTask}
       title={t('schedules_title')}
