@@ -8,12 +8,34 @@ import {
   decrementRoomSequence,
   incrementRoomSequence,
   isAfterRoomSequence,
+  maxRoomSequence,
 } from '@/model/roomSequence';
 import { holdsMessages } from '@/rooms/conversation/roomSyncWindow';
 import { localRoomDetail } from '@/rooms/storedRoom';
 import { db } from '@/storage/db';
 import type { RoomMessageWindow } from '@/storage/roomStore';
 import { roomAccountClient } from '@/sync/account/roomAccountClient';
+
+/** The bounds of the messages between which none is missing; null before there are any. */
+async function heldWithoutGap(
+  accountId: string,
+  roomId: string,
+): Promise<Record<'after' | 'before', RoomSequence> | null> {
+  let window = await db.getRoomSyncState(accountId, roomId);
+  if (!holdsMessages(window)) {
+    await openRoomAsked(roomId);
+    window = await db.getRoomSyncState(accountId, roomId);
+  }
+  if (!holdsMessages(window)) return null;
+  // A message that has just come is there before the window that will stand for it.
+  let before = incrementRoomSequence(window.windowEndSequence);
+  const newer = await db.getRoomMessages(accountId, roomId, { after: window.windowEndSequence });
+  for (const { sequence } of newer) {
+    if (sequence !== before) break;
+    before = incrementRoomSequence(sequence);
+  }
+  return { after: decrementRoomSequence(window.windowStartSequence), before };
+}
 
 export const roomQueries: Operations = {
   /** The list renews a room but not its details, so what both tell is taken from the list. */
@@ -41,28 +63,16 @@ export const roomQueries: Operations = {
 
   /** Only what is stored without a gap: a window does not ask for what is missing. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
-    let window = await db.getRoomSyncState(accountId, roomId);
-    if (!holdsMessages(window)) {
-      await openRoomAsked(roomId);
-      window = await db.getRoomSyncState(accountId, roomId);
-    }
-    if (!holdsMessages(window)) return [];
-    // A message that has just come is there before the window that will stand for it.
-    let end = window.windowEndSequence;
-    for (const { sequence } of await db.getRoomMessages(accountId, roomId, { after: end })) {
-      if (sequence !== incrementRoomSequence(end)) break;
-      end = sequence;
-    }
-    const { after, before, limit } = page;
-    const [top, bottom] = [
-      incrementRoomSequence(end),
-      decrementRoomSequence(window.windowStartSequence),
-    ];
+    const held = await heldWithoutGap(accountId, roomId);
+    if (!held) return [];
+    const { after = held.after, before = held.before, limit } = page;
     const bounds = {
-      before: before !== undefined && isAfterRoomSequence(top, before) ? before : top,
-      after: after !== undefined && isAfterRoomSequence(after, bottom) ? after : bottom,
+      after: maxRoomSequence(after, held.after),
+      before: isAfterRoomSequence(before, held.before) ? held.before : before,
     };
-    if (after === undefined) return db.getRoomMessages(accountId, roomId, { ...bounds, limit });
+    if (page.after === undefined) {
+      return db.getRoomMessages(accountId, roomId, { ...bounds, limit });
+    }
     return (await db.getRoomMessages(accountId, roomId, bounds)).slice(0, limit);
   },
 
