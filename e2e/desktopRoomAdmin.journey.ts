@@ -75,4 +75,12 @@ test('a room is made, joined by its copied invitation, and gets an agent that an
   await say(page, 'Only between us');
   await transcript(page).getByText('Only between us').first().waitFor();
   expect(control.requests('chat.enqueue')).toHaveLength(1);
+
+  // Whoever has left keeps the history, until they delete it.
+  for (const way of ['Leave group chat', 'Delete chat history']) {
+    await at(ben.page, 'desktop-room-more').click();
+    await button(ben.page, way).click();
+    await answer(ben.page, 'Confirm');
+  }
+  await at(ben.page, 'desktop-spaces-root').waitFor();
 });

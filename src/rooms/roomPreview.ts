@@ -44,12 +44,19 @@ export const formatAsSessionPreview = (text: string, t: TFunction): string =>
     files: (count) => t('session_preview_files', { count }),
   });
 
-/** Who said what, in one line and without the marks of markdown. */
+/** A line that says nothing and keeps its height. */
+const BLANK = '\u00a0';
+
+/**
+ * Who said what, in one line and without the marks of markdown. Undefined stands for a message that
+ * is still looked for.
+ */
 export function formatRoomPreview(
   message: MaybeMessage,
   t: TFunction,
   tidy: (body: string, t: TFunction) => string = cleanPreviewDisplayText,
 ): string {
+  if (message === undefined) return BLANK;
   if (!message || !isRoomPreviewMessage(message)) return t('spaces_latest_message_empty');
   const body = message.text.trim() || describeAttachments(message, t);
   const sender = message.author.displayName;

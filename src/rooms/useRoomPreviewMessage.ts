@@ -10,12 +10,15 @@ import {
 } from './findRoomPreview';
 import { isRoomPreviewMessage } from './roomPreview';
 
-/** The message that stands for a room: its latest, or an older one where that says nothing. */
+/**
+ * The message that stands for a room: its latest, or an older one where that says nothing. Undefined
+ * while it is looked for and none is known.
+ */
 export function useRoomPreviewMessage(
   roomId: string,
   latest: RoomMessage | null | undefined,
   resolve: RoomPreviewResolver = findRoomPreview,
-): RoomMessage | null {
+): RoomMessage | null | undefined {
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const scope = `${accountId}/${roomId}`;
   /** Stands in while an older message is looked for. */
@@ -30,8 +33,11 @@ export function useRoomPreviewMessage(
     if (known !== undefined) former.current = { scope, message: known };
     if (known !== undefined || !latest || !accountId) return;
     let phase: 'looking' | 'failed' | 'ended';
+    /** More may be known than when the look under way began. */
+    let isOutdated: boolean;
     const look = async () => {
       phase = 'looking';
+      isOutdated = false;
       try {
         const message = await resolve(accountId, roomId, latest);
         if (phase === 'looking') setRoomBodyPreview(accountId, roomId, latest, message);
@@ -40,12 +46,17 @@ export function useRoomPreviewMessage(
         if (phase !== 'looking') return;
         phase = 'failed';
         if (message) former.current = { scope, message };
+        if (isOutdated) void look();
       }
       redraw();
     };
     void look();
-    const unsubscribe = subscribeRoomEvents(({ event }) => {
-      if (phase === 'failed' && event === 'room.sync.request') void look();
+    const unsubscribe = subscribeRoomEvents((news) => {
+      const mayKnow =
+        news.event === 'room.sync.request' ||
+        (news.event === 'room.replica.updated' && (news.roomId ?? roomId) === roomId);
+      if (mayKnow) isOutdated = true;
+      if (phase === 'failed' && mayKnow) void look();
     });
     return () => {
       phase = 'ended';
@@ -54,5 +65,5 @@ export function useRoomPreviewMessage(
   }, [accountId, roomId, scope, latest, known, resolve]);
 
   if (known !== undefined) return known;
-  return former.current?.scope === scope ? former.current.message : null;
+  return former.current?.scope === scope ? former.current.message : undefined;
 }

@@ -1,9 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import {
-  type DesktopRoomList,
-  resolveDesktopRoomListPreview,
-} from '@/desktop/rooms/list/useDesktopRoomListModel';
+import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDesktopRoomListPreview';
+import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type { RoomSummary } from '@/model/room';
 import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
 import { RoomListRow } from '@/rooms/list/RoomListRow';

@@ -120,7 +120,7 @@ export function RoomPendingRequestRow(props: { request: RoomJoinRequest; compact
   return (
     <View
       accessible
-      style={[styles.row, compact && styles.compactRow]}
+      style={[styles.row, compact && styles.compactRow, compact && styles.compactRequest]}
       testID={`room-request-${request.roomId}`}
     >
       <View style={[styles.clock, compact && styles.compactClock]}>
@@ -163,6 +163,8 @@ const useStyles = themedStyles((colors) => ({
     paddingVertical: 13,
   },
   compactRow: { gap: 10, paddingHorizontal: 10, paddingVertical: 7 },
+  // A sidebar insets its rooms itself.
+  compactRequest: { marginHorizontal: 8 },
   lines: { flex: 1, gap: 3 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   name: { flexShrink: 1, fontWeight: '500' },

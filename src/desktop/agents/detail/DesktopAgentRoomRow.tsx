@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
-import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/useDesktopRoomListModel';
+import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDesktopRoomListPreview';
 import { formatSessionClockTime } from '@/model/clockLabel';
 import type { RoomSummary } from '@/model/room';
 import { RoomGroupAvatar } from '@/rooms/RoomGroupAvatar';

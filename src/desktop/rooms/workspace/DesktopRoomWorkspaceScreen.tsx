@@ -21,6 +21,7 @@ import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
 import { getDesktopRoomWorkspaceMode } from './splitLayout';
+import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
@@ -48,6 +49,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
     );
   }, [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId]);
   useFocusEffect(workspace.focus);
+  useLeaveDeletedRoom(state, presented && !embedded);
 
   const { room, members, agents, activeAgent, loadState } = state;
   const isSplit =

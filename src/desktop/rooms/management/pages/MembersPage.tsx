@@ -61,6 +61,7 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
           />
         }
         chevron={!isRemovable}
+        trailing={isRemovable && <View style={styles.removalSpace} />}
         onPress={() => onSelect(member)}
         testID={`desktop-room-member-${member.id}`}
       />
@@ -82,5 +83,6 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
 const styles = StyleSheet.create({
   indented: { marginLeft: 32 },
   // Over the end of the row: a button inside another could not be reached by its key.
+  removalSpace: { width: 28 },
   removal: { position: 'absolute', right: 4, top: 0, bottom: 0, justifyContent: 'center' },
 });
