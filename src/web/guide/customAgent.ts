@@ -20,7 +20,7 @@ my-agent.js /caps
 {"name":"My Agent","models":["echo"],"defaultModel":"echo","mode":"spawn","resume":true}
 
 # One message
-echo "Why does the login test fail?" | my-agent.js /run --workdir /work/shop --model echo
+echo "Why does the login test fail?" | my-agent.js /run --workdir ~/shop --model echo
 {"state":"delta","text":"Reading the test…\\n"}
 {"state":"tool-call","name":"read_file","args":{"path":"login.test.ts"}}
 {"state":"tool-result","name":"read_file","result":"42 lines"}
