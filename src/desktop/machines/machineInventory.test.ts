@@ -16,7 +16,7 @@ const blocked = status('blocked', {
   connectivity: { ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, reason: 'permission_revoked' },
 });
 
-test.each<[string, Partial<DesktopAccountRuntimeState>, string, number]>([
+test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff?: boolean]>([
   ['another account’s copy', { accountId: 'other' }, 'initial-loading', 0],
   [
     'a first start that failed',
@@ -34,12 +34,14 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number]>([
   ['a revoked permission', { status: blocked }, 'forbidden', 0],
   ['a client too old', { status: status('blocked') }, 'error', 1],
   ['no network', { status: status('offline') }, 'offline', 1],
+  ['a service that has gone', { status: status('connecting') }, 'offline', 1, true],
   ['all well', {}, 'ready', 1],
-])('%s', (_, runtime, surface, count) => {
+])('%s', (_, runtime, surface, count, isCutOff = false) => {
   const inventory = resolveDesktopMachineInventory({
     accountId: 'me',
     machines: [aMachine('X')],
     remoteResolved: true,
+    isCutOff,
     runtime: {
       ...{ revision: 1, accountId: 'me', status: status('ready'), bootstrapped: true, error: null },
       ...runtime,
@@ -52,7 +54,7 @@ test('no machines is said only once it is certain', () => {
   const runtime = { revision: 1, accountId: 'me', bootstrapped: true, error: null };
   const surfaceOf = (remoteResolved: boolean) =>
     resolveDesktopMachineInventory({
-      ...{ accountId: 'me', machines: [], remoteResolved: false },
+      ...{ accountId: 'me', machines: [], remoteResolved: false, isCutOff: false },
       runtime: { ...runtime, status: status('ready', { remoteResolved }) },
     }).surface;
   expect([surfaceOf(false), surfaceOf(true)]).toEqual(['initial-loading', 'empty']);

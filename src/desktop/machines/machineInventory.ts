@@ -1,5 +1,6 @@
 import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
 import type { Machine } from '@/model/machine';
+import { DISCONNECTED_DELAY_MS } from '@/sync/relay/connectivity';
 
 /** "empty" is said only once the service has confirmed it. */
 export type DesktopMachineListSurface =
@@ -17,6 +18,14 @@ interface Sources {
   machines: readonly Machine[];
   remoteResolved: boolean;
   runtime: DesktopAccountRuntimeState;
+  /** The connection has been down for longer than a reconnect usually takes. */
+  isCutOff: boolean;
+}
+
+/** From when on an outage is told; null while the connection holds. */
+export function outageShowsAt({ status }: DesktopAccountRuntimeState): number | null {
+  const since = status?.connectivity?.disconnectedAt ?? null;
+  return since === null ? null : since + DISCONNECTED_DELAY_MS;
 }
 
 const NONE: readonly Machine[] = [];
@@ -34,7 +43,7 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
   if (isForbidden(runtime)) return { machines: NONE, surface: 'forbidden' };
   if (!runtime.bootstrapped) return { machines, surface: error ? 'error' : 'initial-loading' };
   if (error || status?.phase === 'blocked') return { machines, surface: 'error' };
-  if (status?.phase === 'offline') return { machines, surface: 'offline' };
+  if (status?.phase === 'offline' || sources.isCutOff) return { machines, surface: 'offline' };
   if (machines.length > 0) return { machines, surface: 'ready' };
   const isConfirmed = sources.remoteResolved || status?.remoteResolved;
   return { machines: NONE, surface: isConfirmed ? 'empty' : 'initial-loading' };

@@ -7,11 +7,17 @@ import {
 } from '@/desktop/bridge/desktopAccountActions';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/authStore';
-import { type DesktopMachineInventory, resolveDesktopMachineInventory } from './machineInventory';
+import { useRedrawAt } from '@/ui/useRedrawAt';
+import {
+  type DesktopMachineInventory,
+  outageShowsAt,
+  resolveDesktopMachineInventory,
+} from './machineInventory';
 
 /** A failure shows in the runtime's own state. */
 const retry = (): void =>
   void startDesktopAccountRuntime()
+    .then(() => desktopAccountActions.reconnect('manual'))
     .then(() => desktopAccountActions.reconcile())
     .catch(() => {});
 
@@ -24,11 +30,14 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
     subscribeDesktopAccountRuntimeState,
     getDesktopAccountRuntimeState,
   );
+  const showsAt = outageShowsAt(runtime);
+  const isCutOff = showsAt !== null && showsAt <= Date.now();
+  useRedrawAt(isCutOff ? null : showsAt);
   return useMemo(
     () => ({
-      ...resolveDesktopMachineInventory({ accountId, machines, remoteResolved, runtime }),
+      ...resolveDesktopMachineInventory({ accountId, machines, remoteResolved, runtime, isCutOff }),
       retry,
     }),
-    [accountId, machines, remoteResolved, runtime],
+    [accountId, machines, remoteResolved, runtime, isCutOff],
   );
 }

@@ -47,6 +47,8 @@ test.each([
   await form.submit();
   expect(form.getState()).toMatchObject({ input, error });
   expect(form.claimPair).not.toHaveBeenCalled();
+  form.setInput(`${input}x`);
+  expect(form.getState().error).toBeNull();
 });
 
 test.each([

@@ -108,7 +108,11 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
       hasLeft = true;
     },
 
-    setInput: (input: string) => store.setState({ input }),
+    setInput: (input: string) =>
+      store.setState(({ claimed, error }) => {
+        const isOfList = !!claimed || error === 'setup_refresh_failed';
+        return { input, error: isOfList ? error : null };
+      }),
 
     async submit(): Promise<void> {
       const { input, claiming, claimed } = store.getState();
