@@ -68,6 +68,15 @@ test('a failed reading keeps the agents; a retry asks the host to look first', a
   expect(list.getState().failed).toBe(false);
 });
 
+test('to delete an agent that is gone already is no failure', async () => {
+  const { list, listAgents, deleteAgent, ids } = await openList();
+  deleteAgent.mockRejectedValueOnce(refusal('NOT_FOUND'));
+  listAgents.mockResolvedValueOnce([]);
+  await list.remove(hosted('a'));
+  await settle();
+  expect([ids(), list.getState().error]).toEqual([[], null]);
+});
+
 test('an agent is pinned by one request at a time, and a refusal is told only to who asked', async () => {
   const { list, updateAgent, isSignedIn } = await openList();
   const [agent] = list.getState().agents;

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
 import type { Agent } from '@/model/agent';
+import { isRefusal } from '@/model/apiErrorStatus';
 import { readable } from '@/model/screenModel';
 import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/agentListSnapshot';
 
@@ -58,8 +59,10 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
     setState({ error: null });
     try {
       await request();
-    } catch {
-      if (readings === shown && ports.isSignedIn()) setState({ error: failure });
+    } catch (error) {
+      // By another device, or by an earlier request whose answer was lost.
+      if (isRefusal(error, 'NOT_FOUND')) void shown.request();
+      else if (readings === shown && ports.isSignedIn()) setState({ error: failure });
     } finally {
       busy.delete(agentId);
     }

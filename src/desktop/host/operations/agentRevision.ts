@@ -3,12 +3,12 @@ import { subscribeAgentRefresh } from '@/model/agentEvents';
 
 const tellRevision = () => emitHostEvent('agent-revision', { agentId: null });
 
-/** Windows follow the host's agents by its word alone. */
-export async function changingAgents<Result>(change: Promise<Result>): Promise<Result> {
-  const result = await change;
-  tellRevision();
-  return result;
-}
+/**
+ * Windows follow the host's agents by its word alone. A change whose answer was lost may have been
+ * made, so a failure is told too.
+ */
+export const changingAgents = <Result>(change: Promise<Result>): Promise<Result> =>
+  change.finally(tellRevision);
 
 /** Has a window read the agents again when a machine or a room has changed what they are. */
 export const tellAgentRevisions = (): (() => void) =>
