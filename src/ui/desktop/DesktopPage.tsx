@@ -74,7 +74,8 @@ const useStyles = themedStyles((colors) => ({
     minHeight: desktopControlMetrics.headerHeight,
     justifyContent: 'center',
     paddingHorizontal: 16,
-    paddingVertical: 4,
+    // With a button in it the bar is as high as without.
+    paddingVertical: 3,
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,
   },

@@ -34,9 +34,20 @@ export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChan
     const ask = (event: BeforeUnloadEvent) => {
       if (!isLeaving.current) event.preventDefault();
     };
+    // A mouse's own Back button moves the window's history, and the router only learns of it.
+    const hold = (event: NavigateEvent) => {
+      if (event.navigationType !== 'traverse' || !event.cancelable || isLeaving.current) return;
+      event.preventDefault();
+      const { key } = event.destination;
+      latestGuard()(() => window.navigation.traverseTo(key));
+    };
     window.addEventListener('beforeunload', ask);
-    return () => window.removeEventListener('beforeunload', ask);
-  }, [isChanged]);
+    window.navigation?.addEventListener('navigate', hold);
+    return () => {
+      window.removeEventListener('beforeunload', ask);
+      window.navigation?.removeEventListener('navigate', hold);
+    };
+  }, [isChanged, latestGuard]);
 
   const leave = useCallback((go: Navigation) => {
     isLeaving.current = true;
