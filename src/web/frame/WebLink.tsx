@@ -22,6 +22,8 @@ export function WebLink({ href, onFollow, ...props }: Props) {
       onPress={
         follow &&
         ((event) => {
+          const { ctrlKey, metaKey, shiftKey } = event as unknown as MouseEvent;
+          if (ctrlKey || metaKey || shiftKey) return;
           event.preventDefault();
           follow();
         })
