@@ -1,13 +1,13 @@
 import { getItem, setItem } from '@/platform/keyValue';
-import { en } from './en';
+import { app as english } from './en/app';
 import { addTexts, i18n } from './setup';
-import { zh } from './zh';
+import { app as chinese } from './zh/app';
 
 const storageKey = 'lang';
 
 // Everything is in the bundle, so no screen is drawn before its texts are there.
-addTexts('zh', zh);
-addTexts('en', en);
+addTexts('zh', chinese);
+addTexts('en', english);
 
 /** Settles when the stored language is shown; until then texts are Chinese. */
 export const languageRestored: Promise<void> = getItem(storageKey)

@@ -13,7 +13,7 @@ async function keysByTopic(language: string) {
   const topics = new Map<string, string[]>();
   for (const file of readdirSync(`${import.meta.dirname}/${language}`).sort()) {
     const topic = basename(file, '.ts');
-    if (topic === 'index' || topic === 'web') continue;
+    if (['index', 'app', 'web'].includes(topic)) continue;
     topics.set(topic, Object.keys((await import(`./${language}/${topic}.ts`))[topic]));
   }
   return topics;

@@ -5,6 +5,9 @@ import {
   mergeHeaders,
   parseAnswer,
 } from '@/service/httpClient';
+import { withDeadline } from '@/service/requestDeadline';
+
+const TIMEOUT_MS = 15_000;
 
 const baseUrl = () => `${getApiBaseUrl()}/room-browser`;
 
@@ -26,6 +29,14 @@ export async function scopedRoomApi<T = unknown>(
     await fetchAnswer(baseUrl() + path, { ...request, headers, credentials: 'include' }),
   );
 }
+
+/** Likewise, for what others wait for: a call that never ended would hold them up. */
+export const promptScopedRoomApi = (
+  roomId: string,
+  path: string,
+  request?: ApiRequest,
+): Promise<unknown> =>
+  withDeadline(TIMEOUT_MS, null, (signal) => scopedRoomApi(roomId, path, { ...request, signal }));
 
 export function scopedRoomEventsUrl(roomId: string): string {
   const url = new URL(`${baseUrl()}/events`);

@@ -1,18 +1,6 @@
-import { channels } from './channels';
-import { desktop } from './desktop';
+import { app } from './app';
 import { guide } from './guide';
 import { guideAdvanced } from './guideAdvanced';
-import { organizations } from './organizations';
-import { web } from './web';
-import { wechat } from './wechat';
 
-/** All that the app says in Chinese. */
-export const zh = {
-  ...web,
-  ...channels,
-  ...desktop,
-  ...guide,
-  ...guideAdvanced,
-  ...organizations,
-  ...wechat,
-};
+/** All that is said in Chinese, the guide in a browser included. */
+export const zh = { ...app, ...guide, ...guideAdvanced };

@@ -171,6 +171,20 @@ describe('uploading', () => {
       'POST /room-browser/attachments/a%2F1/complete',
     ]);
   });
+
+  test("a browser's upload that is never answered fails, and frees the next one", async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    try {
+      const asked = vi.fn(() => new Promise(() => {}));
+      vi.stubGlobal('fetch', asked);
+      const upload = uploadScopedRoomAttachment(roomId, source()).catch(({ message }) => message);
+      await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+      await vi.advanceTimersByTimeAsync(15_000);
+      expect(await upload).toBe('Request timeout');
+    } finally {
+      vi.useRealTimers();
+    }
+  });
 });
 
 describe('saving', () => {

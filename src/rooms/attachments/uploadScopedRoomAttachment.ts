@@ -1,5 +1,5 @@
 import { apiPath, jsonRequest } from '@/service/apiRequests';
-import { scopedRoomApi } from '@/service/scopedRoomApi';
+import { promptScopedRoomApi } from '@/service/scopedRoomApi';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
@@ -11,9 +11,11 @@ export function uploadScopedRoomAttachment(
 ): Promise<string> {
   const steps: RoomUploadSteps = {
     initialize: (request) =>
-      scopedRoomApi(roomId, '/attachments/init', jsonRequest('POST', request)),
+      promptScopedRoomApi(roomId, '/attachments/init', jsonRequest('POST', request)),
     complete: (attachmentId) =>
-      scopedRoomApi(roomId, apiPath`/attachments/${attachmentId}/complete`, { method: 'POST' }),
+      promptScopedRoomApi(roomId, apiPath`/attachments/${attachmentId}/complete`, {
+        method: 'POST',
+      }),
   };
   return uploadRoomAttachmentWith(roomId, source, steps, signal);
 }

@@ -17,8 +17,7 @@ import type {
 } from '@/model/room';
 import { apiPath, jsonRequest } from '@/service/apiRequests';
 import type { ApiRequest } from '@/service/httpClient';
-import { withDeadline } from '@/service/requestDeadline';
-import { scopedRoomApi } from '@/service/scopedRoomApi';
+import { promptScopedRoomApi } from '@/service/scopedRoomApi';
 
 /** What a guest's browser is given of its room. */
 export interface ScopedRoomAccess {
@@ -39,8 +38,6 @@ export interface ScopedRoomBootstrap extends ScopedRoomAccess {
 }
 
 export const SCOPED_ROOM_PAGE_SIZE = 50;
-
-const TIMEOUT_MS = 15_000;
 
 const readAccess = read.record<Omit<ScopedRoomAccess, 'members'>>({
   room: read.needed(readRoom),
@@ -65,9 +62,7 @@ export type ScopedRoomClient = ReturnType<typeof createScopedRoomClient>;
 
 /** One room at the service, for a browser whose cookies open that room alone. */
 export function createScopedRoomClient(roomId: string) {
-  // One call that never ended would hold up all that waits for it.
-  const call = (path: string, request?: ApiRequest) =>
-    withDeadline(TIMEOUT_MS, null, (signal) => scopedRoomApi(roomId, path, { ...request, signal }));
+  const call = (path: string, request?: ApiRequest) => promptScopedRoomApi(roomId, path, request);
   const page = (query: string) => call(`/messages?${query}&limit=${SCOPED_ROOM_PAGE_SIZE}`);
 
   return {

@@ -1,0 +1,8 @@
+import { channels } from './channels';
+import { desktop } from './desktop';
+import { organizations } from './organizations';
+import { web } from './web';
+import { wechat } from './wechat';
+
+/** What the app itself says in English. */
+export const app = { ...web, ...channels, ...desktop, ...organizations, ...wechat };
