@@ -94,6 +94,10 @@ export function roomControls(state: ServiceState) {
       fields?: Partial<RoomBrowserSession>,
     ): RoomBrowserSession => guests.addSession(rooms.get(roomId), accountId, fields),
 
+    /** The end of the access of all browsers that the person has in the room. */
+    setRoomBrowserExpiry: (roomId: string, accountId: string, expiresAt: string): void =>
+      guests.setExpiry(rooms.get(roomId), accountId, expiresAt),
+
     /** As the agent's owner would on another device. */
     setRoomAgentMode: (roomId: string, name: string, mode: RoomActivationMode): void => {
       const { id, ownerUserId } = memberOf(roomId, name);
