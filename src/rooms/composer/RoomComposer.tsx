@@ -17,7 +17,6 @@ import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
-import { usePresence } from '@/ui/usePresence';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
 import {
@@ -31,6 +30,7 @@ import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
 import { canAddRoomAttachments, roomReadOnlyKey, roomSendBlockReason } from './roomComposerRules';
+import { useMentionCursor } from './useMentionCursor';
 
 export interface RoomComposerHandle {
   /** Appends the member's token and puts the cursor behind it. */
@@ -91,16 +91,8 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
     if (needsNoKeyboard) Keyboard.dismiss();
   }, [needsNoKeyboard]);
 
-  // A picker that is still leaving would take the focus back, and a browser forget the cursor.
   const input = useRef<TextInput>(null);
-  const picker = usePresence(pickerOpen);
-  const selection = picker.isPresent ? undefined : state.selection;
-  useEffect(() => {
-    if (!selection) return;
-    input.current?.focus();
-    const frame = requestAnimationFrame(composer.cursorPlaced);
-    return () => cancelAnimationFrame(frame);
-  }, [selection, composer]);
+  const { picker, selection } = useMentionCursor(input, state, composer);
 
   const { dictation } = composer;
   const dictated = useDictatedInput(dictation, input);

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, type TextInputKeyPressEvent, View } from 'react-native';
 import { AttachmentStrip } from '@/chat/composer/AttachmentStrip';
@@ -16,11 +16,11 @@ import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { canAddRoomAttachments, roomSendBlockReason } from '@/rooms/composer/roomComposerRules';
+import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useEscapeKey } from '@/ui/useModalFocus';
 import { useModel } from '@/ui/useModel';
-import { usePresence } from '@/ui/usePresence';
 import {
   createScopedRoomComposer,
   pickScopedRoomFiles,
@@ -49,15 +49,7 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
   );
   const { pickerOpen, sending } = state;
 
-  // A picker that is still leaving would take the focus back, and a browser forget the cursor.
-  const picker = usePresence(pickerOpen);
-  const selection = picker.isPresent ? undefined : state.selection;
-  useEffect(() => {
-    if (!selection) return;
-    input.current?.focus();
-    const frame = requestAnimationFrame(composer.cursorPlaced);
-    return () => cancelAnimationFrame(frame);
-  }, [selection, composer]);
+  const { picker, selection } = useMentionCursor(input, state, composer);
 
   const canAttach = canAddRoomAttachments(state, readOnly);
   const menuOpen = state.menuOpen && canAttach;
