@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { MiddleEllipsisText } from '@/desktop/sidebar/MiddleEllipsisText';
 import { FilePreview } from '@/files/preview/FilePreview';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { errorMessage } from '@/model/errorMessage';
@@ -50,9 +51,12 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
       testID="project-file-preview-panel"
     >
       <View style={styles.header} {...movesWindow}>
-        <Text step="desktop.windowTitle" numberOfLines={1} style={styles.title}>
-          {filename}
-        </Text>
+        <View style={styles.title}>
+          <MiddleEllipsisText step="desktop.windowTitle">{filename}</MiddleEllipsisText>
+          <Text step="desktop.caption" tone="secondary" numberOfLines={1}>
+            {t('project_files')}
+          </Text>
+        </View>
         <DesktopIconButton
           icon="close"
           label={t('close')}

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { MiddleEllipsisText } from '@/desktop/sidebar/MiddleEllipsisText';
 import { getPreviewFileType } from '@/files/preview/previewFileType';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon, type IconName } from '@/ui/Icon';
@@ -151,14 +152,12 @@ function Line({ label, icon, depth = 1, muted, expanded, selected, ...button }: 
       {icon && (
         <Icon name={icon} size={desktopControlMetrics.compactIconGlyphSize} tone="secondary" />
       )}
-      <Text
+      <MiddleEllipsisText
         step={muted ? 'desktop.metadata' : 'desktop.sidebarItem'}
         tone={muted ? 'secondary' : 'primary'}
-        numberOfLines={1}
-        style={styles.name}
       >
         {label}
-      </Text>
+      </MiddleEllipsisText>
     </Pressable>
   );
 }
