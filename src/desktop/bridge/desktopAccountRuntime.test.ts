@@ -169,3 +169,18 @@ test('arguments that were not given are only left out at the end', async () => {
     ['s1', undefined, { bodyRevision: 2 }],
   ]);
 });
+
+test.each([
+  [
+    'a machine',
+    (runtime: DesktopAccountRuntime) =>
+      runtime.requestMachineOperation('machine.fs.list', 'm1', {}),
+  ],
+  ['a page of sessions', (runtime: DesktopAccountRuntime) => runtime.loadProjectSessions('p1')],
+])('an answer without sense for %s is a failure', async (_, ask) => {
+  const { host, runtime } = await started();
+  const asked = ask(runtime);
+  const isRefused = expect(asked).rejects.toThrow(/^invalid_/);
+  await host.answer({ ok: true, value: null });
+  await isRefused;
+});

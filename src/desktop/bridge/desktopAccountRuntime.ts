@@ -7,7 +7,9 @@ import { isAccountSnapshot, readAccountEvent } from '@/desktop/bridge/readAccoun
 import {
   readDesktopCanonicalProject,
   readDesktopCreatedSession,
+  readDesktopMachineAnswer,
   readDesktopProjectAliases,
+  readDesktopSessionPage,
 } from '@/desktop/bridge/resultReaders';
 import { errorMessage } from '@/model/errorMessage';
 import type { RelayEventFrame, RelayResponseFrame } from '@/model/relayFrame';
@@ -153,8 +155,11 @@ export class DesktopAccountRuntime {
 
   reconnect = (reason?: string) => this.command('account.reconnect', upToLastGiven(reason));
 
-  loadProjectSessions = (projectId: string, options?: SessionPageOptions) =>
-    this.command('session.loadProjectPage', upToLastGiven(projectId, options));
+  async loadProjectSessions(projectId: string, options?: SessionPageOptions) {
+    return readDesktopSessionPage(
+      await this.command('session.loadProjectPage', upToLastGiven(projectId, options)),
+    );
+  }
 
   persistSession = (session: Session) => this.command('session.persist', [session]);
 
@@ -189,7 +194,6 @@ export class DesktopAccountRuntime {
 
   unobserveMachine = (machineId: string) => this.command('machine.unobserve', [machineId]);
 
-  /** A machine's refusal is an answer with `ok` false, not a failure. */
   async requestMachineOperation(
     operation: string,
     machineId: string,
@@ -199,7 +203,7 @@ export class DesktopAccountRuntime {
   ): Promise<RelayResponseFrame> {
     const waits = connectTimeoutMs ?? (responseTimeoutMs && CONNECT_TIMEOUT_MS);
     const args = upToLastGiven(machineId, params, waits, responseTimeoutMs);
-    return (await this.command(operation, args)) as RelayResponseFrame;
+    return readDesktopMachineAnswer(await this.command(operation, args));
   }
 
   publishMachineEvent = (machineId: string, event: RelayEventFrame) =>

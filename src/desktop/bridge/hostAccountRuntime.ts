@@ -15,7 +15,6 @@ import {
 } from '@/sync/account/machineRequestMethods';
 import { observeMachine } from '@/sync/account/observeMachine';
 import { type SessionModelChange, sessionAccountClient } from '@/sync/account/sessionAccountClient';
-import type { SessionPageResult } from '@/sync/engine/sessionLists';
 import type { RelayConnectionState } from '@/sync/relay/relayClient';
 
 function operationOf(method: string): string {
@@ -85,8 +84,7 @@ async function changeSession(
 
 /** Serves the account's screens from the host of a desktop window. */
 export const hostAccountRuntime: AccountRuntime = {
-  loadProjectSessions: async (projectId, page) =>
-    (await desktopAccountActions.loadProjectSessions(projectId, page)) as SessionPageResult,
+  loadProjectSessions: desktopAccountActions.loadProjectSessions,
 
   async persistSession(session) {
     await desktopAccountActions.persistSession(session);

@@ -3,7 +3,9 @@ import type { Project } from '@/model/project';
 import * as read from '@/model/read/fields';
 import { readProject } from '@/model/read/readProject';
 import { readSession } from '@/model/read/readSession';
+import type { RelayResponseFrame } from '@/model/relayFrame';
 import type { Session } from '@/model/session';
+import type { SessionPageResult } from '@/sync/engine/sessionLists';
 
 /** A working directory that stands for a project under another name of it. */
 export interface DesktopProjectAlias {
@@ -52,6 +54,25 @@ export function readDesktopCanonicalProject(value: unknown): { project: Project 
   const project = PROJECT_TEXTS.every((name) => filledText(told[name])) && readProject(told);
   if (!project) throw new Error('desktop_project_invalid_result');
   return { project };
+}
+
+const readSessionPage = read.record<SessionPageResult>({
+  loaded: read.orElse(read.count, 0),
+  hasMore: read.needed(read.flag),
+  nextBefore: read.needed((value) => (value == null ? null : read.count(value))),
+});
+
+/** Without its answers, older sessions would seem not to exist. */
+export function readDesktopSessionPage(value: unknown): SessionPageResult {
+  const page = readSessionPage(value);
+  if (!page) throw new Error('invalid_project_page');
+  return page;
+}
+
+/** A machine's refusal is an answer with `ok` false. */
+export function readDesktopMachineAnswer(value: unknown): RelayResponseFrame {
+  if (!isRecord(value) || typeof value.ok !== 'boolean') throw new Error('invalid_machine_answer');
+  return value as unknown as RelayResponseFrame;
 }
 
 /** A session that is made here never belongs to a named agent. */

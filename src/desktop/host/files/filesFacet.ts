@@ -16,7 +16,8 @@ import { saveToDownloads } from '@/platform/downloads';
 /** A download that is still being put together; the browser gets it whole. */
 interface Draft {
   name: string;
-  parts: Uint8Array<ArrayBuffer>[];
+  /** The browser keeps them: a large file would fill the page. */
+  parts: Blob[];
   size: number;
 }
 
@@ -82,7 +83,7 @@ export const filesFacet: DesktopFilesFacet = {
       if (truncate) Object.assign(draft, { parts: [], size: 0 });
       if (offset !== draft.size) throw refusal('desktop_file_invalid_page');
       const bytes = base64ToBytes(dataBase64);
-      draft.parts.push(bytes);
+      draft.parts.push(new Blob([bytes]));
       draft.size += bytes.length;
       return { bytesWritten: bytes.length, size: draft.size };
     }),
