@@ -60,6 +60,9 @@ test('a chat is worked from the keyboard, and its files open beside it', async (
   await page.getByRole('button', { name: 'Close' }).filter({ visible: true }).first().click();
   expect(await at(page, 'chat-input').inputValue()).toBe('A draft');
   expect(await conversation.locator('body[data-kept]').count(), 'never loaded again').toBe(1);
+  await at(page, 'chat-send').click();
+  await soon(() => control.received('notes')).toHaveLength(2);
+  expect(await focused(page)).toBe('chat-input');
 });
 
 test('a worker opens in its manager’s place; a long chat reopens where it was left', async () => {

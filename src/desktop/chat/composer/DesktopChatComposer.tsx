@@ -9,7 +9,7 @@ import { QueuedEditBanner } from '@/chat/composer/QueuedEditBanner';
 import { useChatComposerState } from '@/chat/composer/useChatComposerState';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
-import type { ChatUploadTask } from '@/chat/uploads/uploadTask';
+import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
 import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
 import { useRelayConnectivityFeedbackStatus } from '@/sync/relay/useRelayConnectivityFeedbackStatus';
@@ -20,6 +20,7 @@ import {
   DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
   DESKTOP_CHAT_HORIZONTAL_GUTTER,
 } from '@/ui/desktop/workspaceMetrics';
+import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 import { voiceDisabledReason } from './composerReasons';
 import { DesktopComposerMenu } from './DesktopComposerMenu';
@@ -46,9 +47,17 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const dictated = useDictatedInput(voice, textInputRef);
   const isEditingQueued = useModelState(queue, (state) => state.editingQueueMessageId !== null);
   const voiceReason = useVoiceReason(chat, isEditingQueued, composer.isSending);
-  usePaste(textInputRef, uploads.addFiles);
+  usePaste(textInputRef, (files) => {
+    if (chat.getState().machineOffline) showToast(t('machine_offline_error'));
+    else void uploads.addFiles(files);
+  });
   useFocusOnOpening(chat, textInputRef, view.takesFocus);
   const send = () => void chat.actions.handleComposerSend();
+  /** The button that was pressed gives way to another, and would take the focus along. */
+  const thenWrite = (action: () => void) => () => {
+    action();
+    if (!dictated.isReadOnly) textInputRef.current?.focus();
+  };
 
   return (
     <View style={styles.shell}>
@@ -88,8 +97,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
             />
             <DesktopComposerPrimaryButton
               {...composer}
-              onSend={send}
-              onAbort={agentStop.handleAbort}
+              onSend={thenWrite(send)}
+              onAbort={thenWrite(() => void agentStop.handleAbort())}
             />
           </>
         }
@@ -105,18 +114,22 @@ function useVoiceReason(chat: Chat, isEditingQueued: boolean, isSending: boolean
 }
 
 /** The field's own events do not tell of a paste. */
-function usePaste(field: RefObject<TextInput | null>, addFiles: Chat['uploads']['addFiles']): void {
+function usePaste(
+  field: RefObject<TextInput | null>,
+  addFiles: (files: ChatUploadSource[]) => void,
+): void {
+  const latest = useLatest(addFiles);
   useEffect(() => {
     const element = field.current as unknown as HTMLElement | null;
     function paste(event: ClipboardEvent): void {
       const files = pastedFiles(event.clipboardData);
       if (files.length === 0) return;
       event.preventDefault();
-      void addFiles(files);
+      latest()(files);
     }
     element?.addEventListener('paste', paste);
     return () => element?.removeEventListener('paste', paste);
-  }, [field, addFiles]);
+  }, [field, latest]);
 }
 
 /**

@@ -5,6 +5,7 @@ import { FILE_SELECTION_AI_ACTIONS } from '@/chat/actions/fileSelectionTexts';
 import { DesktopFileToolbarButton } from '@/desktop/chat/files/DesktopFileToolbarButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { themedStyles } from '@/ui/themedStyles';
+import { useEscapeKey } from '@/ui/useModalFocus';
 import { type SelectedText, selectionIn } from './selectedText';
 
 interface Props {
@@ -25,10 +26,12 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
   const area = useRef<View>(null);
   const shown = useSelection(area, !!(onAiAction || onQuote));
   const { t } = useTranslation();
+  const deselect = () => document.getSelection()?.removeAllRanges();
   const act = (action: () => void) => () => {
     action();
-    document.getSelection()?.removeAllRanges();
+    deselect();
   };
+  useEscapeKey(!!shown, deselect);
 
   return (
     <View ref={area} style={styles.area}>
