@@ -62,7 +62,11 @@ export function createAgentList(
   });
 
   async function load(): Promise<void> {
-    setState({ refreshFailed: false });
+    // After a failure nobody knows yet whether there are any.
+    setState(({ agents, refreshFailed, initialLoadPending }) => ({
+      initialLoadPending: initialLoadPending || (refreshFailed && agents.length === 0),
+      refreshFailed: false,
+    }));
     await loader.load();
   }
 

@@ -24,15 +24,12 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const rooms = useDesktopRoomListModel();
   const agents = useAgentSidebarModel();
 
-  // Until it has been compared with the service, an empty list only means that nothing has come.
-  const isComparing =
-    useSessionsStore((state) => state.serverSyncing) || surface === 'initial-loading';
+  // Projects come a moment after their machines: until then none are listed, not none at all.
+  const isComparing = useSessionsStore((state) => state.serverSyncing);
   const hasProjects = records.length + sessions.length > 0;
-  const hasRooms = rooms.rooms.length + rooms.pendingRequests.length > 0;
   const projectsLoading =
     sessionsLoading || surface === 'initial-loading' || (isComparing && !hasProjects);
-  const roomsLoading = rooms.loading || (isComparing && !hasRooms && !rooms.failed);
-  const isLoaded = !projectsLoading && !roomsLoading && agents.state !== 'initial-loading';
+  const isLoaded = !projectsLoading && !rooms.loading && agents.state !== 'initial-loading';
   const view = useDesktopSidebarWindowState(accountId, isLoaded);
   const { navigation } = view;
   const { expandedKeys, visibleSessionCounts } = navigation;
@@ -72,7 +69,7 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
     projectsLoading,
     projectBranches: branches,
     roomsOpen: navigation.roomsOpen,
-    roomsLoading,
+    roomsLoading: rooms.loading,
     roomsFailed: rooms.failed,
     pendingRequests: rooms.pendingRequests,
     rooms: rooms.rooms,
