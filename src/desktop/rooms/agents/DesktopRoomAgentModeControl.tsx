@@ -45,7 +45,7 @@ export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
           rowRef={row}
           label={label}
           trailing={
-            <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
+            <RoomAgentStatusLabel desktop participation={roomActivationModeToParticipation(mode)} />
           }
           accessibilityLabel={`${label}, ${t(`spaces_agent_mode_${mode}`)}`}
           busy={!!state.pending}

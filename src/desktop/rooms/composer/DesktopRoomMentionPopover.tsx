@@ -100,7 +100,7 @@ function MentionOption({ member, active, onPress }: OptionProps) {
         {name}
         {isAgent ? ' · AI' : ''}
       </Text>
-      {status && <RoomAgentStatusLabel participation={participation} label={status} />}
+      {status && <RoomAgentStatusLabel desktop participation={participation} label={status} />}
     </Pressable>
   );
 }

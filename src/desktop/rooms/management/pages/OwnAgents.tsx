@@ -51,6 +51,7 @@ export function OwnAgents({ agents, onAdd, onOpen }: Props) {
             trailing={
               participation && (
                 <RoomAgentStatusLabel
+                  desktop
                   participation={participation}
                   label={t(`spaces_agent_status_full_${participation}`)}
                 />
