@@ -67,7 +67,10 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
           {around.machines.length > 0 ? (
             <DesktopRadioGroup
               label={t('agents_machine')}
-              options={around.machines.map(({ id, name }) => ({ id, label: name }))}
+              options={around.machines.map(({ id, name }) => ({
+                id,
+                label: name || t('machine'),
+              }))}
               value={machineId}
               disabled={disabled}
               onChange={(id) => editor.edit((held, now) => withMachine(held, id, now))}

@@ -54,11 +54,12 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
   const close = () => open(null);
   const goBack = () => router.replace('/(main)/profile');
   const error = failure && (failure.text || t(failure.key));
-  const dialogProps = { pending, error, onClose: close };
+  const name = machine?.name || t('machine');
+  const dialogProps = { machineName: name, pending, error, onClose: close };
 
   return (
     <DesktopPage
-      title={machine ? machine.name || t('machine') : t('machine_detail_title')}
+      title={machine ? name : t('machine_detail_title')}
       onBack={goBack}
       actions={
         isOwner && (
@@ -105,12 +106,11 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
         />
       )}
       {machine && isOwner && dialog === 'rename' && (
-        <RenameMachineDialog name={machine.name} onRename={commands.rename} {...dialogProps} />
+        <RenameMachineDialog held={machine.name} onRename={commands.rename} {...dialogProps} />
       )}
       {machine && isOwner && (dialog === 'pause' || dialog === 'remove') && (
         <ConfirmMachineDialog
           kind={dialog}
-          name={machine.name}
           onConfirm={async () => {
             if (!(await commands[dialog]())) return;
             if (dialog === 'remove') goBack();
@@ -120,7 +120,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
         />
       )}
       {machine && isOwner && dialog === 'upgrade' && updateOwner === 'cli' && (
-        <DesktopMachineUpgradeDialog machine={machine} onClose={close} />
+        <DesktopMachineUpgradeDialog machine={machine} machineName={name} onClose={close} />
       )}
     </DesktopPage>
   );

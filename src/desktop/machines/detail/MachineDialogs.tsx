@@ -8,17 +8,19 @@ import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
 
 interface Common {
-  name: string;
+  machineName: string;
   pending: boolean;
   error: string | null;
   onClose(): void;
 }
 
 /** Closes once the name is saved; until then it keeps what was typed. */
-export function RenameMachineDialog(props: Common & { onRename(name: string): Promise<boolean> }) {
-  const { name, pending, error, onClose, onRename } = props;
+export function RenameMachineDialog(
+  props: Common & { held: string; onRename(name: string): Promise<boolean> },
+) {
+  const { machineName, held, pending, error, onClose, onRename } = props;
   const { t } = useTranslation();
-  const [typed, setTyped] = useState(name);
+  const [typed, setTyped] = useState(held);
   const field = useRef<TextInput>(null);
   const canSave = !pending && !!typed.trim();
   const save = async () => {
@@ -27,7 +29,7 @@ export function RenameMachineDialog(props: Common & { onRename(name: string): Pr
 
   return (
     <DesktopDialog
-      title={`${t('rename_machine')} · ${name}`}
+      title={`${t('rename_machine')} · ${machineName}`}
       busy={pending}
       initialFocusRef={field}
       onClose={onClose}
@@ -79,13 +81,13 @@ const QUESTIONS = {
 export function ConfirmMachineDialog(
   props: Common & { kind: keyof typeof QUESTIONS; onConfirm(): void },
 ) {
-  const { kind, name, pending, error, onClose, onConfirm } = props;
+  const { kind, machineName, pending, error, onClose, onConfirm } = props;
   const { t } = useTranslation();
   const cancel = useRef<View>(null);
   const { title, body, confirm } = QUESTIONS[kind];
   return (
     <DesktopDialog
-      title={`${t(title)} · ${name}`}
+      title={`${t(title)} · ${machineName}`}
       busy={pending}
       initialFocusRef={cancel}
       onClose={onClose}

@@ -22,11 +22,12 @@ import { fetchDesktopCliVersion } from './fetchDesktopCliVersion';
 
 interface Props {
   machine: Machine;
+  machineName: string;
   onClose(): void;
 }
 
 /** Closing it tells the machine nothing: opened again, it shows how far the upgrade has come. */
-export function DesktopMachineUpgradeDialog({ machine, onClose }: Props) {
+export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: Props) {
   const { t } = useTranslation();
   const { id } = machine;
   const [upgrade, model] = useModel(
@@ -47,7 +48,7 @@ export function DesktopMachineUpgradeDialog({ machine, onClose }: Props) {
   const asksFirst = needsConfirmation(upgrade);
 
   return (
-    <DesktopDialog title={`${t('machine_upgrade_title')} · ${machine.name}`} onClose={onClose}>
+    <DesktopDialog title={`${t('machine_upgrade_title')} · ${machineName}`} onClose={onClose}>
       <View style={styles.body} testID="desktop-upgrade">
         <DesktopSection>
           <DesktopRow
