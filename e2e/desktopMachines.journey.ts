@@ -56,7 +56,7 @@ test('a computer is paired once, renamed, upgraded by two presses and removed', 
   await at(page, 'desktop-upgrade').getByRole('button', { name: 'Close' }).click();
 
   await at(page, 'desktop-machine-remove').click();
-  await at(page, 'desktop-machine-confirm').click();
+  await at(page, 'desktop-confirm').click();
   await at(page, 'desktop-machine-detail').waitFor({ state: 'detached' });
   expect(sent(control, 'DELETE /machines/studio')).toHaveLength(1);
 });

@@ -37,7 +37,6 @@ export function DesktopMachineListState({ state, compact = false, onRetry }: Pro
   if (state === 'initial-loading') {
     return <LoadState compact={compact} state="loading" text={t('machines_loading')} />;
   }
-
   const { icon, tone, role } = looks[state];
   const [title, body] = words[state][compact ? 'compact' : 'full'];
   return (

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/ErrorLine';
-import { Text } from '@/ui/Text';
 
 interface Common {
   machineName: string;
@@ -81,39 +81,20 @@ const QUESTIONS = {
 export function ConfirmMachineDialog(
   props: Common & { kind: keyof typeof QUESTIONS; onConfirm(): void },
 ) {
-  const { kind, machineName, pending, error, onClose, onConfirm } = props;
   const { t } = useTranslation();
-  const cancel = useRef<View>(null);
-  const { title, body, confirm } = QUESTIONS[kind];
+  const { title, body, confirm } = QUESTIONS[props.kind];
   return (
-    <DesktopDialog
-      title={`${t(title)} · ${machineName}`}
-      busy={pending}
-      initialFocusRef={cancel}
-      onClose={onClose}
-    >
-      <View style={styles.body}>
-        <Text step="desktop.body">{t(body)}</Text>
-        <ErrorLine text={error} />
-        <View style={styles.buttons}>
-          <DesktopMachineAction
-            compact
-            actionRef={cancel}
-            label={t('cancel')}
-            disabled={pending}
-            onPress={onClose}
-          />
-          <DesktopMachineAction
-            compact
-            destructive
-            label={t(confirm)}
-            busy={pending}
-            onPress={onConfirm}
-            testID="desktop-machine-confirm"
-          />
-        </View>
-      </View>
-    </DesktopDialog>
+    <DesktopConfirmation
+      destructive
+      title={`${t(title)} · ${props.machineName}`}
+      body={t(body)}
+      confirmLabel={t(confirm)}
+      cancelLabel={t('cancel')}
+      busy={props.pending}
+      error={props.error}
+      onCancel={props.onClose}
+      onConfirm={props.onConfirm}
+    />
   );
 }
 

@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { ToolNotice } from '@/machines/tools/machineTools';
+import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Text } from '@/ui/Text';
@@ -9,32 +10,14 @@ import { Text } from '@/ui/Text';
 /** The session may still be running elsewhere, which only the person knows. */
 export function ConfirmImportDialog(props: { onCancel(): void; onConfirm(): void }) {
   const { t } = useTranslation();
-  const cancel = useRef<View>(null);
   return (
-    <DesktopDialog
+    <DesktopConfirmation
       title={t('acp_external_takeover_title')}
-      initialFocusRef={cancel}
-      onClose={props.onCancel}
-    >
-      <View style={styles.body}>
-        <Text step="desktop.body">{t('acp_external_takeover_body')}</Text>
-        <View style={styles.buttons}>
-          <DesktopMachineAction
-            compact
-            actionRef={cancel}
-            label={t('cancel')}
-            onPress={props.onCancel}
-          />
-          <DesktopMachineAction
-            compact
-            primary
-            label={t('acp_external_takeover_action')}
-            onPress={props.onConfirm}
-            testID="desktop-import-confirm"
-          />
-        </View>
-      </View>
-    </DesktopDialog>
+      body={t('acp_external_takeover_body')}
+      confirmLabel={t('acp_external_takeover_action')}
+      cancelLabel={t('cancel')}
+      {...props}
+    />
   );
 }
 
