@@ -29,6 +29,10 @@ function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void
   publishAgentReplicaRevision();
 }
 
+/** No list shows an agent any more that the service has deleted. */
+export const forgetAgent = (accountId: string, agentId: string): void =>
+  announce(accountId, (agents) => agents.filter(({ id }) => id !== agentId));
+
 /** Takes in an agent that the service has made or changed. Never fails. */
 export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent): Promise<void> {
   announce(accountId, (agents) => agents.map((held) => (held.id === agent.id ? agent : held)));
@@ -43,7 +47,7 @@ export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Pro
     if (!isAgentAccountNotFound(error)) throw error;
   });
   if (!ports.isSignedIn()) return;
-  announce(accountId, (agents) => agents.filter(({ id }) => id !== agent.id));
+  forgetAgent(accountId, agent.id);
   await Promise.all([
     local.removeAgent(accountId, agent.id),
     ...agent.sessions.map(({ id }) => local.deleteSession(id)),

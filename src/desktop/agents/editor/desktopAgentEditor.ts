@@ -45,7 +45,7 @@ export interface DesktopAgentEditorPorts
   pickAvatar(): Promise<AgentAvatarDraft | null>;
   reconcile(): Promise<unknown>;
   onSaved(agentId: string): void;
-  onDeleted(): void;
+  onDeleted(agentId: string): void;
 }
 
 export type DesktopAgentEditor = ReturnType<typeof createDesktopAgentEditor>;
@@ -234,7 +234,7 @@ export function createDesktopAgentEditor(
         // By another device, or by an earlier request whose answer was lost.
         (error) => isRefusal(error, 'NOT_FOUND'),
       );
-      if (isGone && isCurrent()) ports.onDeleted();
+      if (isGone && isCurrent()) ports.onDeleted(saved.agentId);
       setState({ busy: null });
       return isGone;
     },

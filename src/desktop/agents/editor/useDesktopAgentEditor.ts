@@ -1,4 +1,6 @@
 import { useLayoutEffect, useMemo } from 'react';
+import { forgetAgent } from '@/agents/agentChanges';
+import { useAccountId } from '@/agents/agentPorts';
 import { type DesktopAgent, desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -17,7 +19,7 @@ interface Ends {
 
 /** The editor of the agent with which its page was opened; whatever comes later leaves it alone. */
 export function useDesktopAgentEditor(opened: DesktopAgent | null, ends: Ends) {
-  const latest = useLatest(ends);
+  const latest = useLatest({ ...ends, accountId: useAccountId() });
   // biome-ignore lint/correctness/useExhaustiveDependencies(opened): its page is made anew for another agent
   const [state, editor] = useModel(
     () =>
@@ -29,7 +31,10 @@ export function useDesktopAgentEditor(opened: DesktopAgent | null, ends: Ends) {
           pickAvatar: () => pickDesktopAvatar(),
           reconcile: async () => desktopAccountActions.reconcile(),
           onSaved: (agentId) => latest().onSaved(agentId),
-          onDeleted: () => latest().onDeleted(),
+          onDeleted(agentId) {
+            forgetAgent(latest().accountId, agentId);
+            latest().onDeleted();
+          },
         },
         opened,
       ),
