@@ -84,8 +84,9 @@ export function withoutMessage(
   return {
     text: rest,
     mentions: rest ? mentions : [],
-    attachments: attachments.filter(({ status, attachmentId }) =>
-      attachmentId ? !sent.attachmentIds.includes(attachmentId) : status === 'uploading',
+    // One that could not be uploaded stays: whoever saw it go would think that it was sent.
+    attachments: attachments.filter(
+      ({ attachmentId }) => !attachmentId || !sent.attachmentIds.includes(attachmentId),
     ),
   };
 }

@@ -268,7 +268,7 @@ describe('files', () => {
 
     await composer.submit();
     expect(sent()).toMatchObject([{ attachmentIds: [...'12345678x'].map((n) => `up-${n}`) }]);
-    expect(composer.strip()).toEqual([]);
+    expect(composer.strip()).toEqual(['bad failed']);
   });
 
   test('a failed one goes up again on request; a choice that fails says so until the next', async () => {
