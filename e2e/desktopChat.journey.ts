@@ -57,7 +57,7 @@ test('a chat is worked from the keyboard, and its files open beside it', async (
   expect(await at(page, 'chat-input').inputValue(), 'side by side').toBe('A draft');
   await page.setViewportSize({ width: 1100, height: 800 });
   await soon(() => at(page, 'chat-input').count()).toBe(0);
-  await page.getByRole('button', { name: 'Close' }).filter({ visible: true }).first().click();
+  await page.keyboard.press('Escape');
   expect(await at(page, 'chat-input').inputValue()).toBe('A draft');
   expect(await conversation.locator('body[data-kept]').count(), 'never loaded again').toBe(1);
   await at(page, 'chat-send').click();

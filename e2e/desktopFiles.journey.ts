@@ -57,6 +57,9 @@ test('an attachment opens on a page of its own, which leads back to the same cha
   await page.getByText('note.txt').waitFor();
   expect(await at(page, 'chat-input').inputValue()).toBe('My words');
   expect(await page.getByTestId('chat-input').count()).toBe(1);
+  const hasFocus = () =>
+    at(page, 'chat-input').evaluate((input) => input === document.activeElement);
+  await expect.poll(hasFocus).toBe(true);
 
   await page.goto(`${url}/chat/sess_files/preview?path=a%0Ab`);
   await at(page, 'desktop-attachment-preview-back').click();

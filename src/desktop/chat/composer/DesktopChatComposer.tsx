@@ -134,7 +134,7 @@ function usePaste(
 
 /**
  * Whoever opens a chat can write at once, unless J and K lead past it. Coming back from another page
- * the focus is where it was before.
+ * the focus may have a place already.
  */
 function useFocusOnOpening(
   chat: Chat,
@@ -144,10 +144,13 @@ function useFocusOnOpening(
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const wasPresented = useRef(false);
   useEffect(() => {
-    if (!takesFocus || !isPresented || wasPresented.current) return;
+    if (!takesFocus || !isPresented) return;
+    const isBack = wasPresented.current;
     wasPresented.current = true;
     if (isWalkingByKey()) return;
-    const timer = setTimeout(() => field.current?.focus());
+    const timer = setTimeout(() => {
+      if (!isBack || document.activeElement === document.body) field.current?.focus();
+    });
     return () => clearTimeout(timer);
   }, [field, isPresented, takesFocus]);
 }

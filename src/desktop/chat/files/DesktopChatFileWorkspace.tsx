@@ -13,6 +13,7 @@ import { focusTestId } from '@/ui/desktop/focusTestId';
 import { themedStyles } from '@/ui/themedStyles';
 import { useEscapeKey } from '@/ui/useModalFocus';
 import { useModel } from '@/ui/useModel';
+import { restoreWebModalFocus } from '@/ui/webModalFocus';
 import { DesktopChatFilePreview } from './DesktopChatFilePreview';
 import { DesktopFileBrowser, fileRowTestId } from './DesktopFileBrowser';
 import { createSessionFiles } from './sessionFiles';
@@ -52,6 +53,14 @@ export function DesktopChatFileWorkspace(props: DesktopChatFileWorkspaceProps) {
     if (previewRequest) void files.applyRequest(previewRequest);
   }, [files, previewRequest]);
 
+  const workspace = useRef<View>(null);
+  // A link was pressed in the conversation's own page, which keeps the keys that follow.
+  // biome-ignore lint/correctness/useExhaustiveDependencies(previewRequest): each is an opening
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => restoreWebModalFocus(workspace.current));
+    return () => cancelAnimationFrame(frame);
+  }, [previewRequest]);
+
   const shownRevision = useRef(refreshRevision);
   useEffect(() => {
     if (shownRevision.current === refreshRevision) return;
@@ -65,7 +74,7 @@ export function DesktopChatFileWorkspace(props: DesktopChatFileWorkspaceProps) {
   }, [files, isReachable]);
 
   return (
-    <View style={styles.workspace} testID="desktop-files">
+    <View ref={workspace} tabIndex={-1} style={styles.workspace} testID="desktop-files">
       {/* The folder stays beneath an open file, and so keeps its place. */}
       <View aria-hidden={!!preview} style={[styles.fill, preview && styles.hidden]}>
         <DesktopFileBrowser files={files} onClose={onClose} />
@@ -94,7 +103,7 @@ function useIsReachable(machineId: string): boolean {
 }
 
 const useStyles = themedStyles((colors) => ({
-  workspace: { flex: 1, minWidth: 0, backgroundColor: colors.bg },
+  workspace: { flex: 1, minWidth: 0, backgroundColor: colors.bg, outlineWidth: 0 },
   fill: { flex: 1 },
   hidden: { display: 'none' },
 }));
