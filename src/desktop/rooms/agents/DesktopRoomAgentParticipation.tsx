@@ -6,7 +6,7 @@ import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import type { Session } from '@/model/session';
+import type { RoomAgentParticipationProps } from '@/rooms/agents/participation/RoomAgentParticipation';
 import { mayManageRoomAgent } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { LoadState } from '@/ui/LoadState';
@@ -18,22 +18,8 @@ import { AgentRuntime } from './AgentRuntime';
 import { DesktopRoomAgentModeControl } from './DesktopRoomAgentModeControl';
 import { createDesktopParticipation } from './desktopParticipation';
 
-interface Props {
-  roomId: string;
-  agentIdentityId: string;
-  /** Off inside a page that says itself who the agent is. */
-  showOverview?: boolean;
-  /** In place of opening the agent's settings. */
-  onEdit?(agentIdentityId: string): void;
-  onEnterRoom?(session: Session): void;
-  /** The work mode has changed. */
-  onUpdated?(): void;
-  onRestarted?(previousSessionId: string, session: Session): void;
-  onRemoved?(): void;
-}
-
 /** Shows and manages one's own agent in one room. */
-export function DesktopRoomAgentParticipation(props: Props) {
+export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps) {
   const { roomId, agentIdentityId, showOverview = true, onEdit } = props;
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();

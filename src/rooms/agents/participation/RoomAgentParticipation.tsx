@@ -26,10 +26,10 @@ import { RoomAgentModeControl } from './RoomAgentModeControl';
 import { mayManageRoomAgent, type RoomAgentSnapshot } from './roomAgentSnapshot';
 import { liveSession } from './runningTask';
 
-interface Props {
+export interface RoomAgentParticipationProps {
   roomId: string;
   agentIdentityId: string;
-  /** Off inside a screen that says itself who the agent is. */
+  /** Off inside a page that says itself who the agent is. */
   showOverview?: boolean;
   /** In place of opening the agent's settings. */
   onEdit?(agentIdentityId: string): void;
@@ -42,7 +42,7 @@ interface Props {
 }
 
 /** Shows and manages one's own agent in one room. Stands on the grouped ground. */
-export function RoomAgentParticipation(props: Props) {
+export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
   const { roomId, agentIdentityId, showOverview = true, onEdit } = props;
   const { t } = useTranslation();
   const accountId = useAccountId();
@@ -107,7 +107,7 @@ export function RoomAgentParticipation(props: Props) {
   );
 }
 
-interface ActionsProps extends Pick<Props, 'onEnterRoom'> {
+interface ActionsProps extends Pick<RoomAgentParticipationProps, 'onEnterRoom'> {
   panel: Participation;
   data: RoomAgentSnapshot;
   failed: boolean;

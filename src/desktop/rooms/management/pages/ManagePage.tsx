@@ -73,7 +73,7 @@ export function ManagePage({ room, requests, busy, ...actions }: Props) {
         )}
       </DesktopSection>
       <DesktopSection title={t('spaces_pending_requests')}>
-        {requests.length === 0 && <DesktopRow label={t('spaces_requests_empty')} />}
+        {requests.length === 0 && <DesktopRow muted label={t('spaces_requests_empty')} />}
         {requests.map((request) => (
           <Request key={request.id} {...{ request, busy }} onReview={actions.onReview} />
         ))}

@@ -31,7 +31,7 @@ export function OwnAgents({ agents, onAdd, onOpen }: Props) {
         )
       }
     >
-      {agents.length === 0 && <DesktopRow label={t('spaces_my_agents_empty')} />}
+      {agents.length === 0 && <DesktopRow muted label={t('spaces_my_agents_empty')} />}
       {agents.map((agent) => {
         const participation = getRoomMemberParticipation(agent);
         return (
