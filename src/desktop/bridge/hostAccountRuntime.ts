@@ -113,7 +113,7 @@ export const hostAccountRuntime: AccountRuntime = {
   /** The host finds it in the service's list; until then the window shows it. */
   async persistProject(project) {
     useProjectsStore.getState().upsertProject(project);
-    await desktopAccountActions.reconcile();
+    await desktopAccountActions.reconcile().catch(() => {});
   },
 
   async reconnect(reason = 'manual') {

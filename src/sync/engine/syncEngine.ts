@@ -106,6 +106,11 @@ export class SyncEngine {
     if (!this.passRetry.isWaiting) void this.pass('look');
   }
 
+  /** The newest pass has missed an answer, and will be repeated. */
+  get isBehind(): boolean {
+    return this.passRetry.isWaiting;
+  }
+
   /** Settles when the pass that is under way, if any, has ended. */
   passEnded(): Promise<void> {
     return this.latestPass;

@@ -1,6 +1,7 @@
 import { signedInId } from '@/desktop/host/events';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { DesktopHostError } from '@/platform/desktopHost/call';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { clearAccountLocalData } from '@/sync/lifecycle/localData';
@@ -9,7 +10,11 @@ import { getRelayManager } from '@/sync/relay/relayRegistry';
 export const accountSyncCommands: Operations = {
   async 'account.reconcile'() {
     publishRoomSyncRequest('network-restored');
-    await getSyncEngine()?.onReconnect();
+    const engine = getSyncEngine();
+    await engine?.onReconnect();
+    if (engine?.isBehind) {
+      throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The service did not answer.', true);
+    }
   },
   'account.reconnect': (reason?: string) => engineRuntime.reconnect(reason),
   'account.clearLocalData': () => clearAccountLocalData(signedInId()),
