@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 
@@ -34,6 +35,14 @@ test('a restart without an answer is finished by its repetition, with one new se
   expect(await command('restart', restart)).toMatchObject(answer);
   expect(await command('restart', restart)).toMatchObject(answer);
   expect(sessionsOf('a')).toEqual([bindingOf('a')?.kivoSessionId]);
+  expect(sessionsOf('a')).not.toContain(restart.sessionId);
+});
+
+test('a restart before the machines are known asks for them', async () => {
+  const { command, target, sessionsOf } = await open();
+  const restart = await target('early');
+  useMachinesStore.setState({ machines: [] });
+  await command('restart', restart);
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 

@@ -5,6 +5,7 @@ import { isRefusal } from '@/model/apiErrorStatus';
 import { errorMessage } from '@/model/errorMessage';
 import { MachineRefusal } from '@/model/machineAnswer';
 import type { RoomActivationMode, RoomMember } from '@/model/room';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 import { type BoundRoomAgent, bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { publishMembersChange, publishMembershipNotice } from '@/rooms/agents/membershipNotice';
 import { commitRoomAgentMode } from '@/rooms/agents/mode/commitRoomAgentMode';
@@ -16,6 +17,7 @@ import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { engineRuntime } from '@/sync/account/engineRuntime';
+import { reloadMachines } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface InRoom {
@@ -65,6 +67,11 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
+/** Just after a start no machine is known yet, and none is offline for that. */
+async function learnMachines(): Promise<void> {
+  if (useMachinesStore.getState().machines.length === 0) await reloadMachines().catch(() => {});
+}
+
 /** So often a restart was taken back; its next try needs another new session. */
 const takenBack = new Map<string, number>();
 
@@ -75,6 +82,7 @@ async function restart(target: Target) {
   // An earlier try, of which no answer came, may have brought the agent its new session.
   if (session.id === sessionId && isAgentRunning(session))
     throw new Error('room_agent_session_running');
+  await learnMachines();
   if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
   const tries = takenBack.get(operationId) ?? 0;
   let failure = 'room_agent_result_unknown';
@@ -133,6 +141,7 @@ const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
 /** One agent after the other, and none after a failure. Those in the room already count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
+  await learnMachines();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];
   const pending = () =>
     agents
