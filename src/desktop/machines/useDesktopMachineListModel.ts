@@ -14,11 +14,13 @@ import {
   resolveDesktopMachineInventory,
 } from './machineInventory';
 
+const ask = () =>
+  Promise.all([desktopAccountActions.reconnect('manual'), desktopAccountActions.reconcile()]);
+
 /** A failure shows in the runtime's own state. */
 const retry = (): void =>
   void startDesktopAccountRuntime()
-    .then(() => desktopAccountActions.reconnect('manual'))
-    .then(() => desktopAccountActions.reconcile())
+    .then(ask)
     .catch(() => {});
 
 /** The machines of the account, and what a list of them shows. Does not keep the runtime alive. */
