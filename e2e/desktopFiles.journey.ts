@@ -64,4 +64,8 @@ test('an attachment opens on a page of its own, which leads back to the same cha
   await page.goto(`${url}/chat/sess_files/preview?path=a%0Ab`);
   await at(page, 'desktop-attachment-preview-back').click();
   await page.getByText('note.txt').waitFor();
+  await expect.poll(hasFocus).toBe(true);
+  await at(page, 'upload-cancel').click();
+  await page.getByText('note.txt').waitFor({ state: 'detached' });
+  expect(await hasFocus(), 'the button took the focus along').toBe(true);
 });

@@ -23,6 +23,7 @@ export function DesktopChatWorkspace({ conversation, contextOpen, renderContext 
       <View
         aria-hidden={!showConversation}
         style={[styles.fill, !showConversation && styles.hidden]}
+        {...{ onMouseDown: keepCursor }}
       >
         {conversation}
       </View>
@@ -33,6 +34,13 @@ export function DesktopChatWorkspace({ conversation, contextOpen, renderContext 
       )}
     </View>
   );
+}
+
+/** Whoever writes goes on writing after a press on a button, which may be gone with that press. */
+function keepCursor(press: Pick<MouseEvent, 'target' | 'preventDefault'>): void {
+  const isWriting = document.activeElement instanceof HTMLTextAreaElement;
+  const isOnButton = press.target instanceof Element && press.target.closest('[role=button]');
+  if (isWriting && isOnButton) press.preventDefault();
 }
 
 const styles = StyleSheet.create({
