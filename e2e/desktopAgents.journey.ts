@@ -60,6 +60,7 @@ test('unsaved changes hold every way out; a deletion ends on the list', async ()
     () => page.keyboard.press('Escape'),
     () => at(page, 'desktop-page-back').click(),
     () => at(page, 'sidebar-agent-b').click(),
+    () => page.evaluate(() => history.back()),
   ]) {
     await leave();
     await answer(page, 'Continue editing');
