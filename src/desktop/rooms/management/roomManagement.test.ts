@@ -8,6 +8,7 @@ import {
   serviceUrl,
   startRoom,
 } from '@/rooms/settings/testing/startRoom';
+import { settle } from './dialogs/confirmation';
 import { createRoomManagement } from './roomManagement';
 import { buildDesktopRoomMemberRows } from './roomPermissions';
 
@@ -55,6 +56,15 @@ test.each([
   await settled();
   expect(room.getState().failure).toBe('action');
   expect(client.updateRoom).toHaveBeenCalledTimes(as === 'Ben' ? 1 : 0);
+});
+
+test('a question about a member who has left meanwhile is over', async () => {
+  const { room, control, ben } = await open();
+  const remove = { kind: 'remove', member: ben } as const;
+  control.removeRoomMember('r', 'Ben', 'left');
+  expect(await settle(room, remove)).toBe('open');
+  await room.reload();
+  expect(await settle(room, remove)).toBe('moot');
 });
 
 test('a room that may no longer be seen leaves nothing behind, and can come back', async () => {

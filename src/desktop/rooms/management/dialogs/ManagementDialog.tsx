@@ -4,7 +4,7 @@ import type {
   RoomManagementState,
 } from '@/desktop/rooms/management/roomManagement';
 import type { RoomMember } from '@/model/room';
-import { carryOut, type DesktopRoomConfirmAction, endsPresence } from './confirmation';
+import { type DesktopRoomConfirmAction, endsPresence, settle } from './confirmation';
 import { DesktopRoomConfirmDialog } from './DesktopRoomConfirmDialog';
 import { DesktopRoomMemberDetailDialog } from './DesktopRoomMemberDetailDialog';
 import { DesktopRoomRenameDialog } from './DesktopRoomRenameDialog';
@@ -39,9 +39,9 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
           {...{ action, busy, failed }}
           onCancel={close}
           onConfirm={async () => {
-            if (!(await carryOut(management, action))) return;
-            close();
-            if (endsPresence(action)) props.onExitRoom();
+            const outcome = await settle(management, action);
+            if (outcome !== 'open') close();
+            if (outcome === 'done' && endsPresence(action)) props.onExitRoom();
           }}
         />
       );

@@ -79,7 +79,7 @@ export function describeConfirmation(t: TFunction, action: DesktopRoomConfirmAct
 }
 
 /** Gives whether the host has done it. */
-export function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction): Promise<boolean> {
+function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction): Promise<boolean> {
   switch (action.kind) {
     case 'remove':
       return room.removeMember(action.member.id);
@@ -98,6 +98,19 @@ export function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction)
     case 'dissolve':
       return room.dissolve();
   }
+}
+
+/**
+ * What the person's yes has come to. "moot": it can no longer be done, and nothing has failed, as with
+ * a member who has left meanwhile. "open": it may be tried again.
+ */
+export async function settle(
+  room: RoomManagement,
+  action: DesktopRoomConfirmAction,
+): Promise<'done' | 'moot' | 'open'> {
+  if (await carryOut(room, action)) return 'done';
+  const { busy, failure } = room.getState();
+  return busy || (failure && failure !== 'load') ? 'open' : 'moot';
 }
 
 /** After these there is nothing more to show of the room. */
