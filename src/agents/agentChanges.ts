@@ -1,10 +1,10 @@
 import type { Agent } from '@/model/agent';
 import { publishAgentReplicaRevision, subscribeAgentRefresh } from '@/model/agentEvents';
+import { unlessGone } from '@/model/apiErrorStatus';
 import { isRecord } from '@/model/isRecord';
 import { subscribeRoomEvents } from '@/model/roomEvents';
 import { endAll } from '@/model/whenever';
 import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/agentListSnapshot';
-import { isAgentAccountNotFound } from '@/sync/account/agentAccountClient';
 import type { AgentPorts } from './agentPorts';
 import { logLocalFailure } from './localThenService';
 
@@ -42,10 +42,7 @@ export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent):
 /** Fails only when the service has not deleted the agent, and then nothing has changed. */
 export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Promise<void> {
   const { accountId, client, local } = ports;
-  await client.deleteAgent(agent.id).catch((error) => {
-    // Gone already: by another device, or by an earlier request whose answer was lost.
-    if (!isAgentAccountNotFound(error)) throw error;
-  });
+  await client.deleteAgent(agent.id).catch(unlessGone);
   if (!ports.isSignedIn()) return;
   forgetAgent(accountId, agent.id);
   await Promise.all([

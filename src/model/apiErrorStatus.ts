@@ -11,3 +11,11 @@ export function isRefusal(error: unknown, code: keyof typeof STATUS_BY_CODE): bo
   if (apiErrorStatus(error) === STATUS_BY_CODE[code]) return true;
   return typeof error === 'object' && error !== null && 'code' in error && error.code === code;
 }
+
+/**
+ * For a deletion: what is gone already is no failure. Another device may have been faster, or the
+ * answer to an earlier request was lost.
+ */
+export function unlessGone(error: unknown): void {
+  if (!isRefusal(error, 'NOT_FOUND')) throw error;
+}

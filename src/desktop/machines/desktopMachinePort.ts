@@ -1,3 +1,4 @@
+import { unlessGone } from '@/model/apiErrorStatus';
 import type { Machine } from '@/model/machine';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
@@ -43,6 +44,6 @@ export const desktopMachinePort = {
   },
 
   async remove(machineId: string): Promise<void> {
-    await call('machine.remove', { machineId }, ignored);
+    await call('machine.remove', { machineId }, ignored).catch(unlessGone);
   },
 };

@@ -72,6 +72,8 @@ describe('machines', () => {
     await machines.updateMachine(ODD_ID, 'Studio');
     expect((await machines.listMachines())[1]).toMatchObject({ id: ODD_ID, name: 'Studio' });
     await machines.removeMachine(ODD_ID);
+    // As after an answer that was lost.
+    await machines.removeMachine(ODD_ID);
     expect(await machines.listMachines()).toMatchObject([{ id: HOME.machineId }]);
     expect(await machines.listAgentCatalog()).toBeInstanceOf(Array);
   });

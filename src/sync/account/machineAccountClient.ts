@@ -1,4 +1,4 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { apiErrorStatus, unlessGone } from '@/model/apiErrorStatus';
 import type { Machine } from '@/model/machine';
 import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/machineGrant';
 import type { Project } from '@/model/project';
@@ -40,7 +40,7 @@ export const machineAccountClient = {
   },
 
   async removeMachine(machineId: string): Promise<void> {
-    await authApi(apiPath`/machines/${machineId}`, { method: 'DELETE' });
+    await authApi(apiPath`/machines/${machineId}`, { method: 'DELETE' }).catch(unlessGone);
   },
 
   async listGrants(machineId: string): Promise<MachineGrant[]> {
@@ -56,7 +56,8 @@ export const machineAccountClient = {
   },
 
   async revokeGrant(machineId: string, grantId: string): Promise<void> {
-    await authApi(apiPath`/machines/${machineId}/grants/${grantId}`, { method: 'DELETE' });
+    const path = apiPath`/machines/${machineId}/grants/${grantId}`;
+    await authApi(path, { method: 'DELETE' }).catch(unlessGone);
   },
 
   /** Whoever is invited may have no account yet, and then asks without one. */

@@ -1,5 +1,5 @@
 import type { Operations } from '@/desktop/host/operations/operation';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { unlessGone } from '@/model/apiErrorStatus';
 import type { Session } from '@/model/session';
 import type { SessionLaunchPayload } from '@/model/sessionLaunch';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -14,10 +14,6 @@ import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPerso
 async function persistSession(session: Session): Promise<void> {
   await engineRuntime.persistSession(session);
   useSessionsStore.getState().upsertSession(session);
-}
-
-function unlessGone(error: unknown): void {
-  if (apiErrorStatus(error) !== 404) throw error;
 }
 
 export const sessionCommands: Operations = {

@@ -1,3 +1,4 @@
+import { unlessGone } from '@/model/apiErrorStatus';
 import type { MachineGrant, MachineInvite } from '@/model/machineGrant';
 import * as read from '@/model/read/fields';
 import { readMachineGrant, readMachineInvite } from '@/model/read/readMachineGrant';
@@ -52,6 +53,6 @@ export const desktopMachineSharingClient = {
     call('machine.grant.create', { machineId, ...(expiresAt && { expiresAt }) }, readInvite),
 
   async revokeGrant(machineId: string, grantId: string): Promise<void> {
-    await call('machine.grant.revoke', { machineId, grantId }, ignored);
+    await call('machine.grant.revoke', { machineId, grantId }, ignored).catch(unlessGone);
   },
 };
