@@ -103,7 +103,13 @@ function useIsReachable(machineId: string): boolean {
 }
 
 const useStyles = themedStyles((colors) => ({
-  workspace: { flex: 1, minWidth: 0, backgroundColor: colors.bg, outlineWidth: 0 },
+  workspace: {
+    flex: 1,
+    minWidth: 0,
+    backgroundColor: colors.bg,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   fill: { flex: 1 },
   hidden: { display: 'none' },
 }));

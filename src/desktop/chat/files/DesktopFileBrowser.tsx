@@ -181,7 +181,7 @@ const DesktopFileRow = memo(function DesktopFileRow({ files, entry }: RowProps) 
 
 const useStyles = themedStyles((colors) => ({
   browser: { flex: 1 },
-  folder: { flex: 1, outlineWidth: 0 },
+  folder: { flex: 1, outlineStyle: 'solid', outlineWidth: 0 },
   list: { flexGrow: 1, padding: 6 },
   row: {
     minHeight: desktopControlMetrics.standardControlHeight,
