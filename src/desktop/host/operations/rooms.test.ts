@@ -49,6 +49,16 @@ test('a deleted record takes a room that was left with it, and of one that goes 
   expect(await phone.app.db.getRoomMessages(userId, 'own')).toEqual([]);
 });
 
+test('a room that the list has not brought yet can be renamed', async () => {
+  const { control, execute, phone } = await open();
+  control.addRoom(userId, { id: 'own', name: 'Own' });
+  await phone.idle();
+  await phone.app.db.removeRoom(userId, 'own');
+  control.next('GET /rooms', { type: 'hang' }, 9);
+  const renaming = { roomId: 'own', changes: { name: 'Mine' } };
+  expect(await execute('update', renaming)).toMatchObject({ room: { id: 'own', name: 'Mine' } });
+});
+
 test('"OFFLINE" means that nothing was sent', async () => {
   const { control, execute, phone } = await open();
   phone.setOnline(false);

@@ -75,7 +75,9 @@ async function update({ roomId, changes }: InRoom & { changes: RoomChanges }) {
   const patch: RoomPatch = await rooms.updateRoom(roomId, changes);
   await keep(roomId);
   const stored = await storedRoom(account(), roomId);
-  return { room: stored ? { ...localRoomDetail(stored), ...patch } : null };
+  // One may be opened, and changed, before the list that brings it.
+  const room = stored ? localRoomDetail(stored) : (await rooms.getRoom(roomId)).room;
+  return { room: { ...room, ...patch } };
 }
 
 async function deleteRecord({ roomId }: InRoom): Promise<void> {

@@ -49,7 +49,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
     );
   }, [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId]);
   useFocusEffect(workspace.focus);
-  useLeaveDeletedRoom(state, presented && !embedded);
+  useLeaveDeletedRoom(`${accountId} ${roomId}`, state, presented && !embedded);
 
   const { room, members, agents, activeAgent, loadState } = state;
   const isSplit =

@@ -6,18 +6,21 @@ import { isRoomReadOnly } from '@/rooms/roomStanding';
 /**
  * Leads on from a room whose record the person has deleted, wherever they did so. What can only be
  * read goes in no other way; a room that was still open to them is said to be out of reach.
+ *
+ * `scope`: the account and the room that the state is about.
  */
 export function useLeaveDeletedRoom(
+  scope: string,
   { room, loadState }: { room: Room | null; loadState: string },
   isInFront: boolean,
 ): void {
   const router = useDesktopNavigationRouter();
-  const wasReadOnly = useRef(false);
+  const readOnlyScope = useRef<string>(null);
   useEffect(() => {
-    if (room) wasReadOnly.current = isRoomReadOnly(room);
-    else if (loadState !== 'loading' && wasReadOnly.current && isInFront) {
-      wasReadOnly.current = false;
+    if (room) readOnlyScope.current = isRoomReadOnly(room) ? scope : null;
+    else if (loadState !== 'loading' && readOnlyScope.current === scope && isInFront) {
+      readOnlyScope.current = null;
       router.replace('/(main)/spaces');
     }
-  }, [room, loadState, isInFront, router]);
+  }, [scope, room, loadState, isInFront, router]);
 }
