@@ -11,13 +11,7 @@ import {
 import type { RoomMessage } from '@/model/room';
 import { DESKTOP_CHAT_READABLE_WIDTH } from '@/ui/desktop/workspaceMetrics';
 import { useLatest } from '@/ui/useLatest';
-import {
-  estimateRoomMessageHeight,
-  heightBetween,
-  type RowSpan,
-  rowsFromEnd,
-  rowsWithin,
-} from './timelineRows';
+import { heightBetween, RowHeights, type RowSpan, rowsFromEnd, rowsWithin } from './timelineRows';
 import { type TimelinePosition, TimelineScroller } from './timelineScroller';
 
 export interface TimelineHandle {
@@ -53,12 +47,12 @@ export function DesktopRoomMessageTimeline(props: Props) {
   const content = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const scroller = useRef<TimelineScroller>(null);
-  const [heights] = useState(() => new Map<string, number>());
+  const [heights] = useState(() => new RowHeights());
 
   const count = messages.length;
   const heightOf = (index: number): number => {
     const message = messages[index];
-    return message ? (heights.get(message.id) ?? estimateRoomMessageHeight(message)) : 0;
+    return message ? heights.of(message) : 0;
   };
   const idsOf = ({ from, to }: RowSpan) => [messages[from]?.id, messages[to - 1]?.id] as const;
 
@@ -83,9 +77,14 @@ export function DesktopRoomMessageTimeline(props: Props) {
     const [frame, rows] = [view.current, list.current];
     // While another pane covers it, nothing has a height.
     if (!frame?.clientHeight || !rows) return;
-    for (const row of rows.children) {
-      heights.set((row as HTMLElement).dataset.id ?? '', row.getBoundingClientRect().height);
-    }
+    heights.take(
+      messages
+        .slice(span.from, span.to)
+        .map((message, index) => [
+          message,
+          rows.children[index]?.getBoundingClientRect().height ?? 0,
+        ]),
+    );
     scroller.current?.keep();
 
     const top = frame.getBoundingClientRect().top - rows.getBoundingClientRect().top + above;

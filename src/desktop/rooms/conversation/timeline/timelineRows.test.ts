@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RoomMessage } from '@/model/room';
-import { estimateRoomMessageHeight, rowsFromEnd, rowsWithin } from './timelineRows';
+import { estimateRoomMessageHeight, RowHeights, rowsFromEnd, rowsWithin } from './timelineRows';
 
 test.each([
   [0, 0, 90],
@@ -39,4 +39,16 @@ test.each([
 test('the last rows reach the height that is asked for, as far as there are any', () => {
   expect(rowsFromEnd(() => 100, 10, 250)).toEqual({ from: 7, to: 10 });
   expect(rowsFromEnd(() => 100, 2, 250)).toEqual({ from: 0, to: 2 });
+});
+
+test('rows that were never drawn count as the drawn ones suggest', () => {
+  const row = (id: string) => ({ id, text: '', attachments: [] }) as unknown as RoomMessage;
+  const heights = new RowHeights();
+  expect(heights.of(row('a'))).toBe(90);
+  heights.take([
+    [row('a'), 60],
+    [row('b'), 30],
+  ]);
+  heights.take([[row('c'), 500]]);
+  expect(['a', 'c', 'd'].map((id) => heights.of(row(id)))).toEqual([60, 500, 45]);
 });

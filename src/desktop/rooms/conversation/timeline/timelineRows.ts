@@ -14,6 +14,28 @@ export function estimateRoomMessageHeight({ text, attachments }: RoomMessage): n
   return Math.max(90, Math.min(height, 1800));
 }
 
+/**
+ * The height of each row: as it was measured, or else as the first measured ones suggest. Whoever
+ * jumps far back and returns later would otherwise find another place.
+ */
+export class RowHeights {
+  private readonly measured = new Map<string, number>();
+  private scale = 1;
+
+  of(message: RoomMessage): number {
+    return this.measured.get(message.id) ?? this.scale * estimateRoomMessageHeight(message);
+  }
+
+  /** All rows that are drawn now. */
+  take(rows: readonly (readonly [RoomMessage, number])[]): void {
+    if (this.measured.size === 0) {
+      const estimated = rows.reduce((sum, [row]) => sum + estimateRoomMessageHeight(row), 0);
+      this.scale = rows.reduce((sum, [, height]) => sum + height, 0) / estimated || 1;
+    }
+    for (const [{ id }, height] of rows) this.measured.set(id, height);
+  }
+}
+
 export function heightBetween(heightOf: HeightOf, { from, to }: RowSpan): number {
   let height = 0;
   for (let index = from; index < to; index++) height += heightOf(index);
