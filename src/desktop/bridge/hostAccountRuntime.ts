@@ -74,12 +74,13 @@ async function changeSession(
   sessionId: string,
   change: { title: string } | SessionModelChange,
 ): Promise<void> {
-  const held = heldSession(sessionId);
-  if (held?.localCreationState !== 'draft') {
-    await sessionAccountClient.updateSession(sessionId, change);
-  }
+  const isDraft = heldSession(sessionId)?.localCreationState === 'draft';
+  if (!isDraft) await sessionAccountClient.updateSession(sessionId, change);
   const current = heldSession(sessionId);
-  if (current) await desktopAccountActions.persistSession({ ...current, ...change });
+  if (!current) return;
+  const stored = desktopAccountActions.persistSession({ ...current, ...change });
+  // What the service has accepted is done, and it will tell it again.
+  await (isDraft ? stored : stored.catch(() => {}));
 }
 
 /** Serves the account's screens from the host of a desktop window. */

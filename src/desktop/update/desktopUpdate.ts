@@ -111,5 +111,3 @@ export function createDesktopUpdate(
       }),
   };
 }
-
-export type DesktopUpdateModel = ReturnType<typeof createDesktopUpdate>;

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { ErrorLine } from '@/ui/ErrorLine';
 import { Text } from '@/ui/Text';
 import { DesktopDialog } from './DesktopDialog';
+import { DesktopDialogButtons } from './DesktopDialogButtons';
 import { DesktopMachineAction } from './DesktopMachineAction';
 
 interface Props {
@@ -39,7 +40,7 @@ export function DesktopConfirmation(props: Props) {
           </Text>
         ) : null}
         <ErrorLine text={props.error} />
-        <View style={styles.buttons}>
+        <DesktopDialogButtons style={styles.buttons}>
           <DesktopMachineAction
             compact
             actionRef={cancel}
@@ -56,7 +57,7 @@ export function DesktopConfirmation(props: Props) {
             onPress={props.onConfirm}
             testID="desktop-confirm"
           />
-        </View>
+        </DesktopDialogButtons>
       </View>
     </DesktopDialog>
   );
@@ -64,5 +65,5 @@ export function DesktopConfirmation(props: Props) {
 
 const styles = StyleSheet.create({
   content: { gap: 14 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8, marginTop: 6 },
+  buttons: { marginTop: 6 },
 });

@@ -1,11 +1,12 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
-import { Pressable, View } from 'react-native';
+import { Pressable, type View } from 'react-native';
 import type { ListItemActionsProps } from '@/ui/listItemActionsProps';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 import { themedStyles } from '@/ui/themedStyles';
 import { restoreWebModalFocus } from '@/ui/webModalFocus';
 import { DesktopDialog } from './DesktopDialog';
+import { DesktopDialogButtons } from './DesktopDialogButtons';
 import { DesktopMenu } from './DesktopMenu';
 import { desktopControlMetrics } from './desktopTokens';
 import { focusRing } from './focusRing';
@@ -86,7 +87,7 @@ function Confirmation({
       returnFocusRef={anchorRef}
     >
       <Text step="desktop.body">{deleteMessage}</Text>
-      <View style={styles.buttons}>
+      <DesktopDialogButtons style={styles.buttons}>
         <DialogButton ref={cancelButton} label={cancelLabel} onPress={onClose} />
         <DialogButton
           label={deleteLabel}
@@ -96,7 +97,7 @@ function Confirmation({
             onDelete();
           }}
         />
-      </View>
+      </DesktopDialogButtons>
     </DesktopDialog>
   );
 }
@@ -130,7 +131,7 @@ const menuWidth = 240;
 const useStyles = themedStyles((colors) => ({
   menu: { width: menuWidth },
   heading: { paddingHorizontal: 10, paddingVertical: 6 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8, marginTop: 20 },
+  buttons: { marginTop: 20 },
   button: {
     minHeight: desktopControlMetrics.standardControlHeight,
     justifyContent: 'center',

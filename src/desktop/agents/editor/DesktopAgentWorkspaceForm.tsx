@@ -12,6 +12,7 @@ import { getAgentDisplayName } from '@/model/agentDisplay';
 import type { MachineAgentInfo } from '@/model/machine';
 import { findModel } from '@/projects/launch/agentModels';
 import { DesktopField } from '@/ui/desktop/DesktopField';
+import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { ErrorLine } from '@/ui/ErrorLine';
@@ -63,7 +64,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
         <DesktopField multiline label={t('agents_public_description')} {...field('description')} />
       </View>
       <View style={styles.section}>
-        <Labelled label={t('agents_machine')}>
+        <DesktopLabelled label={t('agents_machine')}>
           {around.machines.length > 0 ? (
             <DesktopRadioGroup
               label={t('agents_machine')}
@@ -79,10 +80,10 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
           ) : (
             <Remark text={t('agents_runtime_machine_unselected')} />
           )}
-        </Labelled>
+        </DesktopLabelled>
         <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />
         {machine && (
-          <Labelled label={t('desktop_machine_tools')}>
+          <DesktopLabelled label={t('desktop_machine_tools')}>
             {runtimes.length > 0 ? (
               <DesktopRadioGroup
                 label={t('desktop_machine_tools')}
@@ -103,7 +104,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
               />
             )}
             <ErrorLine text={isClientMissing ? t('desktop_client_missing_body') : null} />
-          </Labelled>
+          </DesktopLabelled>
         )}
         {runtime ? (
           <DesktopModelChoices
@@ -116,9 +117,9 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
           />
         ) : (
           modelId && (
-            <Labelled label={t('agents_model')}>
+            <DesktopLabelled label={t('agents_model')}>
               <Remark text={modelId} />
-            </Labelled>
+            </DesktopLabelled>
           )
         )}
         {isUnlisted && <Remark text={modelId} />}
@@ -224,17 +225,6 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
           onClose={() => setOpened(null)}
         />
       )}
-    </View>
-  );
-}
-
-function Labelled({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <View style={styles.labelled}>
-      <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
-        {label}
-      </Text>
-      {children}
     </View>
   );
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/ErrorLine';
@@ -49,7 +50,7 @@ export function RenameMachineDialog(
           testID="desktop-machine-name"
         />
         <ErrorLine text={error} />
-        <View style={styles.buttons}>
+        <DesktopDialogButtons>
           <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
           <DesktopMachineAction
             compact
@@ -59,7 +60,7 @@ export function RenameMachineDialog(
             disabled={!canSave}
             onPress={save}
           />
-        </View>
+        </DesktopDialogButtons>
       </View>
     </DesktopDialog>
   );
@@ -100,5 +101,4 @@ export function ConfirmMachineDialog(
 
 const styles = StyleSheet.create({
   body: { gap: 16 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
 });

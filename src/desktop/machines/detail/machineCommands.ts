@@ -98,5 +98,3 @@ export function createMachineCommands(calls: MachineCommandCalls) {
       }),
   };
 }
-
-export type MachineCommands = ReturnType<typeof createMachineCommands>;

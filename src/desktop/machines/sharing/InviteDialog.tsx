@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { EXPIRY_CHOICES } from '@/machines/sharing/grantRules';
 import type { MachineSharingModel, MachineSharingState } from '@/machines/sharing/machineSharing';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
@@ -72,7 +73,7 @@ export function InviteDialog({ machineName, state, sharing }: Props) {
           </View>
         )}
         <ErrorLine text={error || ''} />
-        <View style={styles.buttons}>
+        <DesktopDialogButtons>
           <DesktopMachineAction
             compact
             actionRef={close}
@@ -90,7 +91,7 @@ export function InviteDialog({ machineName, state, sharing }: Props) {
               testID="desktop-invite-create"
             />
           )}
-        </View>
+        </DesktopDialogButtons>
       </View>
     </DesktopDialog>
   );
@@ -101,5 +102,4 @@ const styles = StyleSheet.create({
   link: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   field: { flex: 1, minWidth: 0 },
   choice: { gap: 8 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
 });

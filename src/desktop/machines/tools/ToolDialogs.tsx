@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import type { ToolNotice } from '@/machines/tools/machineTools';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Text } from '@/ui/Text';
 
@@ -40,9 +41,9 @@ export function NoticeDialog({ notice, onClose }: { notice: ToolNotice; onClose(
         <Text selectable role={hasFailed ? 'alert' : undefined} step="desktop.body">
           {body}
         </Text>
-        <View style={styles.buttons}>
+        <DesktopDialogButtons>
           <DesktopMachineAction compact actionRef={close} label={t('close')} onPress={onClose} />
-        </View>
+        </DesktopDialogButtons>
       </View>
     </DesktopDialog>
   );
@@ -50,5 +51,4 @@ export function NoticeDialog({ notice, onClose }: { notice: ToolNotice; onClose(
 
 const styles = StyleSheet.create({
   body: { gap: 16 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
 });

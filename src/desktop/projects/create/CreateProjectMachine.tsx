@@ -24,6 +24,7 @@ import { getLastLaunch } from '@/projects/launch/launchMemory';
 import { projectHref } from '@/projects/projectHref';
 import { useAuthStore } from '@/service/authStore';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/ErrorLine';
@@ -179,7 +180,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
         </Text>
       )}
       <ErrorLine text={error} />
-      <View style={styles.buttons}>
+      <DesktopDialogButtons style={styles.buttons}>
         <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
         <DesktopMachineAction
           compact
@@ -190,7 +191,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           onPress={creation.create}
           testID="desktop-create-project-submit"
         />
-      </View>
+      </DesktopDialogButtons>
       {isPickerOpen && editable && (
         <DesktopProjectDirectoryPicker
           machineId={machine.id}
@@ -206,5 +207,5 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
 
 const styles = StyleSheet.create({
   form: { gap: 8 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8, marginTop: 8 },
+  buttons: { marginTop: 8 },
 });

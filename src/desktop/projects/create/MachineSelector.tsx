@@ -1,8 +1,7 @@
 import { useTranslation } from 'react-i18next';
-import { View } from 'react-native';
 import type { Machine } from '@/model/machine';
+import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { desktopControlMetrics, desktopTypography } from '@/ui/desktop/desktopTokens';
-import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme';
 
 interface Props {
@@ -20,10 +19,7 @@ export function MachineSelector({ machines, selected, disabled, onSelect }: Prop
   const { colors } = useTheme();
   const label = t('desktop_create_project_machine');
   return (
-    <View style={{ gap: 8 }}>
-      <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
-        {label}
-      </Text>
+    <DesktopLabelled label={label}>
       <select
         aria-label={label}
         data-testid="desktop-create-project-machine"
@@ -49,6 +45,6 @@ export function MachineSelector({ machines, selected, disabled, onSelect }: Prop
           </option>
         ))}
       </select>
-    </View>
+    </DesktopLabelled>
   );
 }

@@ -26,6 +26,7 @@ import type { FsEntry } from '@/model/fsListing';
 import { isAbsolutePath } from '@/projects/projectDirectory';
 import { useAuthStore } from '@/service/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -162,7 +163,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
             />
           )}
         </ScrollView>
-        <View style={styles.buttons}>
+        <DesktopDialogButtons>
           <DesktopMachineAction compact label={t('cancel')} onPress={dialog.onClose} />
           <DesktopMachineAction
             compact
@@ -172,7 +173,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
             onPress={select}
             testID="desktop-directory-select"
           />
-        </View>
+        </DesktopDialogButtons>
       </View>
     </DesktopDialog>
   );
@@ -225,5 +226,4 @@ const useStyles = themedStyles((colors) => ({
   },
   lit: { backgroundColor: colors.surfaceHover },
   empty: { padding: 24 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
 }));

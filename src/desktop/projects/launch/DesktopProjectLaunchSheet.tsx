@@ -18,6 +18,7 @@ import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheets
 import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';
 import { useAuthStore } from '@/service/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
@@ -178,7 +179,7 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
           testID="desktop-launch-refresh"
         />
       )}
-      <View style={styles.buttons}>
+      <DesktopDialogButtons>
         <DesktopMachineAction compact label={t('cancel')} onPress={onClose} />
         <DesktopMachineAction
           compact
@@ -189,12 +190,11 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
           onPress={launch.launch}
           testID="desktop-launch-submit"
         />
-      </View>
+      </DesktopDialogButtons>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
   content: { gap: 14 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
 });

@@ -1,6 +1,6 @@
-import { type ReactNode, useEffect } from 'react';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet } from 'react-native';
 import type { MachineAgentModel } from '@/model/machine';
 import {
   isModelSelected,
@@ -8,21 +8,11 @@ import {
   modelSelectionValue,
   shouldUseCollapsedModelSelector,
 } from '@/projects/launch/agentModels';
+import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { Text } from '@/ui/Text';
 import { useLatest } from '@/ui/useLatest';
 import { buildDesktopLaunchModelOptions } from './launchModels';
-
-function ChoiceSection({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <View style={styles.section}>
-      <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
-        {label}
-      </Text>
-      {children}
-    </View>
-  );
-}
 
 interface AgentProps {
   agents: readonly string[];
@@ -36,7 +26,7 @@ export function DesktopAgentChoices({ agents, selected, getLabel, ...group }: Ag
   const { t } = useTranslation();
   const label = t('desktop_machine_tools');
   return (
-    <ChoiceSection label={label}>
+    <DesktopLabelled label={label}>
       <DesktopRadioGroup
         label={label}
         options={agents.map((id) => ({ id, label: getLabel(id) }))}
@@ -45,7 +35,7 @@ export function DesktopAgentChoices({ agents, selected, getLabel, ...group }: Ag
         onChange={group.onSelect}
         testID="desktop-launch-agents"
       />
-    </ChoiceSection>
+    </DesktopLabelled>
   );
 }
 
@@ -76,15 +66,15 @@ export function DesktopModelChoices({ models, selected, disabled, onSelect, ...l
   const label = t('model');
   if (compact && (models.length === 0 || (options.length === 1 && chosen))) {
     return (
-      <ChoiceSection label={label}>
+      <DesktopLabelled label={label}>
         <Text selectable step="desktop.body">
           {models[0] ? modelName(models[0]) : selected || defaultLabel}
         </Text>
-      </ChoiceSection>
+      </DesktopLabelled>
     );
   }
   return (
-    <ChoiceSection label={label}>
+    <DesktopLabelled label={label}>
       <ScrollView style={shouldUseCollapsedModelSelector(options.length) && styles.long}>
         <DesktopRadioGroup
           label={label}
@@ -102,8 +92,8 @@ export function DesktopModelChoices({ models, selected, disabled, onSelect, ...l
           testID="desktop-launch-models"
         />
       </ScrollView>
-    </ChoiceSection>
+    </DesktopLabelled>
   );
 }
 
-const styles = StyleSheet.create({ section: { gap: 8 }, long: { maxHeight: 224 } });
+const styles = StyleSheet.create({ long: { maxHeight: 224 } });

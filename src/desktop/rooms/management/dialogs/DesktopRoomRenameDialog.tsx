@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 
@@ -45,7 +46,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
           submitBehavior="submit"
           testID="desktop-room-rename-name"
         />
-        <View style={styles.buttons}>
+        <DesktopDialogButtons>
           <DesktopMachineAction
             compact
             label={t('cancel')}
@@ -61,7 +62,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
             onPress={confirm}
             testID="desktop-room-rename-confirm"
           />
-        </View>
+        </DesktopDialogButtons>
       </View>
     </DesktopDialog>
   );
@@ -69,5 +70,4 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
 
 const styles = StyleSheet.create({
   content: { gap: 16 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
 });
