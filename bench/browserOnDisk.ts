@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import type { Surface } from '@/platform/surface';
-import { chromiumPath } from '../e2e/app';
-import { serveFolder } from '../e2e/serveFolder';
-import { bundleOf } from '../e2e/stage';
+import { chromiumPath } from '../e2e/support/app';
+import { serveFolder } from '../e2e/support/serveFolder';
+import { bundleOf } from '../e2e/support/stage';
 
 export function temporaryDirectory(): string {
   const directory = mkdtempSync(join(tmpdir(), 'bench-'));

@@ -3,9 +3,9 @@ import { runInNewContext } from 'node:vm';
 import { test, vi } from 'vitest';
 import { scriptedCall } from '@/voice/call/scriptedCall';
 import { createVoiceChiefCall } from '@/voice/call/voiceChiefCall';
-import { at, phoneApp } from '../e2e/app';
-import { played, watchLoudspeaker } from '../e2e/loudspeaker';
-import { answer } from '../e2e/shell';
+import { at, phoneApp } from '../e2e/support/app';
+import { played, watchLoudspeaker } from '../e2e/support/loudspeaker';
+import { answer } from '../e2e/support/shell';
 import { CHIEF_VOICE } from '../local-service/voice/voiceChief';
 import { report } from './report';
 

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 import { longAnswer } from '@/chat-page/recorded/long';
-import { at, phoneApp } from '../e2e/app';
-import { chatFrame } from '../e2e/chatGallery';
-import { addTalk, CONSENTED, say, transcript } from '../e2e/conversation';
+import { at, phoneApp } from '../e2e/support/app';
+import { chatFrame } from '../e2e/support/chatGallery';
+import { addTalk, CONSENTED, say, transcript } from '../e2e/support/conversation';
 import { HOME } from '../local-service/server';
 import { press, timeTyping, within } from './chatTimes';
 import { report } from './report';

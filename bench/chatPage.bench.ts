@@ -5,16 +5,18 @@ import { test } from 'vitest';
 import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
 import { longAnswer, manyTurns } from '@/chat-page/recorded/long';
 import { agent, conversation, user } from '@/chat-page/recorded/messages';
-import { phoneApp } from '../e2e/app';
-import { chatFrame, chatGalleryPath, show } from '../e2e/chatGallery';
+import { phoneApp } from '../e2e/support/app';
+import { chatFrame, chatGalleryPath, show } from '../e2e/support/chatGallery';
 import { type Measurement, median, report } from './report';
 
 const openApp = phoneApp();
 
 /** The page's converter once more, for drawing a block without the page around it. */
-declare const converter: typeof import('@/chat-page/page/markdown');
+declare const converter: typeof import('@/chat-page/page/markdown/markdown');
 const converterScript = buildSync({
-  entryPoints: [fileURLToPath(new URL('../src/chat-page/page/markdown.ts', import.meta.url))],
+  entryPoints: [
+    fileURLToPath(new URL('../src/chat-page/page/markdown/markdown.ts', import.meta.url)),
+  ],
   bundle: true,
   globalName: 'converter',
   write: false,

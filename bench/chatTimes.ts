@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { at } from '../e2e/app';
+import { at } from '../e2e/support/app';
 import { type Measurement, median } from './report';
 
 /** Gives the moment of the press, on a clock that the app and its page share. */

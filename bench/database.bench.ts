@@ -5,7 +5,7 @@ import {
   timePlainReload,
   timeReload,
 } from '@/workbench/databaseTimings';
-import { DATABASE_WORKBENCH, runDatabaseTask } from '../e2e/databaseWorkbench';
+import { DATABASE_WORKBENCH, runDatabaseTask } from '../e2e/support/databaseWorkbench';
 import { browserOnDisk, temporaryDirectory } from './browserOnDisk';
 import { type Measurement, median, report } from './report';
 

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 import { longAnswer } from '@/chat-page/recorded/long';
-import { at, surfaceApp } from '../e2e/app';
-import { CONSENTED, transcript } from '../e2e/conversation';
+import { at, surfaceApp } from '../e2e/support/app';
+import { CONSENTED, transcript } from '../e2e/support/conversation';
 import { HOME } from '../local-service/server';
 import { press, timeTyping, within } from './chatTimes';
 import { report } from './report';

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
-import { at } from '../e2e/app';
+import { at } from '../e2e/support/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
-import { at } from '../e2e/app';
-import { playShell } from '../e2e/playShell';
+import { at } from '../e2e/support/app';
+import { playShell } from '../e2e/support/playShell';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
-import { at, phoneApp } from '../e2e/app';
-import { openChatWithFiles, pressFileBrowser } from '../e2e/chatWithFiles';
+import { at, phoneApp } from '../e2e/support/app';
+import { openChatWithFiles, pressFileBrowser } from '../e2e/support/chatWithFiles';
 import { median, report } from './report';
 
 const openApp = phoneApp();

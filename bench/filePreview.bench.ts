@@ -1,6 +1,6 @@
 import { test } from 'vitest';
-import { at, phoneApp } from '../e2e/app';
-import { previewPath, serviceWithFiles } from '../e2e/attachmentPreview';
+import { at, phoneApp } from '../e2e/support/app';
+import { previewPath, serviceWithFiles } from '../e2e/support/attachmentPreview';
 import { report } from './report';
 
 const openApp = phoneApp();

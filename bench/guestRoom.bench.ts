@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
-import { at, chromiumPath } from '../e2e/app';
-import { openStage } from '../e2e/stage';
+import { at, chromiumPath } from '../e2e/support/app';
+import { openStage } from '../e2e/support/stage';
 import { countDrawnRows } from './countDrawnRows';
 import { median, report } from './report';
 import { threadClock } from './threadClock';

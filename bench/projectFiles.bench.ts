@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { onTestFinished, test } from 'vitest';
-import { at } from '../e2e/app';
+import { at } from '../e2e/support/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { report } from './report';

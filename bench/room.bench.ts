@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { at } from '../e2e/app';
-import { goBack } from '../e2e/shell';
+import { at } from '../e2e/support/app';
+import { goBack } from '../e2e/support/shell';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';

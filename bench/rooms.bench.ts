@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { at } from '../e2e/app';
+import { at } from '../e2e/support/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';

@@ -6,11 +6,11 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { hasSound, pitchOf, samplesOf } from '../local-service/voice/sound';
 import { CHIEF_VOICE } from '../local-service/voice/voiceChief';
-import { at, phoneApp } from './app';
-import { played, watchLoudspeaker } from './loudspeaker';
-import { MICROPHONE_HZ, microphoneTracks } from './microphone';
-import { answer, button, reads, shows } from './shell';
-import type { Opening } from './stage';
+import { at, phoneApp } from './support/app';
+import { played, watchLoudspeaker } from './support/loudspeaker';
+import { MICROPHONE_HZ, microphoneTracks } from './support/microphone';
+import { answer, button, reads, shows } from './support/shell';
+import type { Opening } from './support/stage';
 
 const openApp = phoneApp();
 

@@ -2,11 +2,9 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { createCaptureBrandQrSvg } from '@/chat-page/captureBrand';
-import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/captureBrandLogo';
 import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
 import { createChatHtml, inlineScript } from '@/chat-page/chatHtml';
-import { messageHtml } from '@/chat-page/page/messageHtml';
+import { messageHtml } from '@/chat-page/page/message/messageHtml';
 import { manyTurns } from '@/chat-page/recorded/long';
 import {
   agent,
@@ -17,8 +15,10 @@ import {
   tool,
   user,
 } from '@/chat-page/recorded/messages';
-import { chromiumPath } from './app';
-import { hostileMarkdown, naughtyStrings } from './hostileMarkdown';
+import { createCaptureBrandQrSvg } from '@/chat-page/screenshot/captureBrand';
+import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/screenshot/captureBrandLogo';
+import { chromiumPath } from './support/app';
+import { hostileMarkdown, naughtyStrings } from './support/hostileMarkdown';
 
 // The conversation's document on its own, without the app around it.
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { portChecks } from '@/platform/database/portChecks';
-import { phoneApp } from './app';
-import { DATABASE_WORKBENCH, runDatabaseTask } from './databaseWorkbench';
+import { phoneApp } from './support/app';
+import { DATABASE_WORKBENCH, runDatabaseTask } from './support/databaseWorkbench';
 
 const openApp = phoneApp();
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { at, surfaceApp } from './app';
+import { at, surfaceApp } from './support/app';
 
 const openApp = surfaceApp('desktop');
 

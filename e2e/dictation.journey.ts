@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { pitchOf, samplesOf } from '../local-service/voice/sound';
-import { at, phoneApp } from './app';
-import { addTalk, say, transcript } from './conversation';
-import { MICROPHONE_HZ, microphoneTracks } from './microphone';
-import { button } from './shell';
-import type { Opening } from './stage';
+import { at, phoneApp } from './support/app';
+import { addTalk, say, transcript } from './support/conversation';
+import { MICROPHONE_HZ, microphoneTracks } from './support/microphone';
+import { button } from './support/shell';
+import type { Opening } from './support/stage';
 
 const open = phoneApp();
 

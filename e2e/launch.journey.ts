@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
-import { at, phoneApp } from './app';
-import { openLaunchPanel } from './conversation';
+import { at, phoneApp } from './support/app';
+import { openLaunchPanel } from './support/conversation';
 
 const openApp = phoneApp();
 

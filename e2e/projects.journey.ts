@@ -1,10 +1,10 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { SessionPatch } from '@/model/session';
+import type { SessionPatch } from '@/model/session/session';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
-import { at, phoneApp } from './app';
-import { button, shows, swipeAndDelete } from './shell';
+import { at, phoneApp } from './support/app';
+import { button, shows, swipeAndDelete } from './support/shell';
 
 const openApp = phoneApp();
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { CUSTOM_AGENT_MINIMAL_SAMPLE } from '@/web/guide/customAgent';
 import { HOME } from '../local-service/server';
-import { at, surfaceApp } from './app';
+import { at, surfaceApp } from './support/app';
 
 const openApp = surfaceApp('browser');
 

@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
-import { at, phoneApp } from './app';
-import { answer, button, goBack, reads, sent, shows } from './shell';
+import { at, phoneApp } from './support/app';
+import { answer, button, goBack, reads, sent, shows } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;

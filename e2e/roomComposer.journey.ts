@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { barChartPng } from '../local-service/barChartPng';
-import { at, phoneApp } from './app';
-import { answer, button, reads, sent } from './shell';
+import { barChartPng } from '../local-service/demo/barChartPng';
+import { at, phoneApp } from './support/app';
+import { answer, button, reads, sent } from './support/shell';
 
 const openApp = phoneApp();
 

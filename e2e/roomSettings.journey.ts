@@ -5,8 +5,8 @@ import { expect, test } from 'vitest';
 import { roomAddress, roomPath } from '@/rooms/roomNavigation';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
-import { at, phoneApp } from './app';
-import { answer, button, goBack, reads, sent, shows } from './shell';
+import { at, phoneApp } from './support/app';
+import { answer, button, goBack, reads, sent, shows } from './support/shell';
 
 const openApp = phoneApp();
 const BEN = '+8613900000000';

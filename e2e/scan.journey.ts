@@ -1,9 +1,9 @@
 import { toBuffer } from 'qrcode';
 import { expect, test } from 'vitest';
 import { WEB_APP_URL } from '@/service/settings';
-import { at, phoneApp } from './app';
-import { holdUp, installCamera } from './camera';
-import { button } from './shell';
+import { at, phoneApp } from './support/app';
+import { holdUp, installCamera } from './support/camera';
+import { button } from './support/shell';
 
 const openApp = phoneApp();
 const CLAIM = 'POST /machines/pair/claim';

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
-import { at, phoneApp } from './app';
-import { addSession, answer, goBack, shows } from './shell';
-import type { Opening } from './stage';
+import { at, phoneApp } from './support/app';
+import { addSession, answer, goBack, shows } from './support/shell';
+import type { Opening } from './support/stage';
 
 const openApp = phoneApp();
 const openSettings = (opening?: Opening) =>

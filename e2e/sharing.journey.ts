@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
-import { at, phoneApp } from './app';
-import { holdUp, installCamera } from './camera';
-import { CONSENTED, say, transcript } from './conversation';
-import { button, goBack, reads, sent, shows } from './shell';
+import { at, phoneApp } from './support/app';
+import { holdUp, installCamera } from './support/camera';
+import { CONSENTED, say, transcript } from './support/conversation';
+import { button, goBack, reads, sent, shows } from './support/shell';
 
 const openApp = phoneApp();
 const BEN = '13900000000';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { surfaceApp } from './app';
+import { surfaceApp } from './support/app';
 
 describe.each([
   ['phone', 390, 'web'],

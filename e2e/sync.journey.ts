@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { at, phoneApp } from './app';
-import { addSession } from './shell';
+import { at, phoneApp } from './support/app';
+import { addSession } from './support/shell';
 
 const openApp = phoneApp();
 

@@ -3,7 +3,7 @@ import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type * as thumbnailCache from '@/sync/previews/nativeImagePreviewCache';
-import { phoneApp } from './app';
+import { phoneApp } from './support/app';
 
 declare const thumbnails: typeof thumbnailCache;
 

@@ -1,5 +1,5 @@
-import type { Agent } from '@/model/agent';
-import type { RoomActivationMode } from '@/model/room';
+import type { Agent } from '@/model/agent/agent';
+import type { RoomActivationMode } from '@/model/room/room';
 import type { AgentSeed } from './state/agents';
 import type { ServiceState } from './state/state';
 

@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify';
-import type { AuthUser } from '@/model/authUser';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
-import type { Schedule } from '@/model/schedule';
-import type { Session, SessionActivity, SessionPatch } from '@/model/session';
+import type { AuthUser } from '@/model/account/authUser';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { Schedule } from '@/model/session/schedule';
+import type { Session, SessionActivity, SessionPatch } from '@/model/session/session';
 import { agentControls } from './agentControls';
 import { captchaScript } from './captcha';
 import type { AgentStep } from './daemon/agent';

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
-import type { RelayFrame, RelayRequestFrame } from '@/model/relayFrame';
+import type { RelayFrame, RelayRequestFrame } from '@/model/relay/relayFrame';
 import { answerRequest } from './daemon/answerRequest';
 import type { Caller } from './daemon/streams';
 import { MachineError } from './errors';

@@ -3,7 +3,7 @@ import type {
   RoomBrowserSession,
   RoomJoinPolicy,
   RoomMessage,
-} from '@/model/room';
+} from '@/model/room/room';
 import { HttpError } from './errors';
 import { type FileDescription, storeFile } from './state/roomFiles';
 import type { ServiceState } from './state/state';

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { afterEach, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
-import type { Machine } from '@/model/machine';
-import type { RoomListItem } from '@/model/room';
-import type { Session } from '@/model/session';
+import type { Machine } from '@/model/machine/machine';
+import type { RoomListItem } from '@/model/room/room';
+import type { Session } from '@/model/session/session';
 import { DEMO_PHONE as phone } from './control';
 import { REQUIRED_CAPABILITIES } from './protocol';
 import { HOME, type LocalService, type LocalServiceOptions, startLocalService } from './server';

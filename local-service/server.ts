@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type Control, controlRoutes, createControl, DEMO_PHONE } from './control';
-import { addDemoData, HOME_AGENTS } from './demoData';
+import { addDemoData, HOME_AGENTS } from './demo/demoData';
 import { Faults } from './faults';
 import { GuestSockets } from './guestSockets';
 import { createApp } from './http/app';

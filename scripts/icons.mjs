@@ -7,7 +7,7 @@ import { root } from './lib/run.mjs';
 
 const read = (path) => readFileSync(join(root, path), 'utf8');
 const brand = JSON.parse(read('app.json')).expo.android.adaptiveIcon.backgroundColor;
-const logo = read('src/ui/Logo.tsx');
+const logo = read('src/ui/picture/Logo.tsx');
 const paths = [...logo.matchAll(/\bd="([^"]+)"/g)].map(([, d]) => `<path d="${d}"/>`).join('');
 const [, strokeWidth] = /strokeWidth=\{([\d.]+)\}/.exec(logo);
 

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { openStage } from '../e2e/stage.ts';
-import { takePicture } from '../e2e/takePicture.ts';
+import { openStage } from '../e2e/support/stage.ts';
+import { takePicture } from '../e2e/support/takePicture.ts';
 import { bundleWeb, isBundleFresh } from './bundle.mjs';
 import { ensureChromium } from './lib/chromium.mjs';
 import { main, root } from './lib/run.mjs';

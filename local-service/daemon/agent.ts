@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Attachment } from '@/model/attachment';
-import type { ApprovalOption } from '@/model/messagePayload';
-import type { RunPhase, SessionActivity } from '@/model/session';
+import type { Attachment } from '@/model/message/attachment';
+import type { ApprovalOption } from '@/model/message/messagePayload';
+import type { RunPhase, SessionActivity } from '@/model/session/session';
 import { MachineError } from '../errors';
 import type { BodyChange, Conversation, DeliveryState } from './conversation';
 

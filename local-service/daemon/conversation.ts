@@ -1,4 +1,4 @@
-import type { MessageEnvelope } from '@/model/messagePayload';
+import type { MessageEnvelope } from '@/model/message/messagePayload';
 
 export type DeliveryState =
   'queued' | 'committed' | 'executing' | 'completed' | 'failed' | 'cancelled';

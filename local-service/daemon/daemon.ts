@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine';
-import type { MessageEnvelope } from '@/model/messagePayload';
-import type { Session, SessionActivity, SessionPatch } from '@/model/session';
-import type { PersonalSyncIdentity } from '@/model/sessionSync';
+import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine/machine';
+import type { MessageEnvelope } from '@/model/message/messagePayload';
+import type { Session, SessionActivity, SessionPatch } from '@/model/session/session';
+import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
 import { MachineError } from '../errors';
 import { DATA_EPOCH, PROTOCOL_VERSION } from '../protocol';
 import type { BindRequest, RestartRequest } from '../state/roomBindings';

@@ -10,7 +10,7 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
-import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
+import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import { MachineError } from '../errors';
 
 /** The path that stands for the list of the machine's file-system roots. */

@@ -1,4 +1,4 @@
-import type { PersonalSyncIdentity } from '@/model/sessionSync';
+import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
 import type { BodyChange } from './conversation';
 
 /** The client connection that a request came through. */

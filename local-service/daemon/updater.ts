@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 
 /** What the daemon knows and tells of the machine that it runs on. */
 export interface OwnMachine {

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import type { AgentWorkspaceDraft } from '@/model/agent';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import type { ServiceState } from '../state/state';
 
 interface ById {

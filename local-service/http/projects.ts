@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import type { ProjectDefaults } from '@/model/project';
+import type { ProjectDefaults } from '@/model/project/project';
 import { HttpError } from '../errors';
 import { newestPage } from '../state/sessions';
 import type { ServiceState } from '../state/state';

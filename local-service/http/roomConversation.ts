@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import type { RoomMessageDraft } from '@/model/room';
+import type { RoomMessageDraft } from '@/model/room/room';
 import type { ServiceState } from '../state/state';
 import type { StoredRoom } from '../state/storedRoom';
 import { roomDoors } from './roomCallers';

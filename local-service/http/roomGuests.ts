@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import type { AuthUser } from '@/model/authUser';
+import type { AuthUser } from '@/model/account/authUser';
 import { HttpError } from '../errors';
 import { ACCESS_SECONDS } from '../state/roomGuests';
 import { standingIn } from '../state/roomInvitations';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { IncomingHttpHeaders } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import type { RoomAttachmentUploadRequest } from '@/model/room';
+import type { RoomAttachmentUploadRequest } from '@/model/room/room';
 import { HttpError } from '../errors';
 import { announceFile, sha256Of } from '../state/roomFiles';
 import type { ServiceState } from '../state/state';

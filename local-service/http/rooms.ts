@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import type { RoomActivationMode, RoomJoinPolicy, RoomVisibility } from '@/model/room';
+import type { RoomActivationMode, RoomJoinPolicy, RoomVisibility } from '@/model/room/room';
 import { HttpError } from '../errors';
 import { notices } from '../state/roomNotices';
 import type { ServiceState } from '../state/state';

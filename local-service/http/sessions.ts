@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import type { Session, SessionPatch } from '@/model/session';
+import type { Session, SessionPatch } from '@/model/session/session';
 import { HttpError } from '../errors';
 import { newestPage, type UserStateChange } from '../state/sessions';
 import type { ServiceState } from '../state/state';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { AuthUser } from '@/model/authUser';
+import type { AuthUser } from '@/model/account/authUser';
 import { HttpError } from '../errors';
 
 export interface DeviceDescription {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
-import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/permissionPolicy';
-import type { Session } from '@/model/session';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
+import type { Session } from '@/model/session/session';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
 import type { Machines } from './machines';

@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import type { Daemon } from '../daemon/daemon';
 import type { OwnMachine } from '../daemon/updater';
 import { HttpError } from '../errors';

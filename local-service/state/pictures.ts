@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { ProfileAvatar } from '@/model/authUser';
+import type { ProfileAvatar } from '@/model/account/authUser';
 import { HttpError } from '../errors';
 
 interface Picture {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { win32 } from 'node:path';
-import type { Project, ProjectDefaults } from '@/model/project';
-import type { Session } from '@/model/session';
+import type { Project, ProjectDefaults } from '@/model/project/project';
+import type { Session } from '@/model/session/session';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
 import type { Machines } from './machines';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { RoomActivationMode } from '@/model/room';
+import type { RoomActivationMode } from '@/model/room/room';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
 import { notices } from './roomNotices';

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import type { RoomMessageAttachment } from '@/model/room';
+import type { RoomMessageAttachment } from '@/model/room/room';
 import type { Rooms } from './rooms';
 import type { RoomAttachmentFile } from './storedRoom';
 

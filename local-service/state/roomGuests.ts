@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { AuthUser } from '@/model/authUser';
-import type { RoomBrowserSession } from '@/model/room';
+import type { AuthUser } from '@/model/account/authUser';
+import type { RoomBrowserSession } from '@/model/room/room';
 import { HttpError } from '../errors';
 import type { Outbox } from '../outbox';
 import type { Rooms } from './rooms';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { AuthUser } from '@/model/authUser';
-import type { RoomInvitationExchange, RoomInvitationJoinResult } from '@/model/roomInvitation';
+import type { AuthUser } from '@/model/account/authUser';
+import type { RoomInvitationExchange, RoomInvitationJoinResult } from '@/model/room/roomInvitation';
 import { HttpError } from '../errors';
 import type { Accounts } from './accounts';
 import type { Rooms } from './rooms';

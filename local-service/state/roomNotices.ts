@@ -1,4 +1,4 @@
-import type { RoomActivationMode, RoomMember } from '@/model/room';
+import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 
 const JOINED_AS: Record<RoomActivationMode, string> = {
   auto_follow: 'and will automatically follow group messages',

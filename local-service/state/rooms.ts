@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { AuthUser } from '@/model/authUser';
+import type { AuthUser } from '@/model/account/authUser';
 import type {
   Room,
   RoomListItem,
@@ -7,7 +7,7 @@ import type {
   RoomMessage,
   RoomMessageDraft,
   RoomMessagePage,
-} from '@/model/room';
+} from '@/model/room/room';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
 import type { Outbox } from '../outbox';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/schedule';
+import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
 import { HttpError } from '../errors';
 import type { Rooms } from './rooms';
 import type { Sessions } from './sessions';

@@ -1,5 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type { Session, SessionActivity, SessionPatch, SessionUserState } from '@/model/session';
+import type {
+  Session,
+  SessionActivity,
+  SessionPatch,
+  SessionUserState,
+} from '@/model/session/session';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
 import type { Outbox } from '../outbox';

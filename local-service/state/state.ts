@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { resolve } from 'node:path';
-import type { Machine } from '@/model/machine';
-import type { Session } from '@/model/session';
+import type { Machine } from '@/model/machine/machine';
+import type { Session } from '@/model/session/session';
 import { WEB_APP_URL } from '@/service/settings';
 import { Clock } from '../clock';
 import { Daemon, type SeedMessage } from '../daemon/daemon';

@@ -8,7 +8,7 @@ import type {
   RoomMessage,
   RoomMessageAttachment,
   RoomOwnBinding,
-} from '@/model/room';
+} from '@/model/room/room';
 
 /** What one person's account keeps about a room. */
 export interface RoomView {

@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import { isRecord } from '@/model/isRecord';
+import { isRecord } from '@/model/value/isRecord';
 import type { SocketRoute } from '../sockets';
 import type { ServiceState } from '../state/state';
 

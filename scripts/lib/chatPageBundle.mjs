@@ -16,7 +16,7 @@ function buildChatPageBundle() {
       sheet: 'src/chat-page/page/styles/index.css',
     },
     alias: {
-      temml: './src/chat-page/page/temmlOnDemand.ts',
+      temml: './src/chat-page/page/markdown/temmlOnDemand.ts',
       'temml/dist': './node_modules/temml/dist',
     },
     outdir: 'page',

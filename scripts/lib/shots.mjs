@@ -2,7 +2,7 @@ import { surfaces } from './surfaces.mjs';
 
 export const usage = `npm run screenshots <route> … [word] …
 
-  /profile /chat/sess_login   routes of the demo account (its ids: local-service/demoData.ts)
+  /profile /chat/sess_login   routes of the demo account (its ids: local-service/demo/demoData.ts)
   zh en   light dark          languages and themes; "all" stands for the four
   ${surfaces.join(' ')}       surfaces
   360x640                     sizes of the window

@@ -1,5 +1,5 @@
-import { useAuthStore } from '@/service/authStore';
-import { RoomIdentityAvatar, type RoomIdentityAvatarProps } from '@/ui/Avatar';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { RoomIdentityAvatar, type RoomIdentityAvatarProps } from '@/ui/picture/Avatar';
 
 type Props = Pick<RoomIdentityAvatarProps, 'name' | 'avatar' | 'size' | 'source' | 'offline'>;
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { createEventBus } from '@/model/eventBus';
-import { Toast, useToast } from '@/ui/Toast';
+import { createEventBus } from '@/model/screen/eventBus';
+import { Toast, useToast } from '@/ui/status/Toast';
 
 const saves = createEventBus<{ agentId: string; message: string }>('agentSaves');
 

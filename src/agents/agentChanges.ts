@@ -1,10 +1,10 @@
-import type { Agent } from '@/model/agent';
-import { publishAgentReplicaRevision, subscribeAgentRefresh } from '@/model/agentEvents';
-import { unlessGone } from '@/model/apiErrorStatus';
-import { isRecord } from '@/model/isRecord';
-import { subscribeRoomEvents } from '@/model/roomEvents';
-import { endAll } from '@/model/whenever';
-import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/agentListSnapshot';
+import type { Agent } from '@/model/agent/agent';
+import { publishAgentReplicaRevision, subscribeAgentRefresh } from '@/model/agent/agentEvents';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { endAll } from '@/model/screen/whenever';
+import { isRecord } from '@/model/value/isRecord';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
 import type { AgentPorts } from './agentPorts';
 import { logLocalFailure } from './localThenService';
 

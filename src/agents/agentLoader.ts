@@ -1,5 +1,5 @@
-import type { Agent } from '@/model/agent';
-import { isAgentAccountNotFound } from '@/sync/account/agentAccountClient';
+import type { Agent } from '@/model/agent/agent';
+import { isAgentAccountNotFound } from '@/sync/account/clients/agentAccountClient';
 import type { AgentPorts } from './agentPorts';
 import { localThenService, logLocalFailure } from './localThenService';
 

@@ -1,8 +1,8 @@
-import type { AgentWorkspaceDraft } from '@/model/agent';
-import { useAuthStore } from '@/service/authStore';
-import { db } from '@/storage/db';
-import { agentAccountClient } from '@/sync/account/agentAccountClient';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
 import { askMachine } from '@/sync/account/askMachine';
+import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 import { VALIDATION_TIMEOUTS } from './validationTimeouts';
 
 /** What the models of the agent screens reach outside themselves, for one account. */

@@ -1,5 +1,5 @@
-import { agentInfoSupportsAgent, isAvailableAgentType } from '@/model/agentAvailability';
-import type { Machine } from '@/model/machine';
+import { agentInfoSupportsAgent, isAvailableAgentType } from '@/model/agent/agentAvailability';
+import type { Machine } from '@/model/machine/machine';
 
 const CARRY_NO_AGENT = ['manager', 'pi', 'openclaw'];
 

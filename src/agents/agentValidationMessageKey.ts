@@ -1,5 +1,5 @@
 import type { PlainMessageKey } from '@/i18n/keys';
-import { errorMessage } from '@/model/errorMessage';
+import { errorMessage } from '@/model/failure/errorMessage';
 
 /** Of several in one text, the first of this list counts. */
 const CODES = [

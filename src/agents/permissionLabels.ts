@@ -5,7 +5,7 @@ import {
   type ManagedAgentExternalCapability,
   type ManagedAgentFileAccess,
   type PermissionPolicy,
-} from '@/model/permissionPolicy';
+} from '@/model/agent/permissionPolicy';
 
 const EXECUTION_MODES = {
   'native-full': 'agents_run_access_full',

@@ -10,12 +10,12 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { chatFontCss } from '@/chat-page/chatFont';
 import { createChatHtml } from '@/chat-page/chatHtml';
 import { ChatPageHost } from '@/chat-page/chatPageHost';
 import { chatPageTexts } from '@/chat-page/chatPageTexts';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { chatFontCss } from '@/chat-page/font/chatFont';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { WebFrame } from '@/platform/webFrame';
 import type { WebFrameHandle } from '@/platform/webFrame/types';

@@ -1,10 +1,10 @@
-import type { Attachment } from '@/model/attachment';
-import type { ChatMessageStatus, ChatToolCall } from '@/model/chatMessage';
-import type { KeyboardShortcut } from '@/model/keyboardShortcut';
-import type { ChannelDeliveryStatusPayload } from '@/model/messagePayload';
-import type { RunPhase, WeChatRpaPendingReply } from '@/model/session';
-import type { ReadingPlace } from '@/storage/scrollPositions';
-import type { ThemeColors } from '@/ui/theme';
+import type { Attachment } from '@/model/message/attachment';
+import type { ChatMessageStatus, ChatToolCall } from '@/model/message/chatMessage';
+import type { ChannelDeliveryStatusPayload } from '@/model/message/messagePayload';
+import type { KeyboardShortcut } from '@/model/screen/keyboardShortcut';
+import type { RunPhase, WeChatRpaPendingReply } from '@/model/session/session';
+import type { ReadingPlace } from '@/storage/documents/scrollPositions';
+import type { ThemeColors } from '@/ui/theme/theme';
 
 /**
  * What the app and the conversation page say to each other: JSON texts, in order, both ways. The

@@ -1,4 +1,3 @@
-import { PUBLIC_HOST } from '@/chat-page/captureBrand';
 import type { ChatWebViewTheme } from '@/chat-page/channel';
 import {
   MATHS_ELEMENT_ID,
@@ -7,8 +6,9 @@ import {
 } from '@/chat-page/page/settings';
 import { themeVariables } from '@/chat-page/page/themeVariables';
 import { mathsScript, script, sheet } from '@/chat-page/pageBundle.generated';
-import { escapeHtml } from '@/model/escapeHtml';
-import { darkColors, lightColors } from '@/ui/theme';
+import { PUBLIC_HOST } from '@/chat-page/screenshot/captureBrand';
+import { escapeHtml } from '@/model/text/escapeHtml';
+import { darkColors, lightColors } from '@/ui/theme/theme';
 
 const VIEWPORT =
   'width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover';

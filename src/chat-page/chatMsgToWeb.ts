@@ -1,7 +1,7 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
-import type { Attachment } from '@/model/attachment';
-import type { ChatMessage } from '@/model/chatMessage';
-import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
+import type { Attachment } from '@/model/message/attachment';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
 
 /** Only the address of a preview crosses the channel, never the picture itself. */
 export function isBridgeSafePreviewUrl(preview: unknown): preview is string {

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ChatWebViewCommand } from '@/chat-page/channel';
 import { ChatPageHost, type ChatPageInputs } from '@/chat-page/chatPageHost';
-import type { ChatMessage } from '@/model/chatMessage';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import { copyText } from '@/platform/clipboard';
 import { openUrl } from '@/platform/openUrl';
-import { lightColors } from '@/ui/theme';
+import { lightColors } from '@/ui/theme/theme';
 
 vi.mock('@/platform/openUrl', () => ({ openUrl: vi.fn(() => Promise.reject(new Error('none'))) }));
 vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn(async () => {}) }));

@@ -1,5 +1,3 @@
-import { createCaptureBrandQrSvg, getCaptureBrandHref } from '@/chat-page/captureBrand';
-import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/captureBrandLogo';
 import {
   type ChatWebViewCommand,
   type ChatWebViewEvent,
@@ -17,13 +15,15 @@ import type {
 import { conversationCommands, type ShownConversation } from '@/chat-page/conversationCommands';
 import { startPresentationAckRetry } from '@/chat-page/presentationAckRetry';
 import { readPageEvent } from '@/chat-page/readPageEvent';
-import { createScreenshotRequests } from '@/chat-page/screenshotRequests';
+import { createCaptureBrandQrSvg, getCaptureBrandHref } from '@/chat-page/screenshot/captureBrand';
+import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/screenshot/captureBrandLogo';
+import { createScreenshotRequests } from '@/chat-page/screenshot/screenshotRequests';
 import { parseWorkerSessionUrl, SESSION_URL_PREFIX } from '@/chat-page/workerSessionLinks';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import { copyText } from '@/platform/clipboard';
 import { openUrl } from '@/platform/openUrl';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
-import { getServerUrl } from '@/service/serverAddress';
+import { getServerUrl } from '@/service/http/serverAddress';
 
 export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;

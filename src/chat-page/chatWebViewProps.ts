@@ -1,8 +1,8 @@
 import type { ChatShortcut } from '@/chat-page/channel';
-import type { ChatMessage } from '@/model/chatMessage';
-import type { RunPhase } from '@/model/session';
-import type { ChatScrollPosition, ReadingPlace } from '@/storage/scrollPositions';
-import type { ThemeColors } from '@/ui/theme';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import type { RunPhase } from '@/model/session/session';
+import type { ChatScrollPosition, ReadingPlace } from '@/storage/documents/scrollPositions';
+import type { ThemeColors } from '@/ui/theme/theme';
 
 export type ChatScrollOffsets = Omit<ChatScrollPosition, 'savedAt'>;
 

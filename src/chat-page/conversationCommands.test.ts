@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { conversationCommands, type WantedConversation } from '@/chat-page/conversationCommands';
-import type { ChatMessage } from '@/model/chatMessage';
-import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
 
 const openingScroll = { kind: 'position', scrollTop: 40, distanceFromBottom: 900 } as const;
 const readingScroll = { kind: 'position', scrollTop: 700, distanceFromBottom: 240 } as const;

@@ -5,10 +5,10 @@ import type {
   ChatWebViewToolCall,
 } from '@/chat-page/channel';
 import { attachmentToWeb, chatMsgToWeb, isEphemeralFailure } from '@/chat-page/chatMsgToWeb';
-import type { Attachment } from '@/model/attachment';
-import type { ChatMessage } from '@/model/chatMessage';
-import { deepEqual } from '@/model/deepEqual';
-import type { RunPhase } from '@/model/session';
+import type { Attachment } from '@/model/message/attachment';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import type { RunPhase } from '@/model/session/session';
+import { deepEqual } from '@/model/value/deepEqual';
 
 export interface ShownConversation {
   /** Oldest first. */

@@ -1,4 +1,4 @@
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 
 export const SESSION_URL_PREFIX = 'vantorel://session/';
 const WORKER_ID_PREFIX = 'sess_worker_';

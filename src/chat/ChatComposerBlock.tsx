@@ -2,7 +2,7 @@ import { type RefObject, useContext, useEffect, useState } from 'react';
 import { Keyboard, type TextInput, useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
-import type { ToastType } from '@/ui/Toast';
+import type { ToastType } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import { useDictationFailure } from '@/voice/dictation/useDictationFailure';

@@ -1,11 +1,11 @@
 import { type Href, useRouter } from 'expo-router';
 import { use } from 'react';
-import type { ProfileAvatar } from '@/model/authUser';
+import type { ProfileAvatar } from '@/model/account/authUser';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { ModelSelectorSheet } from '@/projects/launch/ModelSelectorSheet';
 import { RoomAgentModePicker } from '@/rooms/agents/mode/RoomAgentModePicker';
 import { RoomAgentModeContext } from '@/rooms/workspace/RoomAgentModeContext';
-import { apiPath } from '@/service/apiRequests';
+import { apiPath } from '@/service/http/apiRequests';
 import { useModelState } from '@/ui/useModel';
 import type { Chat } from './chat';
 import { SessionDetailsModal } from './details/SessionDetailsModal';

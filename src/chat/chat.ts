@@ -1,5 +1,5 @@
-import { whenever } from '@/model/whenever';
-import type { ChatScrollPosition } from '@/storage/scrollPositions';
+import { whenever } from '@/model/screen/whenever';
+import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
 import type { applySessionActivity } from '@/sync/applySessionActivity';
 import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
 import { isDictating } from '@/voice/dictation/transcriptRules';

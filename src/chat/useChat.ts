@@ -1,6 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useContext } from 'react';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { useModel } from '@/ui/useModel';
 import { type Chat, type ChatPorts, type ChatView, createChat } from './chat';
 import { phoneChatPorts } from './phoneChatPorts';

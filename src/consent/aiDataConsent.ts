@@ -1,6 +1,6 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import { createEventBus } from '@/model/eventBus';
-import { isRecord } from '@/model/isRecord';
+import { createEventBus } from '@/model/screen/eventBus';
+import { isRecord } from '@/model/value/isRecord';
 import { alert } from '@/platform/dialogs';
 import { getItem, setItem } from '@/platform/keyValue';
 import { openUrl } from '@/platform/openUrl';

@@ -1,5 +1,5 @@
 import { i18n } from '@/i18n/setup';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { type AiDataConsentKind, requestAiDataConsent } from './aiDataConsent';
 
 const ALLOW_LABELS = {

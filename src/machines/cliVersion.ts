@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { nonEmptyText, recordOrEmpty } from '@/model/read/fields';
-import { withDeadline } from '@/service/requestDeadline';
+import { withDeadline } from '@/service/http/requestDeadline';
 import { CLI_REGISTRY_URL } from '@/service/settings';
 
 /** The oldest program on a machine that the app works with. */

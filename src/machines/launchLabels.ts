@@ -1,4 +1,4 @@
-import { getAgentDisplayName } from '@/model/agentDisplay';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 
 /** Only forward slashes separate, and a path that ends in one is shown whole. */
 export function getDirLabel(workDir: string, homeLabel: string): string {

@@ -1,6 +1,6 @@
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import { useProjectsStore } from '@/model/stores/projectsStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { type DirectoryRuntime, resolveProjectDirectory } from './projectDirectory';
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { RelayResponseFrame } from '@/model/relayFrame';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { projectAliasProjection, watchProjectAliases } from './projectAliases';
 import { resolveProjectDirectory } from './projectDirectory';

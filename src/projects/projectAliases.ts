@@ -1,9 +1,9 @@
 import { singleFlight } from '@/model/async/singleFlight';
-import type { Project } from '@/model/project';
-import { buildProjectKey } from '@/model/projectGroups';
+import type { Project } from '@/model/project/project';
+import { buildProjectKey } from '@/model/project/projectGroups';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import {
   type DirectoryRuntime,

@@ -1,4 +1,4 @@
-import { payloadOf } from '@/model/machineAnswer';
+import { payloadOf } from '@/model/machine/machineAnswer';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { type MachineObserver, observeMachine } from '@/sync/account/observeMachine';
 

@@ -1,4 +1,4 @@
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 
 export const projectHref = ({ machineId, workDir }: Pick<Project, 'machineId' | 'workDir'>) =>
   ({ pathname: '/(main)/project', params: { machineId, workDir } }) as const;

@@ -1,6 +1,6 @@
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import * as read from '@/model/read/fields';
-import { persistentMap } from '@/storage/persistentMap';
+import { persistentMap } from '@/storage/documents/persistentMap';
 
 type ResolvedProject = Pick<Project, 'id' | 'workDir'>;
 

@@ -1,5 +1,5 @@
-import type { Session } from '@/model/session';
-import { hasSessionUnread, isSessionPinned } from '@/model/sessionList';
+import type { Session } from '@/model/session/session';
+import { hasSessionUnread, isSessionPinned } from '@/model/session/sessionList';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 export type MarkingRuntime = Pick<

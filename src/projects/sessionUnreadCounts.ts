@@ -1,8 +1,8 @@
 import { create } from 'zustand';
 import { shallow } from 'zustand/shallow';
-import { buildProjectKey } from '@/model/projectGroups';
-import type { Session } from '@/model/session';
-import { countSessionUnreadVisibleMessages } from '@/model/unreadMessages';
+import { buildProjectKey } from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
+import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { sessionsByProject } from './sessionsByProject';
 
 /** By session id. */

@@ -1,7 +1,7 @@
-import { keptIfSame } from '@/model/keptIfSame';
-import { buildProjectKey, filterProjectSessions } from '@/model/projectGroups';
-import type { Session } from '@/model/session';
+import { buildProjectKey, filterProjectSessions } from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
 import { isListedAlike } from '@/model/stores/sessionProjection';
+import { keptIfSame } from '@/model/value/keptIfSame';
 
 /** By project key, each in the order of the sessions store. */
 export type SessionsByProject = ReadonlyMap<string, readonly Session[]>;

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import { useProjectsStore } from '@/model/stores/projectsStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { projectAliasProjection, watchProjectAliases } from './projectAliases';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from './projectPrefs';

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
 import { getRoomAgentStatusPresentation, type ShownAgentParticipation } from './roomMemberRules';
 
 interface Props {

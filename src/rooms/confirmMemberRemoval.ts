@@ -1,5 +1,5 @@
 import { i18n } from '@/i18n/setup';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { alert, confirm } from '@/platform/dialogs';
 
 /** Asks whether a member is to leave the room. A person's agents would go too, and it says so. */

@@ -1,7 +1,10 @@
-import { deepEqual } from '@/model/deepEqual';
-import type { Room, RoomMember, RoomSummary } from '@/model/room';
-import type { Subscribable } from '@/model/whenever';
-import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/storage/roomListSnapshot';
+import type { Room, RoomMember, RoomSummary } from '@/model/room/room';
+import type { Subscribable } from '@/model/screen/whenever';
+import { deepEqual } from '@/model/value/deepEqual';
+import {
+  getRoomListSnapshot,
+  subscribeRoomListSnapshots,
+} from '@/storage/documents/roomListSnapshot';
 
 /** A room's entry in the list of rooms, which the replica keeps true even where an event is lost. */
 export interface ListedRoom extends Subscribable {

@@ -1,4 +1,4 @@
-import type { Room, RoomLimits, RoomMember } from '@/model/room';
+import type { Room, RoomLimits, RoomMember } from '@/model/room/room';
 import { findOwnMembership } from '@/rooms/roomStanding';
 
 export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({

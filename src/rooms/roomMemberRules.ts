@@ -1,15 +1,15 @@
-import type { ProfileAvatar } from '@/model/authUser';
-import { isRecord } from '@/model/isRecord';
+import type { ProfileAvatar } from '@/model/account/authUser';
 import type {
   RoomMember,
   RoomMessage,
   RoomMessageAttachment,
   RoomMessageAuthor,
-} from '@/model/room';
+} from '@/model/room/room';
 import {
   type CompactAgentParticipation,
   deriveCompactAgentParticipation,
-} from '@/model/roomAgents';
+} from '@/model/room/roomAgents';
+import { isRecord } from '@/model/value/isRecord';
 
 type UserId = string | null | undefined;
 

@@ -1,4 +1,4 @@
-import { ROOM_PAGES } from '@/model/roomPaths';
+import { ROOM_PAGES } from '@/model/room/roomPaths';
 import { extractRoomInvitation } from '@/service/scanPayload';
 import { WEB_APP_URL } from '@/service/settings';
 

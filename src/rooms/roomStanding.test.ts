@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Room, RoomMember, RoomRole } from '@/model/room';
+import type { Room, RoomMember, RoomRole } from '@/model/room/room';
 import { getRoomAgentCapacity } from './roomLimits';
 import { resolveRoomStanding } from './roomStanding';
 

@@ -1,4 +1,4 @@
-import type { Room, RoomMember, RoomMembershipStatus } from '@/model/room';
+import type { Room, RoomMember, RoomMembershipStatus } from '@/model/room/room';
 
 type UserId = string | null | undefined;
 

@@ -1,8 +1,8 @@
 import { keepingHeld, type ReadList } from '@/model/read/answers';
-import type { Room, RoomMember, RoomPrincipalType, RoomSummary } from '@/model/room';
-import { maxRoomSequence } from '@/model/roomSequence';
-import type { db } from '@/storage/db';
-import { removeRoomDraft } from '@/storage/roomDrafts';
+import type { Room, RoomMember, RoomPrincipalType, RoomSummary } from '@/model/room/room';
+import { maxRoomSequence } from '@/model/room/roomSequence';
+import type { db } from '@/storage/database/db';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 
 export type StoredRoomStore = Pick<
   typeof db,

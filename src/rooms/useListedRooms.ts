@@ -1,7 +1,10 @@
 import { useSyncExternalStore } from 'react';
-import type { RoomSummary } from '@/model/room';
-import { useAuthStore } from '@/service/authStore';
-import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/storage/roomListSnapshot';
+import type { RoomSummary } from '@/model/room/room';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  getRoomListSnapshot,
+  subscribeRoomListSnapshots,
+} from '@/storage/documents/roomListSnapshot';
 
 const NONE: readonly RoomSummary[] = [];
 

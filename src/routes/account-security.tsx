@@ -1,5 +1,5 @@
 import { AccountSecurityPage } from '@/sign-in/account-security/AccountSecurityPage';
-import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 
 export default function AccountSecurityRoute() {
   return <AccountSecurityPage accountClient={profileAccountClient} />;

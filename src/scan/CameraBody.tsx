@@ -4,10 +4,10 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Camera } from '@/platform/camera/types';
 import type { Scanner } from '@/scan/useScanner';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { fixedColors } from '@/ui/fixedColors';
-import { Spinner } from '@/ui/Spinner';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { fixedColors } from '@/ui/theme/fixedColors';
 
 interface Props {
   scanner: Scanner;

@@ -3,11 +3,11 @@ import { StyleSheet } from 'react-native';
 import { camera } from '@/platform/camera';
 import { CameraBody } from '@/scan/CameraBody';
 import { useScanner } from '@/scan/useScanner';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { Notice } from '@/ui/Notice';
-import { Screen } from '@/ui/Screen';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
+import { Button } from '@/ui/input/Button';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Notice } from '@/ui/status/Notice';
 
 /** Reads a QR code with the camera or from a picture, and does what it asks for. */
 export function ScanScreen() {

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { createScanVisit, type ScanHost } from '@/scan/scanVisit';
-import { useAuthStore } from '@/service/authStore';
 import { WEB_APP_URL } from '@/service/settings';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { scriptedService } from '@/service/testing/scriptedService';
 
 const t = i18n.getFixedT('en');

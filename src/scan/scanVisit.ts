@@ -2,17 +2,17 @@ import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { invitationHref } from '@/machines/pairing/machineCode';
 import { createPairingClaim } from '@/machines/pairing/pairingClaim';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
-import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/approvals';
 import {
   getScanSuccessTranslationKey,
   isScannerEnabled,
   parseScanPayload,
   type ScanPayload,
 } from '@/service/scanPayload';
-import { whileSameAccount } from '@/service/whileSameAccount';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/sign-in/approvals';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
 /**

@@ -7,7 +7,7 @@ import { alert, confirm } from '@/platform/dialogs';
 import { pickImage, requestPhotoAccess } from '@/platform/pickers';
 import { createScanVisit } from '@/scan/scanVisit';
 import { isScannerEnabled } from '@/service/scanPayload';
-import { useGoBack } from '@/ui/useGoBack';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { useModel } from '@/ui/useModel';
 
 export type Scanner = ReturnType<typeof useScanner>;

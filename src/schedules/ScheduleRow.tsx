@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { pauseActionOf, type Schedule } from '@/model/schedule';
+import { pauseActionOf, type Schedule } from '@/model/session/schedule';
 import { Icon } from '@/ui/Icon';
-import { SwipeRow } from '@/ui/SwipeRow';
+import { SwipeRow } from '@/ui/list/SwipeRow';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ScheduleList } from './scheduleList';
 import { scheduleRowTime } from './scheduleTime';
 

@@ -1,15 +1,15 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { pauseActionOf } from '@/model/schedule';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { Field } from '@/ui/Field';
+import { pauseActionOf } from '@/model/session/schedule';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Field } from '@/ui/input/Field';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import {
   canSaveSchedule,
   type OpenSchedule,

@@ -1,8 +1,8 @@
 import { readList } from '@/model/read/answers';
 import { readSchedule } from '@/model/read/readSchedule';
-import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/schedule';
-import { jsonRequest } from '@/service/apiRequests';
-import { type ApiCall, authApi } from '@/service/httpClient';
+import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
+import { jsonRequest } from '@/service/http/apiRequests';
+import { type ApiCall, authApi } from '@/service/http/httpClient';
 
 /** Whose tasks: those of a session, of a room, or of a session in a room. */
 export interface ScheduleScope {

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/schedule';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
+import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
 import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 

@@ -1,4 +1,4 @@
-import type { Schedule } from '@/model/schedule';
+import type { Schedule } from '@/model/session/schedule';
 
 const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readSchedule } from '@/model/read/readSchedule';
-import type { Schedule } from '@/model/schedule';
-import { createApiClient } from '@/service/httpClient';
+import type { Schedule } from '@/model/session/schedule';
+import { createApiClient } from '@/service/http/httpClient';
 import { HOME, startLocalService } from '../../local-service/server';
 import { createScheduleClient } from './scheduleClient';
 import { canSaveSchedule, createScheduleList } from './scheduleList';

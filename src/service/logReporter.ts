@@ -1,5 +1,5 @@
-import { initLogReporter, reportLog } from '@/model/logReport';
-import { getServerUrl } from '@/service/serverAddress';
+import { initLogReporter, reportLog } from '@/model/relay/logReport';
+import { getServerUrl } from '@/service/http/serverAddress';
 
 export { reportLog };
 

@@ -1,4 +1,4 @@
-import { ROOM_PAGES } from '@/model/roomPaths';
+import { ROOM_PAGES } from '@/model/room/roomPaths';
 import { WEB_APP_URL } from '@/service/settings';
 
 /** What a scanned, picked or pasted text asks for. */

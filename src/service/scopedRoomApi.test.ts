@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { scopedRoomApi, scopedRoomEventsUrl } from './scopedRoomApi';
 
 let serverUrl = 'https://service.example';
-vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serverUrl }));
+vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serverUrl }));
 
 function answerWith(body: string, init?: ResponseInit) {
   const fetched = vi.fn(async () => new Response(body, init));

@@ -4,8 +4,8 @@ import {
   getApiBaseUrl,
   mergeHeaders,
   parseAnswer,
-} from '@/service/httpClient';
-import { withDeadline } from '@/service/requestDeadline';
+} from '@/service/http/httpClient';
+import { withDeadline } from '@/service/http/requestDeadline';
 
 const TIMEOUT_MS = 15_000;
 

@@ -4,7 +4,7 @@ import { alert } from '@/platform/dialogs';
 import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { Row } from '@/ui/list/Row';
-import { tell } from '@/ui/tell';
+import { tell } from '@/ui/status/tell';
 
 const openPrivacyPolicy = () => openUrl(`${PUBLIC_SITE_URL}/privacy`).catch(() => {});
 

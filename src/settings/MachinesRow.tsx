@@ -4,7 +4,7 @@ import { View } from 'react-native';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { Icon } from '@/ui/Icon';
 import { Row } from '@/ui/list/Row';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { UpgradeDot } from './update/UpgradeDot';
 
 export function MachinesRow({ showDot }: { showDot: boolean }) {

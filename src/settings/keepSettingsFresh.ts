@@ -1,4 +1,4 @@
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
 interface Refreshable {

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
 import { officialRoomConfig } from '@/service/settings';
-import { getChatDraft, hydrateChatDraftStorage, saveChatDraft } from '@/storage/chatDrafts';
-import { clearProfileDevices, useProfileDevicesStore } from '@/storage/profileDevices';
-import { profileAccountClient } from '@/sync/account/profileAccountClient';
-import { roomInvitationClient } from '@/sync/account/roomInvitationClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  getChatDraft,
+  hydrateChatDraftStorage,
+  saveChatDraft,
+} from '@/storage/documents/chatDrafts';
+import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
+import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import type { Fault } from '../../local-service/faults';
 import { HOME, type LocalService, startLocalService } from '../../local-service/server';
 import { createAccountDeletion } from './account/accountDeletion';
@@ -17,7 +21,7 @@ import { createProfileEditor } from './profile/profileEditor';
 
 let service: LocalService;
 let control: LocalService['control'];
-vi.mock('@/service/serverAddress', () => ({
+vi.mock('@/service/http/serverAddress', () => ({
   getServerUrl: () => service.url,
   publicAddress: (path: string) => service.url + path,
 }));

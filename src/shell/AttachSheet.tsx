@@ -1,12 +1,12 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import type { PickedFile } from '@/model/attachment';
+import type { PickedFile } from '@/model/message/attachment';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { type PickerFile, pickDocuments, pickImages } from '@/platform/pickers';
-import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
 import { Icon, type IconName } from '@/ui/Icon';
-import { themedStyles } from '@/ui/themedStyles';
+import { BottomSheet, type BottomSheetHandle } from '@/ui/modal/BottomSheet';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 const documentFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
   uri,

@@ -1,7 +1,7 @@
 import { Redirect, Stack, useGlobalSearchParams } from 'expo-router';
 import { useRef } from 'react';
-import { sanitizeAuthRedirect } from '@/service/authRedirect';
-import { useAuthStore } from '@/service/authStore';
+import { sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
 import { useStackOptions } from '@/shell/useStackOptions';
 

@@ -1,6 +1,6 @@
 import { Redirect } from 'expo-router';
-import { useAuthStore } from '@/service/authStore';
-import { RedirectToMain } from '@/ui/RedirectToMain';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
 /** Where the desktop host opens the app. It draws nothing, and leads on once it is shown. */
 export function DesktopEntryRoute() {

@@ -1,7 +1,7 @@
 import { type Href, Redirect } from 'expo-router';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
-import { RedirectToMain } from '@/ui/RedirectToMain';
+import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
 /**
  * The place that every start begins with. The projects tab has the address "/" too, and from

@@ -5,16 +5,16 @@ import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
 import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
-import { useAuthStore } from '@/service/authStore';
-import { ensureDetected } from '@/service/serverAddress';
+import { ensureDetected } from '@/service/http/serverAddress';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { useSync } from '@/sync/useSync';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** The frame of everything that a signed-in person sees. */
 export function MainLayout() {

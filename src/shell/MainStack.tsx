@@ -2,7 +2,7 @@ import { Stack } from 'expo-router';
 import type { ComponentProps } from 'react';
 import { os } from '@/platform/os';
 import { useStackOptions } from '@/shell/useStackOptions';
-import { getChatGestureOptions, getRoomWorkspaceBackGestureOptions } from '@/ui/backGestures';
+import { getChatGestureOptions, getRoomWorkspaceBackGestureOptions } from '@/ui/frame/backGestures';
 
 const rootTab = { animation: 'none', gestureEnabled: false } as const;
 const call = { animation: 'fade_from_bottom', gestureEnabled: false } as const;

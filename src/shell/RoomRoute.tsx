@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { RedirectToMain } from '@/ui/RedirectToMain';
+import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
 /** A room's public address. With an invitation it asks before it enters. */
 export function RoomRoute() {

@@ -12,10 +12,10 @@ import { useStackOptions } from '@/shell/useStackOptions';
 import { useStartUp } from '@/shell/useStartUp';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';
 import { watchAccountChanges } from '@/sync/lifecycle/localData';
-import { DialogHost } from '@/ui/DialogHost';
-import { ErrorBoundary } from '@/ui/ErrorBoundary';
-import { Notice } from '@/ui/Notice';
-import { themedStyles } from '@/ui/themedStyles';
+import { ErrorBoundary } from '@/ui/frame/ErrorBoundary';
+import { DialogHost } from '@/ui/modal/DialogHost';
+import { Notice } from '@/ui/status/Notice';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
 initAppLogReporter();

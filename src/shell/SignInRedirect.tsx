@@ -1,7 +1,7 @@
 import { Redirect, useGlobalSearchParams, usePathname, useSegments } from 'expo-router';
 import { useState } from 'react';
 import * as read from '@/model/read/fields';
-import { roomAuthRedirectPathname } from '@/model/roomPaths';
+import { roomAuthRedirectPathname } from '@/model/room/roomPaths';
 import { roomPath } from '@/rooms/roomNavigation';
 
 /** Turns a signed-out visitor of the signed-in group away, as a rule with the way back. */

@@ -1,12 +1,14 @@
 import { expect, test, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { runStartUp } from '@/shell/startUp';
-import { hydrateChatDraftStorage } from '@/storage/chatDrafts';
-import { hydrateChatOutboundStorage } from '@/storage/chatOutbound';
+import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
+import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
 
-vi.mock('@/service/installation', () => ({ hydrateInstallationId: () => Promise.reject('disk') }));
-vi.mock('@/storage/chatDrafts', () => ({ hydrateChatDraftStorage: vi.fn() }));
-vi.mock('@/storage/chatOutbound', () => ({ hydrateChatOutboundStorage: vi.fn() }));
+vi.mock('@/service/sign-in/installation', () => ({
+  hydrateInstallationId: () => Promise.reject('disk'),
+}));
+vi.mock('@/storage/documents/chatDrafts', () => ({ hydrateChatDraftStorage: vi.fn() }));
+vi.mock('@/storage/documents/chatOutbound', () => ({ hydrateChatOutboundStorage: vi.fn() }));
 
 test.each(['the unsent messages', 'the sign-in'])(
   'after a failed step the app still waits for %s',

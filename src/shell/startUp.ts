@@ -1,13 +1,13 @@
 import { hydrateLaunchStorage } from '@/projects/launch/launchMemory';
 import { hydrateProjectPrefs } from '@/projects/projectPrefs';
-import { useAuthStore } from '@/service/authStore';
-import { hydrateInstallationId } from '@/service/installation';
-import { validateStoredSession } from '@/service/storedSession';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { hydrateInstallationId } from '@/service/sign-in/installation';
+import { validateStoredSession } from '@/service/sign-in/storedSession';
 import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
-import { hydrateChatDraftStorage } from '@/storage/chatDrafts';
-import { hydrateChatOutboundStorage } from '@/storage/chatOutbound';
-import { hydrateProfileDevices } from '@/storage/profileDevices';
-import { hydrateRoomDraftStorage } from '@/storage/roomDrafts';
+import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
+import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
+import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
+import { hydrateRoomDraftStorage } from '@/storage/documents/roomDrafts';
 
 async function restoreSignIn(): Promise<void> {
   const [installation] = await Promise.allSettled([

@@ -1,5 +1,5 @@
-import { getNativeStatusBarOptions } from '@/ui/statusBar';
-import { useTheme } from '@/ui/theme';
+import { getNativeStatusBarOptions } from '@/ui/theme/statusBar';
+import { useTheme } from '@/ui/theme/theme';
 
 /** What the screens of every stack have in common. */
 export function useStackOptions() {

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { Logo } from '@/ui/Logo';
+import { Logo } from '@/ui/picture/Logo';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** The product's mark in its frame, and its name. */
 export function Brand() {

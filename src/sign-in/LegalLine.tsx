@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
-import { siteAddress } from '@/service/serverAddress';
+import { siteAddress } from '@/service/http/serverAddress';
 import { Text, type TextStep } from '@/ui/Text';
-import { TextLink } from '@/ui/TextLink';
+import { TextLink } from '@/ui/text/TextLink';
 
 /** Stands below every form that signs somebody in. */
 export function LegalLine({ step = 'metadata' }: { step?: TextStep }) {

@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { useWindowDimensions } from 'react-native';
 import { os } from '@/platform/os';
 import { surface } from '@/platform/surface';
-import type { AuthPublicConfig } from '@/service/phoneLogin';
+import type { AuthPublicConfig } from '@/service/sign-in/phoneLogin';
 import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
 import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
 import { QrLoginPanel } from '@/sign-in/qr/QrLoginPanel';
 import { useQrLogin } from '@/sign-in/qr/useQrLogin';
-import { SegmentedTabs } from '@/ui/SegmentedTabs';
+import { SegmentedTabs } from '@/ui/input/SegmentedTabs';
 
 /** The ways to sign in, without the page around them. */
 export function LoginForm(props: { config: AuthPublicConfig; redirectTo: string }) {

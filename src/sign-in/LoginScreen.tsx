@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { sanitizeAuthRedirect } from '@/service/authRedirect';
+import { sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
 import { LegalLine } from '@/sign-in/LegalLine';
 import { LoginForm } from '@/sign-in/LoginForm';
 import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';

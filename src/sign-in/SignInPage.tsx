@@ -2,10 +2,10 @@ import { type ReactNode, useId } from 'react';
 import { useWindowDimensions, View } from 'react-native';
 import Svg, { Defs, RadialGradient, Rect, Stop } from 'react-native-svg';
 import { Brand } from '@/sign-in/Brand';
-import { Screen } from '@/ui/Screen';
+import { Screen } from '@/ui/frame/Screen';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** In a window up to this height the page needs all of it. */
 const SHORT_WINDOW = 620;

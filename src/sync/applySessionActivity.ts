@@ -1,4 +1,4 @@
-import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 

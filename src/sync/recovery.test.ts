@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { startWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../local-service/server';

@@ -1,12 +1,15 @@
-import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
-import type { ChatQueueSnapshot } from '@/model/chatMessage';
-import { reportLog } from '@/model/logReport';
-import { getSessionLiveActivity, type Session } from '@/model/session';
-import { publishSessionChange } from '@/model/sessionChanges';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
+import { reportLog } from '@/model/relay/logReport';
+import { getSessionLiveActivity, type Session } from '@/model/session/session';
+import { publishSessionChange } from '@/model/session/sessionChanges';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { removeChatDraft } from '@/storage/chatDrafts';
-import { markChatOutboundSessionDeleted, removeChatOutboundSession } from '@/storage/chatOutbound';
+import { removeChatDraft } from '@/storage/documents/chatDrafts';
+import {
+  markChatOutboundSessionDeleted,
+  removeChatOutboundSession,
+} from '@/storage/documents/chatOutbound';
 
 // What screens see of a changed session, whoever has told of it: the engine, or a desktop's host.
 

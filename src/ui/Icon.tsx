@@ -1,8 +1,8 @@
 import Ionicons from '@expo/vector-icons/Ionicons';
 import type { ComponentProps } from 'react';
 import type { StyleProp, TextStyle } from 'react-native';
-import { useTheme } from './theme';
-import { markColor, type Tone } from './tones';
+import { useTheme } from './theme/theme';
+import { markColor, type Tone } from './theme/tones';
 
 export type IconName = ComponentProps<typeof Ionicons>['name'];
 

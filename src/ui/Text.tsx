@@ -6,9 +6,9 @@ import {
   type TextStyle,
 } from 'react-native';
 import { desktopTypography } from './desktop/desktopTokens';
-import { useTheme } from './theme';
-import { type Tone, textColor } from './tones';
-import { mobileTypography } from './typography';
+import { useTheme } from './theme/theme';
+import { type Tone, textColor } from './theme/tones';
+import { mobileTypography } from './theme/typography';
 
 export type TextStep = keyof typeof mobileTypography | `desktop.${keyof typeof desktopTypography}`;
 

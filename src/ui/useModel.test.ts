@@ -2,8 +2,8 @@ import { act, createElement, memo, StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
-import { useGoBack } from './useGoBack';
+import { readable } from '@/model/screen/screenModel';
+import { useGoBack } from './frame/useGoBack';
 import { useModel } from './useModel';
 
 const router = vi.hoisted(() => ({ canGoBack: () => false, replace: vi.fn() }));

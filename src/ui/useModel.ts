@@ -1,5 +1,5 @@
 import { type DependencyList, useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
-import type { ScreenModel } from '@/model/screenModel';
+import type { ScreenModel } from '@/model/screen/screenModel';
 import { useLatest } from './useLatest';
 
 type StateOf<Model> = Model extends ScreenModel<infer State> ? State : never;

@@ -1,5 +1,5 @@
-import { getServerUrl } from '@/service/serverAddress';
-import { getRelayWsBase } from '@/sync/relay/relayUrl';
+import { getServerUrl } from '@/service/http/serverAddress';
+import { getRelayWsBase } from '@/sync/relay/connection/relayUrl';
 
 /**
  * The address of a voice socket; it holds the access token, so never log it. Unlike the HTTP API,

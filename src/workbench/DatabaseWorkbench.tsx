@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { openDatabase } from '@/platform/database';
 import { portChecks } from '@/platform/database/portChecks';
-import { db } from '@/storage/db';
-import { AccessibleButton } from '@/ui/AccessibleButton';
+import { db } from '@/storage/database/db';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 import { timeMessages, timePlainReload, timeReload } from '@/workbench/databaseTimings';
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { KeyboardShortcutsSheet } from '@/shell/shortcuts/KeyboardShortcutsSheet';
 import { QuickSwitcherSheet } from '@/shell/shortcuts/QuickSwitcherSheet';
-import { AccessibleButton } from '@/ui/AccessibleButton';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 
 const sheets = ['quick-switcher', 'keyboard-shortcuts'] as const;

@@ -1,11 +1,11 @@
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { openDatabase } from '@/platform/database';
 import type { Database, SqlValue } from '@/platform/database/types';
-import type { PersonalBodyDelta } from '@/storage/bodyRevision';
-import { prepareDatabase } from '@/storage/database';
-import { MobileSQLiteStore } from '@/storage/mobileSQLiteStore';
-import { publishEveryReadySession } from '@/storage/personalSessionBodySchema';
-import { createPersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
+import { publishEveryReadySession } from '@/storage/bodies/personalSessionBodySchema';
+import { createPersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
+import { prepareDatabase } from '@/storage/database/database';
+import { MobileSQLiteStore } from '@/storage/sessions/mobileSQLiteStore';
 
 /** Milliseconds: ours, and those of plain statements on the same binding, run by run. */
 export interface Timings {

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import type { AgentWorkspaceDraft } from '@/model/agent';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { MachineError } from '../../errors';
 import type { Daemon } from '../daemon';
 import type { Methods } from '../method';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Attachment } from '@/model/attachment';
+import type { Attachment } from '@/model/message/attachment';
 import type { Delivery } from '../agent';
 import type { Methods, SessionRequest } from '../method';
 

@@ -1,8 +1,8 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { type Zippable, zipSync } from 'fflate';
+import { textPdf } from '../../demo/textPdf';
 import { MachineError } from '../../errors';
-import { textPdf } from '../../textPdf';
 import type { Files } from '../files';
 import type { Methods } from '../method';
 

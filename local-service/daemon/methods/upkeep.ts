@@ -1,4 +1,4 @@
-import type { MachineAutoUpgrade } from '@/model/machine';
+import type { MachineAutoUpgrade } from '@/model/machine/machine';
 import { MachineError } from '../../errors';
 import { type Methods, ownedBy } from '../method';
 

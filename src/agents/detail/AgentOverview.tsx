@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { summarizeAgent } from './summarizeAgent';
 
 interface Props {

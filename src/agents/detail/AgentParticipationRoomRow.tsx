@@ -1,15 +1,15 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import type { AgentSessionLink } from '@/model/agent';
-import { formatSessionClockTime } from '@/model/clockLabel';
-import type { RoomSummary } from '@/model/room';
+import type { AgentSessionLink } from '@/model/agent/agent';
+import type { RoomSummary } from '@/model/room/room';
+import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
+import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
+import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
-import { RoomGroupAvatar } from '@/rooms/RoomGroupAvatar';
 import { roomActivationModeToParticipation } from '@/rooms/roomMemberRules';
-import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/roomPreview';
-import { useRoomPreviewMessage } from '@/rooms/useRoomPreviewMessage';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   session: Required<AgentSessionLink>;

@@ -8,8 +8,8 @@ import {
   started,
 } from '@/agents/testing/agentFixtures';
 import { i18n } from '@/i18n/setup';
-import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agentEvents';
-import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/permissionPolicy';
+import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agent/agentEvents';
+import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
 import { createAgentDetail } from './agentDetail';
 import { summarizeAgent } from './summarizeAgent';
 

@@ -2,10 +2,10 @@ import { createStore } from 'zustand/vanilla';
 import { keepAgent, watchAgentChanges } from '@/agents/agentChanges';
 import { agentLoader } from '@/agents/agentLoader';
 import type { AgentPorts } from '@/agents/agentPorts';
-import type { Agent } from '@/model/agent';
-import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/roomAgents';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
+import type { Agent } from '@/model/agent/agent';
+import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/room/roomAgents';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
 
 export interface AgentDetailState {
   agent: Agent | null;

@@ -1,10 +1,10 @@
 import type { TFunction } from 'i18next';
 import { managedAgentFileAccessKey } from '@/agents/permissionLabels';
-import type { Agent } from '@/model/agent';
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import type { Machine } from '@/model/machine';
-import { managedAgentExecutionMode } from '@/model/permissionPolicy';
-import { getProjectDirName } from '@/model/projectGroups';
+import type { Agent } from '@/model/agent/agent';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import { managedAgentExecutionMode } from '@/model/agent/permissionPolicy';
+import type { Machine } from '@/model/machine/machine';
+import { getProjectDirName } from '@/model/project/projectGroups';
 import { getMachineAgentModels, getModelDisplayName } from '@/projects/launch/agentModels';
 
 /** Where and with what an agent runs, each in a word or two; the last two may be unknown. */

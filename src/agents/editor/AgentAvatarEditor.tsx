@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { ProfileAvatar } from '@/model/authUser';
+import type { ProfileAvatar } from '@/model/account/authUser';
 import { confirm } from '@/platform/dialogs';
-import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
-import { themedStyles } from '@/ui/themedStyles';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { AgentPicture } from './AgentPicture';
 import type { AgentAvatarDraft } from './avatarChange';
 

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import { Image } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
-import type { ProfileAvatar } from '@/model/authUser';
-import { bytesToBase64 } from '@/model/base64';
-import { avatarBorderRadius } from '@/ui/avatarRules';
+import type { ProfileAvatar } from '@/model/account/authUser';
+import { bytesToBase64 } from '@/model/text/base64';
+import { avatarBorderRadius } from '@/ui/picture/avatarRules';
 import type { AgentAvatarDraft } from './avatarChange';
 
 interface Props {

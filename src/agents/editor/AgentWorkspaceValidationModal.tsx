@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { Button } from '@/ui/Button';
-import { CentredDialog } from '@/ui/CentredDialog';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Button } from '@/ui/input/Button';
+import { CentredDialog } from '@/ui/modal/CentredDialog';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import type { AgentWorkspaceValidationState } from './submission';
 

@@ -3,7 +3,7 @@ import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { agentHref } from '@/agents/agentRoutes';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
 import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
-import { useGoBack } from '@/ui/useGoBack';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAvatarEditor } from './AgentAvatarEditor';
 import { createAgentCreation } from './agentCreation';

@@ -7,8 +7,8 @@ import {
   agentWorkspaceRequiresValidation,
 } from '@/agents/form/agentDraft';
 import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
-import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
-import { readable } from '@/model/screenModel';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { readable } from '@/model/screen/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createSubmission } from './submission';
 

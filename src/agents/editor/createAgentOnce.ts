@@ -1,6 +1,6 @@
 import type { AgentPorts } from '@/agents/agentPorts';
 import { agentWorkspaceDraftSignature as signatureOf } from '@/agents/form/agentDraft';
-import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 
 /**
  * Creates one agent, however often it is called. The service cannot tell a repeated request from a

@@ -2,8 +2,8 @@ import type { FormQuestions } from '@/agents/form/agentForm';
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
-import { pickAvatar } from '@/ui/pickAvatar';
-import { tell } from '@/ui/tell';
+import { pickAvatar } from '@/ui/picture/pickAvatar';
+import { tell } from '@/ui/status/tell';
 import type { AvatarQuestions } from './avatarChange';
 
 const UNSUPPORTED = {

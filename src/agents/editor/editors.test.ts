@@ -9,7 +9,7 @@ import {
   settle,
   started,
 } from '@/agents/testing/agentFixtures';
-import type { ProfileAvatar } from '@/model/authUser';
+import type { ProfileAvatar } from '@/model/account/authUser';
 import { createAgentCreation } from './agentCreation';
 import { createAgentEditorModel } from './agentEditor';
 

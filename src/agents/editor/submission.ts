@@ -2,8 +2,8 @@ import { createStore } from 'zustand/vanilla';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
 import type { PlainMessageKey } from '@/i18n/keys';
-import type { AgentWorkspaceDraft } from '@/model/agent';
-import { readable } from '@/model/screenModel';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { readable } from '@/model/screen/screenModel';
 
 /**
  *   hidden ─▶ validating ─▶ saving ─▶ hidden

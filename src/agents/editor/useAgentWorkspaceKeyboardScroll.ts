@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react';
 import type { ScrollView, TextInput } from 'react-native';
-import type { ScreenProps } from '@/ui/Screen';
+import type { ScreenProps } from '@/ui/frame/Screen';
 
 const MARGIN = 24;
 

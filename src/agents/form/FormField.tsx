@@ -1,6 +1,6 @@
 import { createContext, useContext, useRef } from 'react';
 import type { TextInput } from 'react-native';
-import { Field, type FieldProps } from '@/ui/Field';
+import { Field, type FieldProps } from '@/ui/input/Field';
 
 /** Hears which field of the form has the focus; null when none has. Again when it grows. */
 export const FieldFocus = createContext<(field: TextInput | null) => void>(() => {});

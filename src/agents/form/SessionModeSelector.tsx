@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { FormLabel } from '@/agents/FormLabel';
 import { OptionRow } from '@/agents/OptionRow';
-import type { AgentSessionMode } from '@/model/agent';
+import type { AgentSessionMode } from '@/model/agent/agent';
 import { confirm } from '@/platform/dialogs';
 
 interface Props {

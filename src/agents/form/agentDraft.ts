@@ -1,5 +1,5 @@
-import type { AgentWorkspaceDraft } from '@/model/agent';
-import { resolveManagedAgentPermissionPolicy } from '@/model/permissionPolicy';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
 
 type Draft = AgentWorkspaceDraft;
 

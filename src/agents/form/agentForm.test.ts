@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { anAgent, machineWith } from '@/agents/testing/agentFixtures';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import {
   DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY as FULL,
   DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY as RESTRICTED,
-} from '@/model/permissionPolicy';
+} from '@/model/agent/permissionPolicy';
 import { aProject, aSession } from '@/projects/testing/heldAccount';
 import { draftOfValues } from './agentDraft';
 import { createAgentForm, hasUnsavedChanges } from './agentForm';

@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { permissionConfirmation } from '@/agents/policy/permissionConfirmation';
-import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
-import { agentInfoSupportsExecutionMode } from '@/model/agentAvailability';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
 import {
   type ManagedAgentExecutionMode,
   managedAgentExecutionMode,
-} from '@/model/permissionPolicy';
-import { readable } from '@/model/screenModel';
+} from '@/model/agent/permissionPolicy';
+import { readable } from '@/model/screen/screenModel';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
 import {
   type AgentFormValues,

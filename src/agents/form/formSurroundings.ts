@@ -1,7 +1,7 @@
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
-import { groupSessionsIntoProjects, sortProjects } from '@/model/projectGroups';
-import type { Session } from '@/model/session';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
+import { groupSessionsIntoProjects, sortProjects } from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
 
 /** A project, as a place for an agent and a guess at its runtime. */
 export interface AgentWorkspaceProject {

@@ -1,9 +1,9 @@
 import { supportedRuntime } from '@/agents/agentRuntimes';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import {
   DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
   resolveManagedAgentPermissionPolicy,
-} from '@/model/permissionPolicy';
+} from '@/model/agent/permissionPolicy';
 import type { AgentFormValues } from './agentDraft';
 import type { AgentWorkspaceProject } from './formSurroundings';
 

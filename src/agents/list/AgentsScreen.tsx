@@ -5,12 +5,12 @@ import { ScrollView } from 'react-native';
 import { machineHref } from '@/machines/machineRoutes';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
-import { Button } from '@/ui/Button';
-import { ConnectivityHeader } from '@/ui/ConnectivityHeader';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
-import { LoadState } from '@/ui/LoadState';
-import { Screen } from '@/ui/Screen';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
+import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { Screen } from '@/ui/frame/Screen';
+import { Button } from '@/ui/input/Button';
+import { LoadState } from '@/ui/status/LoadState';
 import { AgentListRow } from './AgentListRow';
 import {
   type AgentCreationAvailability,

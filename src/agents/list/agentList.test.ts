@@ -9,11 +9,11 @@ import {
   settle,
   started,
 } from '@/agents/testing/agentFixtures';
-import type { AgentSessionLink } from '@/model/agent';
-import { publishAgentRefreshEvent } from '@/model/agentEvents';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
+import type { AgentSessionLink } from '@/model/agent/agent';
+import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { aMachine } from '@/projects/testing/heldAccount';
-import { getAgentListSnapshot } from '@/storage/agentListSnapshot';
+import { getAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
 import { createAgentList } from './agentList';
 import {
   formatAgentRoomParticipationCompact,

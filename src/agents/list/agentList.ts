@@ -2,16 +2,16 @@ import { createStore } from 'zustand/vanilla';
 import { deleteAgentWorkspace, watchAgentChanges } from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { localThenService, logLocalFailure } from '@/agents/localThenService';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import type { ReadList } from '@/model/read/answers';
-import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/roomAgents';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/room/roomAgents';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import {
   getAgentListSnapshot,
   setAgentListSnapshot,
   subscribeAgentListSnapshots,
-} from '@/storage/agentListSnapshot';
+} from '@/storage/documents/agentListSnapshot';
 import { sortAgents } from './agentListRules';
 
 export interface AgentListState {

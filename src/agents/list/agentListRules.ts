@@ -1,6 +1,6 @@
 import { runtimeChoices } from '@/agents/agentRuntimes';
-import type { Agent, AgentSessionLink } from '@/model/agent';
-import type { Machine } from '@/model/machine';
+import type { Agent, AgentSessionLink } from '@/model/agent/agent';
+import type { Machine } from '@/model/machine/machine';
 
 export type AgentListUiState =
   'initial-loading' | 'offline' | 'recoverable-error' | 'ready' | 'empty';

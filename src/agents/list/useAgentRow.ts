@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
-import type { Agent } from '@/model/agent';
-import { isAgentRuntimeOffline } from '@/model/roomAgents';
-import { hasSessionUnread } from '@/model/sessionList';
+import type { Agent } from '@/model/agent/agent';
+import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
+import { hasSessionUnread } from '@/model/session/sessionList';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getAgentRoomParticipationSummary } from './agentListRules';

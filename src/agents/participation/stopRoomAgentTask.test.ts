@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { SessionActivity } from '@/model/session';
+import type { SessionActivity } from '@/model/session/session';
 import { aSession } from '@/projects/testing/heldAccount';
 import { stopRoomAgentTask } from './stopRoomAgentTask';
 

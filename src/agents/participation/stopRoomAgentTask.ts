@@ -1,7 +1,10 @@
-import { payloadOf } from '@/model/machineAnswer';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import { getSessionLiveActivity, type Session } from '@/model/session';
-import { SESSION_SYNC_DATA_EPOCH, SESSION_SYNC_PROTOCOL_VERSION } from '@/model/sessionSync';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { getSessionLiveActivity, type Session } from '@/model/session/session';
+import {
+  SESSION_SYNC_DATA_EPOCH,
+  SESSION_SYNC_PROTOCOL_VERSION,
+} from '@/model/session/sessionSync';
 import type { ChatAbortParams } from '@/sync/outbound/durableSend';
 
 type Request = (

@@ -13,10 +13,10 @@ import {
   type ManagedAgentExecutionMode,
   managedAgentExecutionMode,
   type PermissionPolicy,
-} from '@/model/permissionPolicy';
+} from '@/model/agent/permissionPolicy';
 import { confirm } from '@/platform/dialogs';
-import { ChoiceChip, ChoiceGroup } from '@/ui/ChoiceChip';
 import { Icon } from '@/ui/Icon';
+import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Text } from '@/ui/Text';
 import { withCapabilityToggled, withExecutionMode, withFileAccess } from './policyTransitions';
 

@@ -1,9 +1,9 @@
-import type { MachineAgentInfo } from '@/model/machine';
 import {
   managedAgentExecutionMode,
   type PermissionConfirmation,
   type PermissionPolicy,
-} from '@/model/permissionPolicy';
+} from '@/model/agent/permissionPolicy';
+import type { MachineAgentInfo } from '@/model/machine/machine';
 
 const hasHostAccess = (policy: PermissionPolicy): boolean =>
   managedAgentExecutionMode(policy) !== 'restricted' || policy.fileAccess === 'host-full';

@@ -5,7 +5,7 @@ import {
   type ManagedAgentExternalCapability,
   type ManagedAgentFileAccess,
   type PermissionPolicy,
-} from '@/model/permissionPolicy';
+} from '@/model/agent/permissionPolicy';
 
 /** No two policies share their capabilities, least of all with a default. */
 const copy = (policy: PermissionPolicy, change: Partial<PermissionPolicy>): PermissionPolicy => ({

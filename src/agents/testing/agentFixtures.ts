@@ -1,11 +1,11 @@
 import { onTestFinished, vi } from 'vitest';
 import type { AgentPorts } from '@/agents/agentPorts';
-import type { Agent } from '@/model/agent';
-import type { MachineAgentInfo } from '@/model/machine';
+import type { Agent } from '@/model/agent/agent';
+import type { MachineAgentInfo } from '@/model/machine/machine';
 import { readAgent } from '@/model/read/readAgent';
-import type { ScreenModel } from '@/model/screenModel';
+import type { ScreenModel } from '@/model/screen/screenModel';
 import { aMachine } from '@/projects/testing/heldAccount';
-import { clearAgentListSnapshots } from '@/storage/agentListSnapshot';
+import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
 
 export const anAgent = (id: string, fields: Partial<Agent> = {}) =>
   readAgent({

@@ -1,8 +1,8 @@
 import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
-import { showThumbnailFallback } from '@/chat-page/page/attachments';
 import { brandHost } from '@/chat-page/page/brandHost';
+import { showThumbnailFallback } from '@/chat-page/page/message/attachments';
 import { pageSettings } from '@/chat-page/page/settings';
-import { escapeHtml } from '@/model/escapeHtml';
+import { escapeHtml } from '@/model/text/escapeHtml';
 
 type CaptureCommand = Extract<ChatWebViewCommand, { type: 'captureLongScreenshot' }>;
 

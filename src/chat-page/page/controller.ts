@@ -4,24 +4,24 @@ import type {
   ChatWebViewMessage,
   ChatWebViewTheme,
 } from '@/chat-page/channel';
-import { watchThumbnails } from '@/chat-page/page/attachments';
-import { BlockList } from '@/chat-page/page/blockList';
 import { post } from '@/chat-page/page/bridge';
-import { bundleBlocks } from '@/chat-page/page/bundleBlocks';
 import { captureLongScreenshot } from '@/chat-page/page/capture';
-import { changeMessage } from '@/chat-page/page/changeMessage';
 import { Conversation } from '@/chat-page/page/conversation';
-import { watchCopying } from '@/chat-page/page/copying';
-import { createDisclosures } from '@/chat-page/page/disclosures';
 import { all } from '@/chat-page/page/dom';
-import { createImagePreviews } from '@/chat-page/page/imagePreviews';
-import { markWorkerRows, watchPresses } from '@/chat-page/page/presses';
-import { createMessageRendering } from '@/chat-page/page/rendering';
-import { ScrollFollow } from '@/chat-page/page/scrollFollow';
-import { Streaming } from '@/chat-page/page/streaming';
+import { watchCopying } from '@/chat-page/page/input/copying';
+import { markWorkerRows, watchPresses } from '@/chat-page/page/input/presses';
+import { watchThumbnails } from '@/chat-page/page/message/attachments';
+import { changeMessage } from '@/chat-page/page/message/changeMessage';
+import { createDisclosures } from '@/chat-page/page/message/disclosures';
+import { createImagePreviews } from '@/chat-page/page/message/imagePreviews';
+import { createMessageRendering } from '@/chat-page/page/message/rendering';
+import { ScrollFollow } from '@/chat-page/page/scroll/scrollFollow';
+import { Transcript } from '@/chat-page/page/scroll/transcript';
+import { VirtualWindow } from '@/chat-page/page/scroll/virtualWindow';
+import { BlockList } from '@/chat-page/page/streaming/blockList';
+import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
+import { Streaming } from '@/chat-page/page/streaming/streaming';
 import { themeVariables } from '@/chat-page/page/themeVariables';
-import { Transcript } from '@/chat-page/page/transcript';
-import { VirtualWindow } from '@/chat-page/page/virtualWindow';
 
 /**
  * Puts the page together and gives the function that applies a command. Commands change the

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import type { ChatWebViewMessage } from '@/chat-page/channel';
-import { attachmentsHtml } from '@/chat-page/page/attachments';
-import { changeMessage, type MessageChange } from '@/chat-page/page/changeMessage';
 import { Conversation } from '@/chat-page/page/conversation';
+import { attachmentsHtml } from '@/chat-page/page/message/attachments';
+import { changeMessage, type MessageChange } from '@/chat-page/page/message/changeMessage';
 
 const message = (id: string, ts: number): ChatWebViewMessage => ({
   id,

@@ -1,6 +1,6 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
-import type { ConversationState } from '@/chat-page/page/rendering';
-import type { RunPhase } from '@/model/session';
+import type { ConversationState } from '@/chat-page/page/message/rendering';
+import type { RunPhase } from '@/model/session/session';
 
 /** The page's own copy of the conversation. */
 export class Conversation implements ConversationState {

@@ -1,7 +1,7 @@
 /** The entry of the script inside the conversation's web view. */
 import { listenForCommands, post } from '@/chat-page/page/bridge';
 import { createController } from '@/chat-page/page/controller';
-import { watchKeys } from '@/chat-page/page/keys';
+import { watchKeys } from '@/chat-page/page/input/keys';
 import { metrics, metricsEnabled } from '@/chat-page/page/metrics';
 import { pageSettings } from '@/chat-page/page/settings';
 

@@ -3,7 +3,7 @@ import {
   type Attachment,
   buildAttachmentMeta,
   composeAttachmentMessageContent,
-} from '@/model/attachment';
+} from '@/model/message/attachment';
 
 function landscape(width: number, height: number, hue: number): string {
   const svg =

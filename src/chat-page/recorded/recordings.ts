@@ -5,7 +5,7 @@ import { agent, conversation, user } from '@/chat-page/recorded/messages';
 import { code, languages, maths, short } from '@/chat-page/recorded/prose';
 import { sendStates, workers } from '@/chat-page/recorded/states';
 import { running, tools } from '@/chat-page/recorded/tools';
-import type { RunPhase } from '@/model/session';
+import type { RunPhase } from '@/model/session/session';
 
 export interface Recording {
   id: string;

@@ -1,5 +1,5 @@
 import { agent, shell, user } from '@/chat-page/recorded/messages';
-import type { ChannelDeliveryStatusPayload } from '@/model/messagePayload';
+import type { ChannelDeliveryStatusPayload } from '@/model/message/messagePayload';
 
 const report = (event: string, task: string, text = '') =>
   agent(`[${event} · ${task}](vantorel://session/sess_worker_${task.length}) ${text}`);

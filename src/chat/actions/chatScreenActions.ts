@@ -4,11 +4,11 @@ import type { ChatQueue } from '@/chat/sending/chatQueue';
 import type { ChatSender } from '@/chat/sending/chatSender';
 import type { ComposerDraft } from '@/chat/sending/composerDraft';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/attachment';
-import { readable } from '@/model/screenModel';
+import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/message/attachment';
+import { readable } from '@/model/screen/screenModel';
+import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import { whenever } from '@/model/whenever';
-import type { ToastType } from '@/ui/Toast';
+import type { ToastType } from '@/ui/status/Toast';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import {
   appendFileSelectionQuoteDraft,

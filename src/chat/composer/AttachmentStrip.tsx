@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Image, Pressable, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { fixedColors } from '@/ui/fixedColors';
 import { Icon, type IconName } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** The attachments of a draft, each on an `AttachmentCard`. */
 export function AttachmentStrip({ children }: { children: ReactNode[] }) {

@@ -2,7 +2,7 @@ import type { ReactNode, RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type TextInput, View } from 'react-native';
 import { UploadStrip, type UploadStripProps } from '@/chat/uploads/UploadStrip';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ComposerInputCard } from './ComposerInputCard';
 import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './ComposerPrimaryButton';

@@ -1,8 +1,8 @@
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { withOpacity } from '@/ui/withOpacity';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { withOpacity } from '@/ui/theme/withOpacity';
 
 export interface ComposerMenuItem {
   id: string;

@@ -2,9 +2,9 @@ import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'rea
 import { TextInput, type TextInputProps, type TextStyle, View } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
-import { withOpacity } from '@/ui/withOpacity';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { withOpacity } from '@/ui/theme/withOpacity';
 import { focusDesktopComposerBlankArea } from './desktop/composerFocus';
 import {
   COMPOSER_TEXT_INPUT_PADDING,

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { HeadEllipsisText } from '@/ui/HeadEllipsisText';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { HeadEllipsisText } from '@/ui/text/HeadEllipsisText';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ReasoningEffortChoice } from './reasoningEffortChoice';
 
 export interface ModelControl {

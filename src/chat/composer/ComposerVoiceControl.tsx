@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { withOpacity } from '@/ui/theme/withOpacity';
 import { useModelState } from '@/ui/useModel';
-import { withOpacity } from '@/ui/withOpacity';
 import type { VoiceDraft, VoiceMeter, VoicePhase } from '@/voice/dictation/voiceDraftState';
 import { levelMeterBars } from './levelMeter';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { getReasoningEffortPreference } from '@/storage/reasoningEfforts';
+import { getReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
 import { appendCapabilityInvocation, resolveComposerInputChange } from './composerText';
 import { focusDesktopComposerBlankArea } from './desktop/composerFocus';
 import { resolveDesktopComposerKeyboardAction } from './desktop/composerRules';

@@ -1,6 +1,6 @@
-import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine';
+import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine/machine';
 import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
-import { saveReasoningEffortPreference } from '@/storage/reasoningEfforts';
+import { saveReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
 
 /** The same in every language. */
 const LABELS = new Map([

@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
-import type { MachineAgentModel } from '@/model/machine';
+import type { MachineAgentModel } from '@/model/machine/machine';
 import {
   getReasoningEffortPreference,
   hydrateReasoningEffortStorage,
   subscribeReasoningEfforts,
-} from '@/storage/reasoningEfforts';
+} from '@/storage/documents/reasoningEfforts';
 import { type ReasoningEffortChoice, reasoningEffortChoice } from './reasoningEffortChoice';
 
 export function useReasoningEffortPreference(session: {

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { Section } from '@/ui/list/Section';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { type RuntimeRow, runtimeRows, type SessionDetails } from './sessionDetails';
 
 /** Where, on what and with which rights a named agent works in this conversation. */

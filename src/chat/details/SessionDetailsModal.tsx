@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { RoomActivationMode } from '@/model/room';
+import type { RoomActivationMode } from '@/model/room/room';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
-import { FloatingSheet } from '@/ui/FloatingSheet';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { Toast, useToast } from '@/ui/Toast';
-import { useLeavingModal } from '@/ui/useLeavingModal';
+import { FloatingSheet } from '@/ui/modal/FloatingSheet';
+import { useLeavingModal } from '@/ui/modal/useLeavingModal';
+import { Toast, useToast } from '@/ui/status/Toast';
 import { CurrentRun } from './CurrentRun';
 import { SummaryCard } from './SummaryCard';
 import { canShowSessionSchedules, type SessionDetails } from './sessionDetails';

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { Icon } from '@/ui/Icon';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import type { SessionDetails } from './sessionDetails';
 
 const PICTURE_SIZE = 42;

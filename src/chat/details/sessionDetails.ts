@@ -1,8 +1,8 @@
 import type { TFunction } from 'i18next';
 import { managedAgentFileAccessKey, summarizeGrantedCapabilities } from '@/agents/permissionLabels';
-import type { ProfileAvatar } from '@/model/authUser';
-import { managedAgentExecutionMode, type PermissionPolicy } from '@/model/permissionPolicy';
-import type { RoomSessionBinding } from '@/model/room';
+import type { ProfileAvatar } from '@/model/account/authUser';
+import { managedAgentExecutionMode, type PermissionPolicy } from '@/model/agent/permissionPolicy';
+import type { RoomSessionBinding } from '@/model/room/room';
 
 /** What runs a conversation. */
 export interface SessionDetails {

@@ -5,8 +5,8 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { FilePanel, type FilePanelProps } from '@/files/panel/FilePanel';
-import { AppModal } from '@/ui/AppModal';
-import { useTheme } from '@/ui/theme';
+import { AppModal } from '@/ui/modal/AppModal';
+import { useTheme } from '@/ui/theme/theme';
 
 interface Props extends Omit<FilePanelProps, 'presentation'> {
   isOpen: boolean;

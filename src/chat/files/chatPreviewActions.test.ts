@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { i18n } from '@/i18n/setup';
-import { buildAttachmentMeta } from '@/model/attachment';
+import { buildAttachmentMeta } from '@/model/message/attachment';
 import {
   type ChatPreviewDevice,
   type ChatPreviewInputs,

@@ -11,10 +11,10 @@ import {
   buildAttachmentPreviewRouteTarget,
   findAttachment,
   resolveShownPath,
-} from '@/model/attachment';
-import type { ChatMessage } from '@/model/chatMessage';
-import { isRemoteResourceHref, resolveResourcePath } from '@/model/localResource';
-import type { ToastType } from '@/ui/Toast';
+} from '@/model/message/attachment';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import { isRemoteResourceHref, resolveResourcePath } from '@/model/message/localResource';
+import type { ToastType } from '@/ui/status/Toast';
 
 export type PreviewParams = Omit<AttachmentPreviewRouteTarget['params'], 'kind'> & {
   kind?: AttachmentKind;

@@ -2,8 +2,8 @@ import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
-import { base64ToBytes } from '@/model/base64';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
+import { base64ToBytes } from '@/model/text/base64';
 import type { Dialogs } from '@/platform/dialogs/types';
 
 export interface LongScreenshotInputs {

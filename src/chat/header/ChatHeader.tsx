@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { HeaderBackButton } from '@/ui/HeaderBackButton';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { getChatHeaderActionIds } from './chatHeaderActions';
 
 export interface ChatHeaderProps {

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { FieldDialog } from '@/ui/FieldDialog';
+import { FieldDialog } from '@/ui/modal/FieldDialog';
 import { useModelState } from '@/ui/useModel';
 import type { SessionRename } from './sessionRename';
 

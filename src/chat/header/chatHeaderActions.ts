@@ -1,4 +1,4 @@
-import { isManagerWorkerSession } from '@/model/sessionList';
+import { isManagerWorkerSession } from '@/model/session/sessionList';
 
 /** A worker's session is its manager's to look after. */
 export const getChatHeaderActionIds = (sessionId: string): 'details'[] =>

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import { isRefusal } from '@/model/apiErrorStatus';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { alert, confirm } from '@/platform/dialogs';
 
 export const confirmSessionDeletion = (t: TFunction): Promise<boolean> =>

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
 
 export interface SessionRenameState {
   /** Null while the dialog is closed. */

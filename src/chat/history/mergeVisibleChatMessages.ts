@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/model/chatMessage';
+import type { ChatMessage } from '@/model/message/chatMessage';
 
 /**
  * The conversation after a reading of the replica. What was shown before the loaded window stays

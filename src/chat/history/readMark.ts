@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { deepEqual } from '@/model/deepEqual';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
+import { deepEqual } from '@/model/value/deepEqual';
 import type { ReadWatermark } from '@/sync/engine/sessionUserStates';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 

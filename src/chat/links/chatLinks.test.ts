@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { ChatMessage } from '@/model/chatMessage';
-import type { Session } from '@/model/session';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import type { Session } from '@/model/session/session';
 import { createInstallPrompt, type InstallPromptConditions } from './installPrompt';
 import { openWorkerSession } from './openWorkerSession';
 

@@ -2,7 +2,7 @@ import {
   buildAgentInstallPrompt,
   isInstallableBuiltinAgentType,
 } from '@/machines/agents/agentInstallPrompt';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import type { ChatStore } from '@/model/stores/chatStore';
 
 export interface InstallPromptConditions {

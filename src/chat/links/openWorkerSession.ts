@@ -1,5 +1,5 @@
 import { canOpenWorkerSession } from '@/chat-page/workerSessionLinks';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 
 export interface WorkerSessionOpener {
   /** The session in whose conversation the link stands. */

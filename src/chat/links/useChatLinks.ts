@@ -2,10 +2,10 @@ import { router } from 'expo-router';
 import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { i18n } from '@/i18n/setup';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { openWorkerSession } from './openWorkerSession';
 
 /** Where the links of a conversation lead on this surface. */

@@ -1,8 +1,8 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
+import { endAll } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import { endAll } from '@/model/whenever';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import { createInstallPrompt } from './installPrompt';
 

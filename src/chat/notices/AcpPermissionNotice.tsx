@@ -2,11 +2,11 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { Spinner } from '@/ui/Spinner';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };

@@ -1,5 +1,5 @@
-import type { ChatMessage } from '@/model/chatMessage';
-import type { SessionExternalChannel, WeChatRpaPendingReply } from '@/model/session';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import type { SessionExternalChannel, WeChatRpaPendingReply } from '@/model/session/session';
 
 type Channel = SessionExternalChannel | null | undefined;
 

@@ -1,15 +1,15 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
-import { AccessibleButton, type AccessibleButtonProps } from '@/ui/AccessibleButton';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { AccessibleButton, type AccessibleButtonProps } from '@/ui/input/AccessibleButton';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useSettled } from '@/ui/useSettled';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { useSettled } from '@/ui/time/useSettled';
 
 interface Card {
   id: string;

@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
 import { StyleSheet } from 'react-native';
-import { Button } from '@/ui/Button';
+import { Screen } from '@/ui/frame/Screen';
+import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
-import { Screen } from '@/ui/Screen';
 import { Text } from '@/ui/Text';
 
 /** Where old links to the external connections end. They were offered in Chinese only. */

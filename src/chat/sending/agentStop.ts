@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
+import { endAll, whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import { endAll, whenever } from '@/model/whenever';
 import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 

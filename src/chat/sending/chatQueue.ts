@@ -1,13 +1,16 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { currentOnly } from '@/model/async/currentOnly';
-import { composeAttachmentMessageContent } from '@/model/attachment';
-import { queuedContent } from '@/model/chatMessage';
-import { deepEqual } from '@/model/deepEqual';
-import { readable } from '@/model/screenModel';
+import { composeAttachmentMessageContent } from '@/model/message/attachment';
+import { queuedContent } from '@/model/message/chatMessage';
+import { readable } from '@/model/screen/screenModel';
+import { endAll, whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import { endAll, whenever } from '@/model/whenever';
-import { getChatOutboundMessages, subscribeChatOutboundMessages } from '@/storage/chatOutbound';
+import { deepEqual } from '@/model/value/deepEqual';
+import {
+  getChatOutboundMessages,
+  subscribeChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';

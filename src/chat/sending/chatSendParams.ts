@@ -1,12 +1,12 @@
 import type { ChatFacts } from '@/chat/session/chatSession';
 import { projectSessionList } from '@/chat/session/sessionProjection';
-import type { Attachment } from '@/model/attachment';
-import type { ChatMessage } from '@/model/chatMessage';
-import type { PersonalSyncIdentity } from '@/model/sessionSync';
+import type { Attachment } from '@/model/message/attachment';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
-import { getReasoningEffortPreference } from '@/storage/reasoningEfforts';
-import { parseList, parseStoredAttachment } from '@/storage/storedAttachment';
+import { getReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
+import { parseList, parseStoredAttachment } from '@/storage/documents/storedAttachment';
 
 /** As the machine receives them. One without size or digest is left out, and every preview. */
 export const toPersonalAttachmentReferences = (attachments: readonly Attachment[] = []) =>

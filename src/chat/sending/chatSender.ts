@@ -1,16 +1,16 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
-import { composeAttachmentMessageContent } from '@/model/attachment';
-import { readable } from '@/model/screenModel';
+import { composeAttachmentMessageContent } from '@/model/message/attachment';
+import { readable } from '@/model/screen/screenModel';
+import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import { toMs } from '@/model/time';
-import { whenever } from '@/model/whenever';
+import { toMs } from '@/model/text/time';
 import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
-} from '@/storage/chatOutbound';
+} from '@/storage/documents/chatOutbound';
 import { draftOriginOf } from '@/sync/account/localSessionDraft';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';

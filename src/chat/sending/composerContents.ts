@@ -1,7 +1,7 @@
 import { type ChatUploadTask, isUnfinished } from '@/chat/uploads/uploadTask';
-import { type Attachment, stripAttachmentRefs } from '@/model/attachment';
-import type { ChatMessage } from '@/model/chatMessage';
-import type { ChatDraft } from '@/storage/chatDrafts';
+import { type Attachment, stripAttachmentRefs } from '@/model/message/attachment';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import type { ChatDraft } from '@/storage/documents/chatDrafts';
 import { toPersonalAttachmentReferences } from './chatSendParams';
 
 export interface ComposerContents {

@@ -3,17 +3,17 @@ import { resolveComposerInputChange } from '@/chat/composer/composerText';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
-import { deepEqual } from '@/model/deepEqual';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import { deepEqual } from '@/model/value/deepEqual';
 import {
   flushChatDraftStorage,
   getChatDraft,
   removeChatDraft,
   saveChatDraft,
   subscribeChatDrafts,
-} from '@/storage/chatDrafts';
-import { getChatOutboundMessages } from '@/storage/chatOutbound';
+} from '@/storage/documents/chatDrafts';
+import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import { isUnacknowledged } from '@/sync/outbound/outgoingMessage';
 import {
   type ComposerContents,

@@ -1,10 +1,13 @@
 import type { ChatSession } from '@/chat/session/chatSession';
-import type { ChatMessage } from '@/model/chatMessage';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
-import type { RelayRequestFrame } from '@/model/relayFrame';
+import type { RelayRequestFrame } from '@/model/relay/relayFrame';
+import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import { whenever } from '@/model/whenever';
-import { flushChatOutboundStorage, getChatOutboundMessages } from '@/storage/chatOutbound';
+import {
+  flushChatOutboundStorage,
+  getChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
 import {
   ChatSendRejectedError,
   shouldRestoreComposerAfterSendError,

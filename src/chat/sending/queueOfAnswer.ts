@@ -1,9 +1,9 @@
-import type { ChatQueueSnapshot } from '@/model/chatMessage';
-import { echoes } from '@/model/echoes';
-import { payloadOf } from '@/model/machineAnswer';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { readQueue } from '@/model/read/readQueue';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import type { PersonalSyncIdentity } from '@/model/sessionSync';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
+import { echoes } from '@/model/value/echoes';
 
 /** The queue that an answer carries, if it comes from the installation that was asked. */
 export function queueOfAnswer(

@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/chatMessage';
+import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
 import { getControllablePendingForPanel, mergePendingCards } from '@/sync/outbound/pendingCards';
 

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { LoadState } from '@/ui/LoadState';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   /** Without it there is no header. */

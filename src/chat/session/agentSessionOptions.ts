@@ -1,5 +1,5 @@
-import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine';
-import { payloadOf } from '@/model/machineAnswer';
+import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine/machine';
+import { payloadOf } from '@/model/machine/machineAnswer';
 import * as read from '@/model/read/fields';
 import { readModel } from '@/model/read/readMachine';
 import type { accountRuntime } from '@/sync/account/accountRuntime';

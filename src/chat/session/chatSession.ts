@@ -1,17 +1,17 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { deepEqual } from '@/model/deepEqual';
-import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
-import { readable } from '@/model/screenModel';
-import { getSessionLiveActivity, type SessionPatch } from '@/model/session';
-import { personalSyncIdentity } from '@/model/sessionSync';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import { readable } from '@/model/screen/screenModel';
+import { endAll, whenever } from '@/model/screen/whenever';
+import { getSessionLiveActivity, type SessionPatch } from '@/model/session/session';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { endAll, whenever } from '@/model/whenever';
+import { deepEqual } from '@/model/value/deepEqual';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { type AgentSessionOptions, askAgentSessionOptions } from './agentSessionOptions';
 import {
   type ChatAddress,

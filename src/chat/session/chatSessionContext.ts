@@ -1,14 +1,14 @@
 import { createStore } from 'zustand/vanilla';
-import type { Agent } from '@/model/agent';
-import { isRefusal } from '@/model/apiErrorStatus';
+import type { Agent } from '@/model/agent/agent';
 import { backoff } from '@/model/async/backoff';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { RoomSessionBinding } from '@/model/room';
-import { readable } from '@/model/screenModel';
-import { type Session, sessionSnapshotEqual } from '@/model/session';
-import { accessOf, type SessionAccess } from '@/model/sessionAccess';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import type { RoomSessionBinding } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
+import { endAll, whenever } from '@/model/screen/whenever';
+import { type Session, sessionSnapshotEqual } from '@/model/session/session';
+import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { endAll, whenever } from '@/model/whenever';
 
 export interface ChatContextPorts {
   getSession(sessionId: string): Promise<Session>;

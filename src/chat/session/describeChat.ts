@@ -1,10 +1,10 @@
 import type { TFunction } from 'i18next';
-import type { Agent } from '@/model/agent';
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import type { Machine, MachineAgentModel } from '@/model/machine';
-import type { RoomSessionBinding } from '@/model/room';
-import type { Session } from '@/model/session';
-import { canManageSession, effectiveModelId } from '@/model/sessionRules';
+import type { Agent } from '@/model/agent/agent';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import type { Machine, MachineAgentModel } from '@/model/machine/machine';
+import type { RoomSessionBinding } from '@/model/room/room';
+import type { Session } from '@/model/session/session';
+import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { getMachineAgentModels, modelName, resolveModel } from '@/projects/launch/agentModels';
 import type { AgentSessionOptions } from './agentSessionOptions';
 

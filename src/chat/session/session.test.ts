@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { describe, expect, it } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { HOME } from '../../../local-service/server';
 import { type ChatRecords, describeChat } from './describeChat';
 import { projectSessionList } from './sessionProjection';

@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla';
-import { payloadOf } from '@/model/machineAnswer';
-import { readable } from '@/model/screenModel';
-import { hasSessionUnread, isSessionPinned } from '@/model/sessionList';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import { readable } from '@/model/screen/screenModel';
+import { hasSessionUnread, isSessionPinned } from '@/model/session/sessionList';
 import { saveLastLaunch } from '@/projects/launch/launchMemory';
-import { removeChatDraft } from '@/storage/chatDrafts';
-import { removeChatOutboundSession } from '@/storage/chatOutbound';
+import { removeChatDraft } from '@/storage/documents/chatDrafts';
+import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import type { SessionModelChange } from '@/sync/account/sessionAccountClient';
+import type { SessionModelChange } from '@/sync/account/clients/sessionAccountClient';
 import type { ChatSession } from './chatSession';
 
 export interface SessionActionPorts {

@@ -1,5 +1,5 @@
-import type { Session } from '@/model/session';
-import { filterManagerSubstrateSessions } from '@/model/sessionList';
+import type { Session } from '@/model/session/session';
+import { filterManagerSubstrateSessions } from '@/model/session/sessionList';
 
 const MOST_SESSIONS = 80;
 

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import type { SessionPatch } from '@/model/session';
+import type { SessionPatch } from '@/model/session/session';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 import type { OpenChat, openChat } from './openChat';

@@ -4,12 +4,12 @@ import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { ChatWebView } from '@/chat-page/ChatWebView';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
-import { resolveShownPath } from '@/model/attachment';
+import { resolveShownPath } from '@/model/message/attachment';
 import { alert } from '@/platform/dialogs';
 import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews';
-import { LoadState } from '@/ui/LoadState';
-import { Spinner } from '@/ui/Spinner';
-import { useTheme } from '@/ui/theme';
+import { LoadState } from '@/ui/status/LoadState';
+import { Spinner } from '@/ui/status/Spinner';
+import { useTheme } from '@/ui/theme/theme';
 import { useModelState } from '@/ui/useModel';
 
 export interface ChatTranscriptViewProps

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
-import { themedStyles } from '@/ui/themedStyles';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   onPress(): void;

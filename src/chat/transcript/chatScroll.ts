@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import { NEAR_BOTTOM_PX } from '@/chat-page/channel';
-import { readable } from '@/model/screenModel';
-import type { ChatScrollPosition, ReadingPlace } from '@/storage/scrollPositions';
+import { readable } from '@/model/screen/screenModel';
+import type { ChatScrollPosition, ReadingPlace } from '@/storage/documents/scrollPositions';
 
 /** How a surface lets its conversations be read. */
 export interface ReadingRules {

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import { isRecord } from '@/model/isRecord';
+import { isRecord } from '@/model/value/isRecord';
 
 const LONGEST = 2000;
 const STATUS_AND_BODY = /^(\d{3}):\s*(\{.*\})$/s;

@@ -1,4 +1,8 @@
-import { type ChatMessage, type ChatQueueSnapshot, queuedContent } from '@/model/chatMessage';
+import {
+  type ChatMessage,
+  type ChatQueueSnapshot,
+  queuedContent,
+} from '@/model/message/chatMessage';
 
 /**
  * The replica holds a waiting message too, and its copy is no row either:

@@ -2,12 +2,12 @@ import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatWebViewToolCall, ToolDetailStatus } from '@/chat-page/channel';
 import type { ToolDetailRequest } from '@/chat-page/chatWebViewProps';
-import type { ChatMessage } from '@/model/chatMessage';
-import { errorMessage } from '@/model/errorMessage';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import { readable } from '@/model/screenModel';
-import { personalSyncIdentity } from '@/model/sessionSync';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { readable } from '@/model/screen/screenModel';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 
 type Details = Partial<ChatWebViewToolCall>;

@@ -5,7 +5,7 @@ import {
   summarizeWeChatRpaDeliveryNotice,
 } from '@/chat/notices/weChatRpaDelivery';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
-import type { ChatMessage } from '@/model/chatMessage';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import { HOME } from '../../../local-service/server';
 import { presentAgentUpstreamError } from './presentAgentUpstreamError';
 import { withCachedPreviews } from './withCachedPreviews';

@@ -1,6 +1,6 @@
 import { isBridgeSafePreviewUrl } from '@/chat-page/chatMsgToWeb';
-import type { Attachment } from '@/model/attachment';
-import type { ChatMessage } from '@/model/chatMessage';
+import type { Attachment } from '@/model/message/attachment';
+import type { ChatMessage } from '@/model/message/chatMessage';
 
 /** Lays the thumbnails that are on this device into a message. Without any it stays the same object. */
 export function withCachedPreviews(

@@ -1,6 +1,6 @@
 import { StyleSheet } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
-import { fixedColors } from '@/ui/fixedColors';
+import { fixedColors } from '@/ui/theme/fixedColors';
 
 const STROKE = 2.5;
 

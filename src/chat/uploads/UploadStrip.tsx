@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { View } from 'react-native';
 import { AttachmentCard, AttachmentStrip, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
-import { fixedColors } from '@/ui/fixedColors';
-import { themedStyles } from '@/ui/themedStyles';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { CircularProgress } from './CircularProgress';
 import { type ChatUploadTask, isUnfinished, isVideoTask, thumbnailOf } from './uploadTask';
 

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/attachment';
-import { bytesToBase64 } from '@/model/base64';
-import { errorMessage } from '@/model/errorMessage';
-import { readable } from '@/model/screenModel';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/message/attachment';
+import { readable } from '@/model/screen/screenModel';
+import { bytesToBase64 } from '@/model/text/base64';
 import { randomUUID } from '@/platform/crypto';
 import type { PickerFile } from '@/platform/pickers';
 import type * as previews from '@/sync/previews/attachmentPreviews';

@@ -1,10 +1,10 @@
-import { bytesToBase64 } from '@/model/base64';
-import { echoes } from '@/model/echoes';
-import { isRecord } from '@/model/isRecord';
-import { payloadOf } from '@/model/machineAnswer';
+import { payloadOf } from '@/model/machine/machineAnswer';
 import { count, flag, needed, oneOf, record, text } from '@/model/read/fields';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import { personalSyncIdentity, serializeFsTransferManifest } from '@/model/sessionSync';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { personalSyncIdentity, serializeFsTransferManifest } from '@/model/session/sessionSync';
+import { bytesToBase64 } from '@/model/text/base64';
+import { echoes } from '@/model/value/echoes';
+import { isRecord } from '@/model/value/isRecord';
 import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;

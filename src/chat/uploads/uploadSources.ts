@@ -1,5 +1,5 @@
-import { inferMimeTypeFromName } from '@/model/attachment';
-import { base64ToBytes } from '@/model/base64';
+import { inferMimeTypeFromName } from '@/model/message/attachment';
+import { base64ToBytes } from '@/model/text/base64';
 import { readFileBytes } from '@/platform/files';
 import type { PickerFile } from '@/platform/pickers';
 import type { ChatUploadSource } from './uploadTask';

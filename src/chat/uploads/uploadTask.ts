@@ -1,4 +1,4 @@
-import type { Attachment } from '@/model/attachment';
+import type { Attachment } from '@/model/message/attachment';
 
 /** One attachment of the composer. Its `path` is a guess until the machine has told its own. */
 export interface ChatUploadTask extends Attachment {

@@ -3,7 +3,10 @@ import { anAgent, holdNext, settle, started } from '@/agents/testing/agentFixtur
 import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
 import { createDesktopAgentDetail } from '@/desktop/agents/detail/desktopAgentDetail';
 import { createDesktopAgentList } from '@/desktop/agents/list/desktopAgentList';
-import { clearAgentListSnapshots, getAgentListSnapshot } from '@/storage/agentListSnapshot';
+import {
+  clearAgentListSnapshots,
+  getAgentListSnapshot,
+} from '@/storage/documents/agentListSnapshot';
 
 const hosted = (id: string, fields: Partial<DesktopAgent> = {}): DesktopAgent => ({
   ...anAgent(id),

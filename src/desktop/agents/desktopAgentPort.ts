@@ -1,9 +1,9 @@
-import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
-import { bytesToBase64 } from '@/model/base64';
-import { isRecord } from '@/model/isRecord';
-import { parseManagedAgentPermissionPolicy } from '@/model/permissionPolicy';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { parseManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
 import { readAgent } from '@/model/read/readAgent';
 import { readAvatar } from '@/model/read/readAvatar';
+import { bytesToBase64 } from '@/model/text/base64';
+import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export interface DesktopAgent extends Agent {

@@ -1,4 +1,4 @@
-import { subscribeAgentRefresh } from '@/model/agentEvents';
+import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 
 /** Calls back when the host says that its agents have changed. */
 export const subscribeAgentRevisions = (listener: () => void): (() => void) =>

@@ -7,19 +7,19 @@ import {
   readProjects,
   readSessions,
 } from '@/desktop/bridge/readAccountSync';
-import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agentEvents';
-import { isRecord } from '@/model/isRecord';
+import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agent/agentEvents';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import { readProject } from '@/model/read/readProject';
 import { readQueue } from '@/model/read/readQueue';
 import { readSession } from '@/model/read/readSession';
-import type { RelayEventFrame } from '@/model/relayFrame';
-import { publishRoomRelayEvent, publishRoomReplicaRevision } from '@/model/roomEvents';
+import type { RelayEventFrame } from '@/model/relay/relayFrame';
+import { publishRoomRelayEvent, publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { isRecord } from '@/model/value/isRecord';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
 import {
   showSessionDeletion,

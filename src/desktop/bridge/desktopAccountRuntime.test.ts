@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createDesktopAccountProjection } from '@/desktop/bridge/accountProjection';
 import { DesktopAccountRuntime } from '@/desktop/bridge/desktopAccountRuntime';
-import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
-import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relayConnectivity';
-import { subscribeSessionChanges } from '@/model/sessionChanges';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
+import { subscribeSessionChanges } from '@/model/session/sessionChanges';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type {

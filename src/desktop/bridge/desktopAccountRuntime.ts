@@ -11,10 +11,10 @@ import {
   readDesktopProjectAliases,
   readDesktopSessionPage,
 } from '@/desktop/bridge/resultReaders';
-import { errorMessage } from '@/model/errorMessage';
-import type { RelayEventFrame, RelayResponseFrame } from '@/model/relayFrame';
-import type { Session } from '@/model/session';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { RelayEventFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { Session } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { type DesktopSyncFacet, getDesktopFacet } from '@/platform/desktopHost/bridge';
 import { DesktopHostError, unwrapDesktopResult } from '@/platform/desktopHost/call';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';

@@ -3,19 +3,22 @@ import {
   getDesktopAccountRuntimeState,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
-import type { RelayConnectivityPhase } from '@/model/relayConnectivity';
-import type { RelayRequestFrame } from '@/model/relayFrame';
-import type { Session } from '@/model/session';
+import type { RelayConnectivityPhase } from '@/model/relay/relayConnectivity';
+import type { RelayRequestFrame } from '@/model/relay/relayFrame';
+import type { Session } from '@/model/session/session';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { AccountRuntime, MachineRequestOptions } from '@/sync/account/accountRuntime';
+import {
+  type SessionModelChange,
+  sessionAccountClient,
+} from '@/sync/account/clients/sessionAccountClient';
 import {
   ACCOUNT_MACHINE_OPERATION_BY_METHOD,
   type AccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
 import { observeMachine } from '@/sync/account/observeMachine';
-import { type SessionModelChange, sessionAccountClient } from '@/sync/account/sessionAccountClient';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 
 function operationOf(method: string): string {
   const operation = ACCOUNT_MACHINE_OPERATION_BY_METHOD[method as AccountMachineRequestMethod];

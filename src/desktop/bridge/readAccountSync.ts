@@ -1,12 +1,12 @@
-import { isRecord } from '@/model/isRecord';
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import { readProject } from '@/model/read/readProject';
 import { readSession } from '@/model/read/readSession';
-import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
-import type { Session } from '@/model/session';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
+import type { Session } from '@/model/session/session';
+import { isRecord } from '@/model/value/isRecord';
 
 export type DesktopAccountPhase =
   'signed-out' | 'offline' | 'connecting' | 'syncing' | 'ready' | 'blocked';

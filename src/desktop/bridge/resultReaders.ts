@@ -1,10 +1,10 @@
-import { isRecord } from '@/model/isRecord';
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import * as read from '@/model/read/fields';
 import { readProject } from '@/model/read/readProject';
 import { readSession } from '@/model/read/readSession';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import type { Session } from '@/model/session';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { Session } from '@/model/session/session';
+import { isRecord } from '@/model/value/isRecord';
 import type { SessionPageResult } from '@/sync/engine/sessionLists';
 
 /** A working directory that stands for a project under another name of it. */

@@ -12,11 +12,11 @@ import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContex
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { followRoomLink } from '@/rooms/followRoomLink';
-import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
-import { Screen } from '@/ui/Screen';
-import { Toast, useToast } from '@/ui/Toast';
+import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
+import { Screen } from '@/ui/frame/Screen';
+import { Toast, useToast } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';

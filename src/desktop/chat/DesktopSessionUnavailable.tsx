@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** Stands in the place of a chat whose session is not known, or not yet. */
 export function DesktopSessionUnavailable(props: { isLoading: boolean; onRetry(): void }) {

@@ -1,8 +1,8 @@
-import { isRecord } from '@/model/isRecord';
 import { readSessionBinding } from '@/model/read/readRoom';
 import { readSession } from '@/model/read/readSession';
-import type { RoomSessionBinding } from '@/model/room';
-import type { Session } from '@/model/session';
+import type { RoomSessionBinding } from '@/model/room/room';
+import type { Session } from '@/model/session/session';
+import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export class DesktopChatDataError extends DesktopHostError {

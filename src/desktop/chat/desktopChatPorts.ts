@@ -5,7 +5,7 @@ import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { MESSAGES_A_TURN, readDesktopChatHistory } from './readDesktopChatHistory';

@@ -1,5 +1,5 @@
-import type { PersonalSessionMessage } from '@/storage/personalSessionBodyRows';
-import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBodyRows';
+import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 
 /** A wide window shows more at once than a turn, so each turn asked for stands for this many. */
 export const MESSAGES_A_TURN = 10;

@@ -4,8 +4,8 @@ import { CHAT_SHORTCUTS, type ChatShortcut } from '@/chat-page/channel';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { i18n } from '@/i18n/setup';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import type { ToastType } from '@/ui/Toast';
-import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
+import type { ToastType } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { createSessionRefresh, REFRESH_OUTCOMES } from './refresh/sessionRefresh';
 

@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import { MiddleEllipsisText } from '@/desktop/sidebar/MiddleEllipsisText';
+import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { getPreviewFileType } from '@/files/preview/previewFileType';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon, type IconName } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDesktopProjectFilesController } from './DesktopProjectFilesController';
 import type { FileRowStatus, ProjectFileSidebarRow } from './projectFilesUi';
 

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createProjectFiles, type ProjectTarget } from '@/desktop/files/projectFiles';
 import { buildProjectFileSidebarRows } from '@/desktop/files/projectFilesUi';
 import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
-import { bytesToBase64 } from '@/model/base64';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
+import { bytesToBase64 } from '@/model/text/base64';
 
 const target: ProjectTarget = { projectId: 'p1', machineId: 'm1' };
 const expiresAt = '2030-01-01T00:00:00.000Z';

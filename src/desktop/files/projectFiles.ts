@@ -12,10 +12,10 @@ import type {
   ProjectFsReadChunk,
   ProjectFsRejection,
 } from '@/files/project-fs/projectFsProtocol';
-import { base64ToBytes } from '@/model/base64';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
+import { base64ToBytes } from '@/model/text/base64';
 import type { DesktopSavedFile, saveDesktopFileStream } from '@/platform/desktopHost/files';
 import {
   createProjectFilesUiState,

@@ -1,6 +1,6 @@
 import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
-import { keptIfSame } from '@/model/keptIfSame';
+import { keptIfSame } from '@/model/value/keptIfSame';
 
 /** What a request is for: the tree as a whole, or a folder by its handle. */
 export type FileTarget = 'root' | (string & {});

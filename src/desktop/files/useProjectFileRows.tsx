@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
-import type { ProjectGroup } from '@/model/projectGroups';
+import type { ProjectGroup } from '@/model/project/projectGroups';
 import { useModelState } from '@/ui/useModel';
 import { useDesktopProjectFilesController } from './DesktopProjectFilesController';
 import { ProjectFileRow } from './ProjectFileRow';

@@ -1,9 +1,9 @@
 import type { DesktopAccountPhase, DesktopAccountStatus } from '@/desktop/bridge/readAccountSync';
 import { emitHostEvent, signedInId } from '@/desktop/host/events';
-import { deepEqual } from '@/model/deepEqual';
-import type { RelayConnectivityPhase } from '@/model/relayConnectivity';
+import type { RelayConnectivityPhase } from '@/model/relay/relayConnectivity';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAuthStore } from '@/service/authStore';
+import { deepEqual } from '@/model/value/deepEqual';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 
 let isPassing = false;

@@ -1,9 +1,9 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
-import { errorMessage } from '@/model/errorMessage';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { DesktopBridgeError, DesktopBridgeResult } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
+import { RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
-import { RelayTimeoutError } from '@/sync/relay/relayRequests';
 
 const CODES: Record<number, string> = {
   401: 'AUTH_REQUIRED',

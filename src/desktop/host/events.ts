@@ -1,6 +1,6 @@
 import type { DesktopAccountEventType } from '@/desktop/bridge/readAccountSync';
-import { createEventBus } from '@/model/eventBus';
-import { useAuthStore } from '@/service/authStore';
+import { createEventBus } from '@/model/screen/eventBus';
+import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface HostEvent {
   revision: number;

@@ -1,10 +1,10 @@
 import { emitHostEvent, signedInId } from '@/desktop/host/events';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 
 interface OpenRoom extends RoomConversation {
   /** Settles when the service has been asked for the first time. Never fails. */

@@ -13,8 +13,8 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { DesktopSyncFacet } from '@/platform/desktopHost/bridge';
-import { useAuthStore } from '@/service/authStore';
-import { ensureDetected } from '@/service/serverAddress';
+import { ensureDetected } from '@/service/http/serverAddress';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { startSync } from '@/sync/startSync';
 
 function start(): () => void {

@@ -6,7 +6,7 @@ import type {
   DesktopControlStatus,
 } from '@/platform/desktopHost/bridge';
 import { openUrl } from '@/platform/openUrl';
-import { publicAddress } from '@/service/serverAddress';
+import { publicAddress } from '@/service/http/serverAddress';
 import { PLAYS_THIS_COMPUTER } from '@/service/settings';
 
 type ThisComputer = Pick<

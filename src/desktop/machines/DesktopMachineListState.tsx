@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: 'initial-loading' | 'forbidden' | 'offline' | 'error';

@@ -4,9 +4,9 @@ import { View } from 'react-native';
 import { DesktopCopyButton } from '@/ui/desktop/DesktopCopyButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   title: string;

@@ -1,5 +1,5 @@
-import { unlessGone } from '@/model/apiErrorStatus';
-import type { Machine } from '@/model/machine';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
+import type { Machine } from '@/model/machine/machine';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import { allOf, memberOf, strictly } from '@/model/read/shape';

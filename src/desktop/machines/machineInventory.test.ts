@@ -4,7 +4,7 @@ import {
   type DesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountRuntime';
 import type { DesktopAccountStatus } from '@/desktop/bridge/readAccountSync';
-import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relayConnectivity';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
 import { aMachine } from '@/projects/testing/heldAccount';
 import { resolveDesktopMachineInventory } from './machineInventory';
 

@@ -1,6 +1,6 @@
 import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
-import type { Machine } from '@/model/machine';
-import { DISCONNECTED_DELAY_MS } from '@/sync/relay/connectivity';
+import type { Machine } from '@/model/machine/machine';
+import { DISCONNECTED_DELAY_MS } from '@/sync/relay/status/connectivity';
 
 /** "empty" is said only once the service has confirmed it. */
 export type DesktopMachineListSurface =

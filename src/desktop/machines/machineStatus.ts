@@ -1,7 +1,7 @@
 import type { MachinePresentationState } from '@/machines/presence/machinePresentation';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
-import type { Machine } from '@/model/machine';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import type { Machine } from '@/model/machine/machine';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 
 const SHOWN = {
   paused: { label: 'machine_paused', tone: 'warning' },

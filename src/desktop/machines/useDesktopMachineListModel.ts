@@ -6,8 +6,8 @@ import {
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAuthStore } from '@/service/authStore';
-import { useRedrawAt } from '@/ui/useRedrawAt';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import {
   type DesktopMachineInventory,
   outageShowsAt,

@@ -4,10 +4,10 @@ import {
   startDesktopNotifications,
 } from '@/desktop/notifications/desktopNotifications';
 import { isDesktopNotificationNavigationRoute } from '@/desktop/notifications/notificationRoutes';
-import { publishRoomRelayEvent } from '@/model/roomEvents';
-import type { Session } from '@/model/session';
-import { useAuthStore } from '@/service/authStore';
-import { setRoomListSnapshot } from '@/storage/roomListSnapshot';
+import { publishRoomRelayEvent } from '@/model/room/roomEvents';
+import type { Session } from '@/model/session/session';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { setRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 
 const show = vi.fn(async () => {});
 let end: () => void;

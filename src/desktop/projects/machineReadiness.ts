@@ -1,6 +1,6 @@
 import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
 import type { DesktopControl } from '@/desktop/machines/thisComputer/desktopControl';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 
 export const isThisComputer = (machineId: string, { status }: DesktopControl): boolean =>
   !!status?.machineId && status.machineId === machineId;

@@ -3,8 +3,8 @@ import { createProjectCreation } from '@/desktop/projects/create/projectCreation
 import { buildDesktopLaunchModelOptions } from '@/desktop/projects/launch/launchModels';
 import { createProjectLaunch } from '@/desktop/projects/launch/projectLaunch';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { getLastLaunch, saveLastLaunch } from '@/projects/launch/launchMemory';
 

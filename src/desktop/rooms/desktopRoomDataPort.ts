@@ -1,4 +1,3 @@
-import { isRecord } from '@/model/isRecord';
 import * as read from '@/model/read/fields';
 import {
   readJoinRequest,
@@ -16,12 +15,13 @@ import type {
   RoomMessageDraft,
   RoomNotificationPreferences,
   RoomSequence,
-} from '@/model/room';
-import { maxRoomSequence } from '@/model/roomSequence';
+} from '@/model/room/room';
+import { maxRoomSequence } from '@/model/room/roomSequence';
+import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 import { findOwnMembership } from '@/rooms/roomStanding';
-import type { RoomListSnapshot } from '@/storage/roomListSnapshot';
-import type { RoomMessageQuery } from '@/sync/account/roomAccountClient';
+import type { RoomListSnapshot } from '@/storage/documents/roomListSnapshot';
+import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
 
 /** The host's own failures pass through with its code. */
 export class DesktopRoomDataError extends DesktopHostError {

@@ -8,14 +8,14 @@ import {
   resolveDesktopRecoveryHref,
 } from '@/desktop/shell/place/recoveryHref';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
-import { selectDesktopRootSession } from '@/desktop/sidebar/selectDesktopRootSession';
+import { selectDesktopRootSession } from '@/desktop/sidebar/place/selectDesktopRootSession';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
-import { useAuthStore } from '@/service/authStore';
-import { LoadState } from '@/ui/LoadState';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { LoadState } from '@/ui/status/LoadState';
 
 /** Leads on to where the account was, or to its first conversation. */
 export function DesktopHomeRoute() {

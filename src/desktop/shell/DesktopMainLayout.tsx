@@ -20,16 +20,16 @@ import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { i18n } from '@/i18n/setup';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
-import { errorMessage } from '@/model/errorMessage';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { alert } from '@/platform/dialogs';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
 import { useSessionUnreadProjection } from '@/shell/tabs/unreadNavigation';
-import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
-import { themedStyles } from '@/ui/themedStyles';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useLatest } from '@/ui/useLatest';
 
 /** The signed-in desktop window. The host keeps the account for as long as this is there. */

@@ -1,7 +1,7 @@
 import { type Href, useRouter } from 'expo-router';
 import { getDesktopSettingsReturnLocation } from '@/desktop/shell/place/settingsReturn';
 import { ProfileScreen } from '@/settings/ProfileScreen';
-import { HeaderBackButton } from '@/ui/HeaderBackButton';
+import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 
 /** The settings take the whole window; the way out leads to where they were opened. */
 export function DesktopSettingsRoute() {

@@ -1,7 +1,7 @@
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { forgetDesktopCrashRecoverySession } from '@/desktop/shell/place/crashRecovery';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 
 /** Deleted from this window. The host may take them from the list a moment later. */
 export const deletedSessionIds = new Set<string>();

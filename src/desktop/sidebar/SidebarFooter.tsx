@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { DesktopSidebarUpdateButton } from '@/desktop/update/DesktopSidebarUpdateButton';
-import type { Machine } from '@/model/machine';
-import { useAuthStore } from '@/service/authStore';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import type { Machine } from '@/model/machine/machine';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { getDesktopMachineSummary, getDesktopMachineSummaryTone } from './machineSummary';
 
 const TONES = {

@@ -3,10 +3,13 @@ import { createDesktopShellSnapshot } from '@/desktop/shell/windowState/snapshot
 import {
   DesktopNavigationScrollRestoration,
   isDesktopNavigationResizeClamp,
-} from './navigationScroll';
-import { initializeDesktopProjectExpansion, isDesktopProjectExpanded } from './projectExpansion';
-import { DesktopSidebarProjectReveal } from './projectReveal';
-import { revealProject } from './revealProject';
+} from './place/navigationScroll';
+import {
+  initializeDesktopProjectExpansion,
+  isDesktopProjectExpanded,
+} from './projects/projectExpansion';
+import { DesktopSidebarProjectReveal } from './projects/projectReveal';
+import { revealProject } from './projects/revealProject';
 import type { SidebarProjectBranch } from './sidebarTree';
 
 test.each([

@@ -1,11 +1,11 @@
 import type { AgentListUiState } from '@/agents/list/agentListRules';
-import type { Agent } from '@/model/agent';
-import { keptIfSame } from '@/model/keptIfSame';
-import type { Machine } from '@/model/machine';
-import type { ProjectGroup } from '@/model/projectGroups';
-import type { RoomJoinRequest, RoomSummary } from '@/model/room';
-import type { Session } from '@/model/session';
-import { countUnreadRooms } from '@/model/unreadMessages';
+import type { Agent } from '@/model/agent/agent';
+import type { Machine } from '@/model/machine/machine';
+import type { ProjectGroup } from '@/model/project/projectGroups';
+import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
+import type { Session } from '@/model/session/session';
+import { countUnreadRooms } from '@/model/session/unreadMessages';
+import { keptIfSame } from '@/model/value/keptIfSame';
 
 /** A row of the project's files. Whoever supplies them also draws them. */
 export interface SidebarFileRow {

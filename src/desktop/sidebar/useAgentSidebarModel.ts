@@ -2,8 +2,8 @@ import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
 import { type AgentListUiState, resolveAgentListUiState } from '@/agents/list/agentListRules';
 import { useAgentList } from '@/agents/list/useAgentList';
-import type { Agent } from '@/model/agent';
-import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import type { Agent } from '@/model/agent/agent';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 
 export interface AgentSidebarModel {
   agents: readonly Agent[];

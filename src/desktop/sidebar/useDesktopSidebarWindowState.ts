@@ -9,7 +9,7 @@ import {
 import {
   DesktopNavigationScrollRestoration,
   isDesktopNavigationResizeClamp,
-} from './navigationScroll';
+} from './place/navigationScroll';
 import type { SidebarSection, SidebarTreeItem } from './sidebarTree';
 
 const RESIZE_ENDS_AFTER_MS = 150;

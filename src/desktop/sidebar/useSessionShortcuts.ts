@@ -1,8 +1,8 @@
 import { noteWalkByKey } from '@/desktop/shell/navigation/keyWalk';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import type { Session } from '@/model/session';
-import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
-import { shouldEnableProjectSessionShortcuts, stepToSession } from './projectNavigation';
+import type { Session } from '@/model/session/session';
+import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
+import { shouldEnableProjectSessionShortcuts, stepToSession } from './projects/projectNavigation';
 
 const plain = (key: string) => ({ key, ignoreWidgets: true });
 

@@ -8,10 +8,10 @@ import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDeskto
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { setProjectPinned } from '@/projects/projectPrefs';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import type { ToastType } from '@/ui/Toast';
+import type { ToastType } from '@/ui/status/Toast';
 import { useLatest } from '@/ui/useLatest';
-import { SESSIONS_PER_STEP } from './projectNavigation';
-import type { SidebarActions } from './SidebarRow';
+import { SESSIONS_PER_STEP } from './projects/projectNavigation';
+import type { SidebarActions } from './rows/SidebarRow';
 import type { useSidebarTree } from './useSidebarTree';
 
 interface Surroundings

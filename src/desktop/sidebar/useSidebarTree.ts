@@ -1,12 +1,12 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
-import type { ProjectGroup } from '@/model/projectGroups';
+import type { ProjectGroup } from '@/model/project/projectGroups';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
 import { useSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
-import { createProjectBranches, listProjectSessions } from './projectNavigation';
+import { createProjectBranches, listProjectSessions } from './projects/projectNavigation';
 import { createSidebarTree, type SidebarFileRow } from './sidebarTree';
 import { useAgentSidebarModel } from './useAgentSidebarModel';
 import { useDesktopSidebarWindowState } from './useDesktopSidebarWindowState';

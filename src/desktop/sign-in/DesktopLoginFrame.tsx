@@ -6,10 +6,10 @@ import { LegalLine } from '@/sign-in/LegalLine';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keyboardRing } from '@/ui/desktop/focusRing';
 import { movesWindow } from '@/ui/desktop/windowDrag';
-import { Logo } from '@/ui/Logo';
+import { Logo } from '@/ui/picture/Logo';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** In a window lower than this the form needs all of it. */
 const SHORT_WINDOW = 640;

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { DesktopLoginFrame } from '@/desktop/sign-in/DesktopLoginFrame';
 import { DesktopRecoveryNotice } from '@/desktop/sign-in/DesktopRecoveryNotice';
-import { DEFAULT_AUTH_REDIRECT, sanitizeAuthRedirect } from '@/service/authRedirect';
+import { DEFAULT_AUTH_REDIRECT, sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
 import { LoginForm } from '@/sign-in/LoginForm';
 import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
 

@@ -5,15 +5,15 @@ import {
   type DesktopRecoveryIssue,
   setDesktopAuthRecoveryStatus,
   useAuthRecovery,
-} from '@/service/authRecovery';
-import { useAuthStore } from '@/service/authStore';
-import { AccessibleButton } from '@/ui/AccessibleButton';
+} from '@/service/sign-in/authRecovery';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keyboardRing } from '@/ui/desktop/focusRing';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 const TEXTS = {
   'credential-store-unavailable': [

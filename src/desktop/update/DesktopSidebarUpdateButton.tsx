@@ -6,9 +6,9 @@ import type { DesktopUpdateState } from '@/platform/desktopHost/bridge';
 import { alert } from '@/platform/dialogs';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 
 const percentOf = ({ percent }: DesktopUpdateState): number =>

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { errorMessage } from '@/model/errorMessage';
-import { readable } from '@/model/screenModel';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { readable } from '@/model/screen/screenModel';
 import {
   type DesktopBridgeResult,
   type DesktopControlBridge,

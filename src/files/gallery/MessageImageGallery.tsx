@@ -5,12 +5,12 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { type EdgeInsets, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { MeasuredArea } from '@/files/preview/image/MeasuredArea';
 import { PreviewHeader } from '@/files/preview/PreviewHeader';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { ErrorLine } from '@/ui/ErrorLine';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { GalleryPage } from './GalleryPage';
 import {

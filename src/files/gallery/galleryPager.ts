@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 
 export interface MessageGalleryImage {
   /** Unique within the gallery. */

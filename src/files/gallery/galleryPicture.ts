@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 
 /** A picture that holds on to something until it is released. */
 export interface GalleryImageHandle {

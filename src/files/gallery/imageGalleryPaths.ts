@@ -3,8 +3,8 @@ import {
   buildAttachmentMeta,
   type MessageWithAttachments,
   resolveShownPath,
-} from '@/model/attachment';
-import { isLocalResourceHref } from '@/model/localResource';
+} from '@/model/message/attachment';
+import { isLocalResourceHref } from '@/model/message/localResource';
 
 const isLocalPath = (entry: unknown): entry is string =>
   typeof entry === 'string' && isLocalResourceHref(entry);

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { saveNativeBytes } from '@/files/transfer/nativeSave';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { FolderView } from './FolderView';
 import { createFilePanel, type FilePanelInputs, type FilePreviewRequest } from './filePanelModel';

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { markColor } from '@/ui/tones';
+import { useTheme } from '@/ui/theme/theme';
+import { markColor } from '@/ui/theme/tones';
 import type { DownloadNotice } from './panelPorts';
 
 interface Props extends DownloadNotice {

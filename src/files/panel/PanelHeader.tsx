@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { HeadEllipsisText } from '@/ui/HeadEllipsisText';
-import { HeaderBackButton } from '@/ui/HeaderBackButton';
+import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { HeadEllipsisText } from '@/ui/text/HeadEllipsisText';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   title: string;

@@ -11,7 +11,7 @@ import type { OnProgress } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import {
   askMarkdownFormat,
   exportPdfWithSetup,

@@ -2,10 +2,10 @@ import { createStore } from 'zustand/vanilla';
 import { askThrough } from '@/files/transfer/machineSend';
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { FsEntry } from '@/model/fsListing';
-import { MachineRefusal } from '@/model/machineAnswer';
+import type { FsEntry } from '@/model/machine/fsListing';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readFsListing } from '@/model/read/readFsListing';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { type PanelPorts, reasonOf } from './panelPorts';
 
 export interface FileTreeNode {

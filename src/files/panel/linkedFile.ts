@@ -1,6 +1,6 @@
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
-import { lastSegment } from '@/model/fileName';
-import { parseLocalResourceLocation, resolveFilePath } from '@/model/localResource';
+import { parseLocalResourceLocation, resolveFilePath } from '@/model/message/localResource';
+import { lastSegment } from '@/model/text/fileName';
 import type { PreviewFile } from './filePreviewController';
 
 /** "my%20plan.md" is how markdown writes a blank; "100%.md" is meant as it stands. */

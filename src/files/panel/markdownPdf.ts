@@ -1,7 +1,7 @@
 import { readMadeFile } from '@/files/transfer/archiveRemoteDirectory';
 import { askThrough } from '@/files/transfer/machineSend';
-import type { FsEntry } from '@/model/fsListing';
-import { MachineRefusal } from '@/model/machineAnswer';
+import type { FsEntry } from '@/model/machine/fsListing';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { Dialogs } from '@/platform/dialogs/types';
 import type { PanelPorts } from './panelPorts';
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
-import { fixedColors } from '@/ui/fixedColors';
 import { Text } from '@/ui/Text';
+import { fixedColors } from '@/ui/theme/fixedColors';
 import { CANNOT_PREVIEW } from './framePages';
 import { SvgImagePreview } from './image/SvgImagePreview';
 import { PreviewPage } from './PreviewPage';

@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
 import { getMimeType, inlined } from './dataUrl';
 import { CANNOT_PREVIEW, mediaPage } from './framePages';
 import { PreviewPage } from './PreviewPage';

@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { HeadEllipsisText } from '@/ui/HeadEllipsisText';
-import { HeaderBackButton } from '@/ui/HeaderBackButton';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { HeadEllipsisText } from '@/ui/text/HeadEllipsisText';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   name: string;

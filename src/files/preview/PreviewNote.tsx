@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 
 /** Stands in the middle, in place of a file. Without a text it is a spinner. */

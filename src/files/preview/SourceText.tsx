@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { StyleSheet } from 'react-native';
-import { LongList } from '@/ui/LongList';
+import { LongList } from '@/ui/list/LongList';
 import { Text } from '@/ui/Text';
 import { codeText } from './code/codeLook';
 import { textPieces } from './textPieces';

@@ -1,6 +1,6 @@
 import { byExtension } from '@/files/transfer/fileNames';
-import { bytesToBase64 } from '@/model/base64';
-import { getExt } from '@/model/fileName';
+import { bytesToBase64 } from '@/model/text/base64';
+import { getExt } from '@/model/text/fileName';
 import { readFileBytes } from '@/platform/files';
 
 const MIME_TYPES = byExtension<string>({

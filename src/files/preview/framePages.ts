@@ -1,4 +1,4 @@
-import { escapeHtml } from '@/model/escapeHtml';
+import { escapeHtml } from '@/model/text/escapeHtml';
 
 export const CANNOT_PREVIEW = 'Cannot preview this file type';
 

@@ -1,5 +1,5 @@
 import { byExtension, isImageFile } from '@/files/transfer/fileNames';
-import { getExt, lastSegment } from '@/model/fileName';
+import { getExt, lastSegment } from '@/model/text/fileName';
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';

@@ -1,4 +1,4 @@
-import { base64ToBytes } from '@/model/base64';
+import { base64ToBytes } from '@/model/text/base64';
 import { PROTOCOL_ERROR, ProjectFsClientError, READ_TOO_LARGE } from './projectFsError';
 
 export const PROJECT_PREVIEW_MAX_BYTES = 25 * 1024 * 1024;

@@ -1,6 +1,6 @@
-import { isRecord } from '@/model/isRecord';
 import type { Reader } from '@/model/read/fields';
-import type { RelayResponseFrame } from '@/model/relayFrame';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { isRecord } from '@/model/value/isRecord';
 import { MACHINE_OFFLINE, PROTOCOL_ERROR, ProjectFsClientError } from './projectFsError';
 import * as protocol from './projectFsProtocol';
 import {

@@ -1,5 +1,5 @@
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
 import { hasProjectFsOpaqueCapability, parseProjectFsOpenParams } from './projectFsProtocol';
 import type { ProjectFsAvailability, ProjectFsUnavailableReason } from './projectFsState';
 

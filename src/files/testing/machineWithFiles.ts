@@ -1,7 +1,7 @@
 import type { MachineSend } from '@/files/transfer/machineSend';
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 import { startWorld } from '@/sync/testing/startWorld';
-import { writeFiles } from '../../../local-service/demoFiles';
+import { writeFiles } from '../../../local-service/demo/demoFiles';
 import { HOME } from '../../../local-service/server';
 
 /** A signed-in phone, and a machine whose home folder holds these files. */

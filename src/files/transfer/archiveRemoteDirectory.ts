@@ -1,4 +1,4 @@
-import type { FsEntry } from '@/model/fsListing';
+import type { FsEntry } from '@/model/machine/fsListing';
 import { count, nonEmptyText, recordOrEmpty } from '@/model/read/fields';
 import { askThrough, type MachineSend } from './machineSend';
 

@@ -1,4 +1,4 @@
-import { getExt } from '@/model/fileName';
+import { getExt } from '@/model/text/fileName';
 
 /** Turns `{ value: 'key key' }` round. A map, as a file may be named "x.constructor". */
 export const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =>

@@ -1,5 +1,5 @@
-import { payloadOf } from '@/model/machineAnswer';
-import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 
 /** Carries one request to one machine. Fails when no answer comes. */
 export type MachineSend = (

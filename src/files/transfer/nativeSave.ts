@@ -1,4 +1,4 @@
-import { lastSegment } from '@/model/fileName';
+import { lastSegment } from '@/model/text/fileName';
 import { saveToDownloads } from '@/platform/downloads';
 import { cacheFolder } from '@/platform/files';
 import { addToPhotoLibrary, requestPhotoLibraryWrite } from '@/platform/photoLibrary';

@@ -1,4 +1,4 @@
-import { base64ToBytes, joinBase64 } from '@/model/base64';
+import { base64ToBytes, joinBase64 } from '@/model/text/base64';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import {
   PreviewIncompleteError,

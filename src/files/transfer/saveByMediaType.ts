@@ -1,4 +1,4 @@
-import { bareMimeType, isInlineImage } from '@/model/attachment';
+import { bareMimeType, isInlineImage } from '@/model/message/attachment';
 import type { MediaType } from '@/platform/photoLibrary/types';
 import type { SaveFile } from './downloadRemoteFile';
 import { withExtension } from './fileNames';

@@ -1,5 +1,5 @@
-import { bytesToBase64 } from '@/model/base64';
 import { nonEmptyText } from '@/model/read/fields';
+import { bytesToBase64 } from '@/model/text/base64';
 import { guessMimeType } from './fileNames';
 import {
   askThrough,

@@ -9,12 +9,12 @@ import { readMachineCode } from '@/machines/pairing/machineCode';
 import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
 import { setupAddresses } from '@/machines/setup/setupAddresses';
 import { useOpenSetupPage } from '@/machines/setup/useOpenSetupPage';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { Screen } from '@/ui/Screen';
-import { useGoBack } from '@/ui/useGoBack';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 
 /** How the client gets onto a computer, and the two ways to connect that computer. */
 export function AddMachineScreen() {

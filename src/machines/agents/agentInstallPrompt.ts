@@ -1,5 +1,5 @@
-import { AVAILABLE_BUILTIN_AGENT_TYPES } from '@/model/agentAvailability';
-import { AGENT_DISPLAY_NAME } from '@/model/agentDisplay';
+import { AVAILABLE_BUILTIN_AGENT_TYPES } from '@/model/agent/agentAvailability';
+import { AGENT_DISPLAY_NAME } from '@/model/agent/agentDisplay';
 
 /** The service's own agent is never installed by the user. */
 const INSTALLABLE_TYPES = AVAILABLE_BUILTIN_AGENT_TYPES.filter((type) => type !== 'pi');

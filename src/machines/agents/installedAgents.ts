@@ -1,5 +1,5 @@
-import { filterAvailableAgentTypes } from '@/model/agentAvailability';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
 export interface InstalledAgent {
   type: string;

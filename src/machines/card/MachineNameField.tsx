@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
-import { Field } from '@/ui/Field';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Field } from '@/ui/input/Field';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text, type TextStep } from '@/ui/Text';
-import type { Tone } from '@/ui/tones';
+import type { Tone } from '@/ui/theme/tones';
 
 interface Props {
   name: string;

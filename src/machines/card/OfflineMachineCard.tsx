@@ -1,13 +1,13 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
-import { filterAvailableAgentTypes } from '@/model/agentAvailability';
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import type { Machine } from '@/model/machine';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import type { Machine } from '@/model/machine/machine';
 import { Card } from '@/ui/list/Card';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { MachineNameField } from './MachineNameField';
 
 /** Offers nothing that needs the machine, and says how to bring it back. */

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '@/ui/Button';
 import { Icon, type IconName } from '@/ui/Icon';
+import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
-import { monospace } from '@/ui/monospace';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { tint } from '@/ui/tones';
+import { monospace } from '@/ui/theme/monospace';
+import { useTheme } from '@/ui/theme/theme';
+import { tint } from '@/ui/theme/tones';
 
 const ICONS = {
   warning: 'warning-outline',

@@ -2,10 +2,10 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { MachineNameField } from '@/machines/card/MachineNameField';
 import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
-import type { Machine } from '@/model/machine';
-import { ErrorLine } from '@/ui/ErrorLine';
+import type { Machine } from '@/model/machine/machine';
 import { Card } from '@/ui/list/Card';
-import { StatusDot } from '@/ui/StatusDot';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 
 function statusOf({ remoteAccessDisabledAt, online }: Machine) {

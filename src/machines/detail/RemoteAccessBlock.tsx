@@ -3,11 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import type { MachineDetailModel } from '@/machines/detail/machineDetail';
 import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { alert } from '@/platform/dialogs';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 

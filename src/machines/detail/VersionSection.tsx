@@ -4,11 +4,11 @@ import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
 import type { MachineDetailModel } from '@/machines/detail/machineDetail';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
-import type { Machine } from '@/model/machine';
-import { ErrorLine } from '@/ui/ErrorLine';
+import type { Machine } from '@/model/machine/machine';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { SwitchRow } from '@/ui/list/SwitchRow';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { useModelState } from '@/ui/useModel';
 
 interface Props {

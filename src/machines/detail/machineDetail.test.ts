@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { createMachineDetail, type MachineDetailCalls } from './machineDetail';
 import { describeInstalledAgents, describeSharing } from './machineSummaries';

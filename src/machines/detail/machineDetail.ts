@@ -8,7 +8,7 @@ import {
 } from '@/machines/detail/machineRequests';
 import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
 export interface MachineDetailState {

@@ -2,7 +2,7 @@ import {
   isRemoteAccessPauseUnsupported,
   parseRemoteAccessPauseAcknowledgement,
 } from '@/machines/detail/remoteAccessPause';
-import { describeFailure } from '@/model/describeFailure';
+import { describeFailure } from '@/model/failure/describeFailure';
 
 /** Gives the payload of the machine's answer; fails on a refusal. */
 export type AskMachineItself = (

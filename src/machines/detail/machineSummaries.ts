@@ -4,7 +4,7 @@ import {
   getAgentStatusKind,
   groupInstalledAgents,
 } from '@/machines/agents/installedAgents';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 
 const NEEDS_ATTENTION: AgentStatusKind[] = ['auth_required', 'version_mismatch', 'auth_error'];
 

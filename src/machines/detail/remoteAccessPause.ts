@@ -1,8 +1,8 @@
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { errorMessage } from '@/model/errorMessage';
-import { isRecord } from '@/model/isRecord';
-import type { Machine } from '@/model/machine';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { Machine } from '@/model/machine/machine';
 import { nonEmptyText } from '@/model/read/fields';
+import { isRecord } from '@/model/value/isRecord';
 
 export const canPauseMachineRemoteAccess = (
   machine: Pick<Machine, 'role' | 'online' | 'remoteAccessDisabledAt'>,

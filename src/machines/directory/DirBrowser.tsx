@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { FlatList, StyleSheet, View } from 'react-native';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { Button } from '@/ui/Button';
-import { LoadState } from '@/ui/LoadState';
+import { Button } from '@/ui/input/Button';
 import { Row } from '@/ui/list/Row';
-import { Spinner } from '@/ui/Spinner';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { LoadState } from '@/ui/status/LoadState';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH, lastNameStart } from './directoryPaths';
 import { canSelectDirectory, createDirectoryWalk } from './directoryWalk';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { FsDirectoryListing } from '@/model/fsListing';
+import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { observeMachine } from '@/sync/account/observeMachine';
 import { canGoUpWithinRoot, getParentDirectoryPathWithinRoot } from './directoryPaths';
 import { canSelectDirectory, createDirectoryWalk } from './directoryWalk';

@@ -1,4 +1,4 @@
-import type { FsEntry } from '@/model/fsListing';
+import type { FsEntry } from '@/model/machine/fsListing';
 
 /** The rows that a paged list shows at first, and adds with each step. */
 export const DIR_BROWSER_WEB_PAGE_SIZE = 100;

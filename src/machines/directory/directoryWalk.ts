@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/describeFailure';
-import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
-import { readable } from '@/model/screenModel';
+import { describeFailure } from '@/model/failure/describeFailure';
+import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
+import { readable } from '@/model/screen/screenModel';
 import type { MachineObservation } from '@/sync/account/observeMachine';
 import { filterDirBrowserEntries } from './directoryEntries';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH, getParentDirectoryPath } from './directoryPaths';

@@ -14,16 +14,16 @@ import {
 import { SetupCopy } from '@/machines/setup/SetupCopy';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { subscribeAppActivity } from '@/platform/appState';
 import { onHardwareBack } from '@/platform/backHandler';
 import { openUrl } from '@/platform/openUrl';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
-import { publicAddress } from '@/service/serverAddress';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { publicAddress } from '@/service/http/serverAddress';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
 import { Card } from '@/ui/list/Card';
-import { Screen } from '@/ui/Screen';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 

@@ -7,12 +7,12 @@ import { createReplyTest, type ReplyTestSetting, shownResult } from '@/machines/
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
-import { isAvailableAgentType } from '@/model/agentAvailability';
+import { isAvailableAgentType } from '@/model/agent/agentAvailability';
 import { getMachineAgentModels } from '@/projects/launch/agentModels';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { askMachine } from '@/sync/account/askMachine';
-import { Field } from '@/ui/Field';
+import { Field } from '@/ui/input/Field';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { createPreparationCheck } from './preparationCheck';
 import {
   getAgentPreparationLinks,

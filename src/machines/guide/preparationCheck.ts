@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import type { Machine } from '@/model/machine';
-import { readable } from '@/model/screenModel';
+import type { Machine } from '@/model/machine/machine';
+import { readable } from '@/model/screen/screenModel';
 
 export interface PreparationCheckState {
   checking: boolean;

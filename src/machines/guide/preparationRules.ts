@@ -1,4 +1,4 @@
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { AGENT_VENDOR_PAGES } from '@/service/settings';
 
 export type AgentPreparationState =

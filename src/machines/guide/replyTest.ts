@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
 import { VALIDATION_TIMEOUTS } from '@/agents/validationTimeouts';
-import type { Machine } from '@/model/machine';
-import { readable } from '@/model/screenModel';
+import type { Machine } from '@/model/machine/machine';
+import { readable } from '@/model/screen/screenModel';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
 
 /** Gives the payload of the machine's answer; fails on a refusal. */

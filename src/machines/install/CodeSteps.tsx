@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { MachineCodeState } from '@/machines/pairing/machineCodeClaim';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
-import { Field } from '@/ui/Field';
+import { Field } from '@/ui/input/Field';
 import { Text } from '@/ui/Text';
 
 const TEXTS = {

@@ -4,7 +4,7 @@ import { createDownloadManifest } from '@/machines/install/downloadManifest';
 import { SetupCopy } from '@/machines/setup/SetupCopy';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
-import { publicAddress } from '@/service/serverAddress';
+import { publicAddress } from '@/service/http/serverAddress';
 import { Card } from '@/ui/list/Card';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';

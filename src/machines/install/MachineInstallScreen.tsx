@@ -12,13 +12,13 @@ import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
 import { oneOf } from '@/model/read/fields';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { Screen } from '@/ui/Screen';
-import { Spinner } from '@/ui/Spinner';
-import { useGoBack } from '@/ui/useGoBack';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 
 const TITLES = {
   desktop: 'setup_desktop_title',

@@ -4,7 +4,7 @@ import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
 import { setupAddresses, VANTOREL_CLI_INSTALL_COMMAND } from '@/machines/setup/setupAddresses';
 import { useOpenSetupPage } from '@/machines/setup/useOpenSetupPage';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 
 /** Installing the command-line client, by hand or by an AI. */
 export function ServerSteps({ onHaveCode }: { onHaveCode: () => void }) {

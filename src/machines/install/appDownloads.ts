@@ -1,6 +1,6 @@
-import { isRecord } from '@/model/isRecord';
 import { matching, nonEmptyText, oneOf, text } from '@/model/read/fields';
-import { publicAddress } from '@/service/serverAddress';
+import { isRecord } from '@/model/value/isRecord';
+import { publicAddress } from '@/service/http/serverAddress';
 import { APP_STORE_URL } from '@/service/settings';
 
 const PLATFORMS = ['ios', 'android', 'macos', 'windows'] as const;

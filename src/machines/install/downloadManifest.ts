@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { AppDownloadManifest } from '@/machines/install/appDownloads';
-import { readable } from '@/model/screenModel';
-import { withDeadline } from '@/service/requestDeadline';
+import { readable } from '@/model/screen/screenModel';
+import { withDeadline } from '@/service/http/requestDeadline';
 
 const MANIFEST_TIMEOUT_MS = 15_000;
 

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
 import { extractMachineInvitation } from '@/service/scanPayload';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { HOME, type LocalService, startLocalService } from '../../../local-service/server';
 import { createMachineInvitation, inviteErrorKey } from './machineInvitation';
 
 let service: LocalService;
 let token: string;
-vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => service.url }));
+vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => service.url }));
 
 const BEN = '+8613900000000';
 const PREVIEW = 'GET /machines/grants/*';

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { errorMessage } from '@/model/errorMessage';
-import type { MachineGrantPreview } from '@/model/machineGrant';
-import { readable } from '@/model/screenModel';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { MachineGrantPreview } from '@/model/machine/machineGrant';
+import { readable } from '@/model/screen/screenModel';
 
 /** The first word that the service's text holds decides. */
 const REFUSALS = [

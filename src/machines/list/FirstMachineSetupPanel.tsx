@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { Button } from '@/ui/Button';
-import { LoadState } from '@/ui/LoadState';
+import { Button } from '@/ui/input/Button';
+import { LoadState } from '@/ui/status/LoadState';
 
 export function FirstMachineSetupPanel() {
   const { t } = useTranslation();

@@ -9,13 +9,13 @@ import {
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { VersionBadge } from '@/machines/upgrade/VersionBadge';
-import { filterAvailableAgentTypes } from '@/model/agentAvailability';
-import type { Machine } from '@/model/machine';
+import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
+import type { Machine } from '@/model/machine/machine';
 import { Icon } from '@/ui/Icon';
 import { Card } from '@/ui/list/Card';
-import { StatusDot } from '@/ui/StatusDot';
+import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** The button lies beneath the words, which let presses through: the badge is a button of its own. */
 export function MachineCard({ machine, onExpand }: { machine: Machine; onExpand: () => void }) {

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { MachineListFailure } from '@/machines/list/machineList';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: MachineListFailure | 'initial-loading';

@@ -9,15 +9,15 @@ import { createMachineList, resolveMachineListSurfaceState } from '@/machines/li
 import { machineHref } from '@/machines/machineRoutes';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { reloadMachines } from '@/sync/account/reloadMachines';
-import type { AppConnectivityStatus } from '@/sync/relay/connectivity';
-import { useAppConnectivityStatus } from '@/sync/relay/useAppConnectivityStatus';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
-import { PullToRefresh } from '@/ui/PullToRefresh';
-import { Screen } from '@/ui/Screen';
-import { useGoBack } from '@/ui/useGoBack';
+import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
+import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { PullToRefresh } from '@/ui/list/PullToRefresh';
 import { useModel } from '@/ui/useModel';
 
 /** The account's own machines, and those that are shared with it. */

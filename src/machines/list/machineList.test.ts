@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
 import { useMachinesStore } from '@/model/stores/machinesStore';

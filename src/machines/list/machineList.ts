@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { Machine } from '@/model/machine';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import type { Machine } from '@/model/machine/machine';
 import { UnreadableAnswer } from '@/model/read/answers';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
 export type MachineListFailure = 'forbidden' | 'offline' | 'error';

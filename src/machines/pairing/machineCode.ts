@@ -1,4 +1,4 @@
-import { apiPath } from '@/service/apiRequests';
+import { apiPath } from '@/service/http/apiRequests';
 import { parseScanPayload, type ScanPayload } from '@/service/scanPayload';
 
 /** An invitation, which has a screen of its own. */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { readInvitationCode, readMachineCode } from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim, type MachineCodeCalls } from '@/machines/pairing/machineCodeClaim';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { WEB_APP_URL } from '@/service/settings';
 
 const CODE = 'vt-abcd-efgh-ijkl';

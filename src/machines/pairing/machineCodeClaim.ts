@@ -2,8 +2,8 @@ import { createStore } from 'zustand/vanilla';
 import type { CodeRefusal, InvitationLink, MachineCode } from '@/machines/pairing/machineCode';
 import { type Claim, createPairingClaim } from '@/machines/pairing/pairingClaim';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { Machine } from '@/model/machine';
-import { readable } from '@/model/screenModel';
+import type { Machine } from '@/model/machine/machine';
+import { readable } from '@/model/screen/screenModel';
 
 type ClaimFailure =
   | 'machine_code_failed'

@@ -1,4 +1,4 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 
 /** The service need not name the machine. */
 export interface Claim {

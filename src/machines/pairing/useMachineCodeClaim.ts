@@ -3,8 +3,8 @@ import { i18n } from '@/i18n/setup';
 import { type InvitationLink, invitationHref } from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim, type MachineCodeCalls } from '@/machines/pairing/machineCodeClaim';
 import { confirm } from '@/platform/dialogs';
-import { whileSameAccount } from '@/service/whileSameAccount';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import { useModel } from '@/ui/useModel';
 

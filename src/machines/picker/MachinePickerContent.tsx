@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { OfflineMachineCard } from '@/machines/card/OfflineMachineCard';
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAppConnectivityStatus } from '@/sync/relay/useAppConnectivityStatus';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
-import { LoadState } from '@/ui/LoadState';
+import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
+import { LoadState } from '@/ui/status/LoadState';
 import { MachinePickerCard } from './MachinePickerCard';
 
 const takesProjects = ({ online, role, permission }: Machine) =>

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { describeFailure } from '@/model/describeFailure';
-import type { Project } from '@/model/project';
-import { readable } from '@/model/screenModel';
+import { describeFailure } from '@/model/failure/describeFailure';
+import type { Project } from '@/model/project/project';
+import { readable } from '@/model/screen/screenModel';
 
 interface Dependencies {
   create(directory: string): Promise<Project | null>;

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
 export interface MachineCardClient {

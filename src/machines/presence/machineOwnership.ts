@@ -1,4 +1,4 @@
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 
 type Owned = Pick<Machine, 'role'> | null | undefined;
 

@@ -1,4 +1,4 @@
-import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 
 export type MachinePresentationState = 'unknown' | 'online' | 'reconnecting' | 'offline';
 

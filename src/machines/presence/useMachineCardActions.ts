@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import type { Machine } from '@/model/machine';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import type { Machine } from '@/model/machine/machine';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { useModel } from '@/ui/useModel';
 import { createMachineCardActions } from './machineCardActions';
 import { isMachineOwner } from './machineOwnership';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useRedrawAt } from '@/ui/useRedrawAt';
+import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import {
   type MachinePresentationState,
   type RelayPhase,

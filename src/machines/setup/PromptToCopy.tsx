@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { ErrorLine } from '@/ui/ErrorLine';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Row } from '@/ui/list/Row';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useCopyFeedback } from '@/ui/useCopyFeedback';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 const COPIED_FOR_MS = 1500;
 

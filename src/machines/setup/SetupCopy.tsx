@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { ErrorLine } from '@/ui/ErrorLine';
 import { Icon } from '@/ui/Icon';
+import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { monospace } from '@/ui/monospace';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { useCopyFeedback } from '@/ui/useCopyFeedback';
+import { monospace } from '@/ui/theme/monospace';
 
 interface Props {
   value: string;

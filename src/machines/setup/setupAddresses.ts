@@ -1,4 +1,4 @@
-import { publicAddress } from '@/service/serverAddress';
+import { publicAddress } from '@/service/http/serverAddress';
 
 export const setupAddresses = {
   /** What the AI on a computer is asked to read. */

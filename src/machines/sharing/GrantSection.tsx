@@ -1,15 +1,15 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { describeExpiry } from '@/machines/sharing/describeExpiry';
-import type { MachineGrant } from '@/model/machineGrant';
+import type { MachineGrant } from '@/model/machine/machineGrant';
 import { confirm } from '@/platform/dialogs';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 const PICTURE_SIZE = 38;
 

@@ -6,12 +6,12 @@ import { MachineInviteQr } from '@/machines/sharing/MachineInviteQr';
 import type { MachineSharingModel, MachineSharingState } from '@/machines/sharing/machineSharing';
 import { copyText } from '@/platform/clipboard';
 import { shareText } from '@/platform/shareText';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { Button } from '@/ui/Button';
-import { ChoiceChip, ChoiceGroup } from '@/ui/ChoiceChip';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { Button } from '@/ui/input/Button';
+import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { tell } from '@/ui/status/tell';
 import { Text } from '@/ui/Text';
-import { tell } from '@/ui/tell';
 
 interface Props {
   machineName: string;

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { QrCode } from '@/ui/QrCode';
-import { shareInviteQrOutline } from '@/ui/qrOutline';
+import { QrCode } from '@/ui/picture/QrCode';
+import { shareInviteQrOutline } from '@/ui/picture/qrOutline';
 import { Text } from '@/ui/Text';
 
 export function MachineInviteQr({ value }: { value: string }) {

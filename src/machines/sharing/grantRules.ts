@@ -1,4 +1,4 @@
-import type { MachineGrant } from '@/model/machineGrant';
+import type { MachineGrant } from '@/model/machine/machineGrant';
 
 const DAY_MS = 86_400_000;
 const DAYS = { '1d': 1, '7d': 7, '30d': 30, forever: null };

@@ -1,7 +1,7 @@
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import type { MachineGrant } from '@/model/machineGrant';
+import type { MachineGrant } from '@/model/machine/machineGrant';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
 /** Asks only about an own machine. A stored one has no role, so the service's list comes first. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { MachineGrant } from '@/model/machineGrant';
+import type { MachineGrant } from '@/model/machine/machineGrant';
 import { sortGrants } from './grantRules';
 import { createMachineSharing, type MachineSharingCalls } from './machineSharing';
 

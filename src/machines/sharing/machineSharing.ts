@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { type Expiry, expiryTime } from '@/machines/sharing/grantRules';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/describeFailure';
-import type { MachineGrant, MachineInvite } from '@/model/machineGrant';
-import { readable } from '@/model/screenModel';
+import { describeFailure } from '@/model/failure/describeFailure';
+import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
+import { readable } from '@/model/screen/screenModel';
 
 export interface MachineSharingState {
   grants: MachineGrant[];

@@ -2,12 +2,12 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import type { MachineToolsModel, MachineToolsState } from '@/machines/tools/machineTools';
 import { capabilityKeys } from '@/machines/tools/toolRows';
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { FloatingSheet } from '@/ui/FloatingSheet';
-import { LoadState } from '@/ui/LoadState';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { FloatingSheet } from '@/ui/modal/FloatingSheet';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 
 interface Props {

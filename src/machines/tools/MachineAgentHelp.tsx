@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PromptToCopy } from '@/machines/setup/PromptToCopy';
 import { useToolHelpPrompt } from '@/machines/tools/useToolHelpPrompt';
-import { Field } from '@/ui/Field';
+import { Field } from '@/ui/input/Field';
 import { Section } from '@/ui/list/Section';
 
 /** A sentence that has an AI on the computer connect one more tool. */

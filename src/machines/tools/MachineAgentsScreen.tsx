@@ -8,12 +8,12 @@ import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow, toolStatusKey } from '@/machines/tools/toolRows';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { LoadState } from '@/ui/LoadState';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { Screen } from '@/ui/Screen';
-import { useGoBack } from '@/ui/useGoBack';
+import { LoadState } from '@/ui/status/LoadState';
 
 /** The AI tools that are installed on a machine, and what each still needs. */
 export function MachineAgentsScreen() {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import { type MachineToolsCalls as Calls, createMachineTools } from './machineTools';
 import { listToolRows } from './toolRows';

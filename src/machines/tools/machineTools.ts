@@ -2,13 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/describeFailure';
-import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine';
+import { describeFailure } from '@/model/failure/describeFailure';
+import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { listOrEmpty } from '@/model/read/fields';
 import { readExternalAgentSession } from '@/model/read/readMachine';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 
 /** The failure's own `text`, where it has one, says it better than the key. */
 interface Failure<Key> {

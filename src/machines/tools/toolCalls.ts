@@ -1,10 +1,10 @@
 import type { MachineToolsCalls } from '@/machines/tools/machineTools';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { draftSteps } from '@/projects/launch/launchCalls';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { askMachine } from '@/sync/account/askMachine';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
 /** The tools of a machine on this phone's relay, service and database. */

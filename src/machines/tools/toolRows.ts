@@ -5,8 +5,8 @@ import {
   type InstalledAgent,
   isAcpAgent,
 } from '@/machines/agents/installedAgents';
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
 export interface ToolRow extends InstalledAgent {
   name: string;

@@ -5,18 +5,18 @@ import { CLI_UPGRADE_COMMAND, type VersionChange } from '@/machines/cliVersion';
 import type { MachineUpgradeModel } from '@/machines/upgrade/machineUpgrade';
 import { UpgradeProgress } from '@/machines/upgrade/UpgradeProgress';
 import { needsConfirmation, type Upgrade } from '@/machines/upgrade/upgradeSteps';
-import type { Machine } from '@/model/machine';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { Button } from '@/ui/Button';
-import { LoadState } from '@/ui/LoadState';
+import type { Machine } from '@/model/machine/machine';
+import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { monospace } from '@/ui/monospace';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
-import { tint } from '@/ui/tones';
+import { monospace } from '@/ui/theme/monospace';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { tint } from '@/ui/theme/tones';
 import { useModelState } from '@/ui/useModel';
 
 interface Props {

@@ -3,9 +3,9 @@ import { View } from 'react-native';
 import { upgradeProgressIndex } from '@/machines/upgrade/upgradeSteps';
 import { Icon } from '@/ui/Icon';
 import { Card } from '@/ui/list/Card';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   version: string;

@@ -2,10 +2,10 @@ import { useTranslation } from 'react-i18next';
 import { Pressable } from 'react-native';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { tint } from '@/ui/tones';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { tint } from '@/ui/theme/tones';
 
 interface Props {
   machine: Machine;

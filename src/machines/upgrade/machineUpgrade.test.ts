@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createMachineUpgrade, type UpgradeCalls } from '@/machines/upgrade/machineUpgrade';
 import { upgradeProgressIndex } from '@/machines/upgrade/upgradeSteps';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { type MachineUpgradeState, useMachinesStore } from '@/model/stores/machinesStore';
 
 const machines = useMachinesStore.getState();

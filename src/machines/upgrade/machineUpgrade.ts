@@ -7,8 +7,8 @@ import {
   upgradeProgressIndex,
 } from '@/machines/upgrade/upgradeSteps';
 import { currentOnly } from '@/model/async/currentOnly';
-import { errorMessage } from '@/model/errorMessage';
-import { readable } from '@/model/screenModel';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
 const RESTART_TIMEOUT_MS = 600_000;

@@ -5,7 +5,7 @@ import {
   isMachineCliVersionBlocked,
   useLatestCliVersion,
 } from '@/machines/cliVersion';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 
 export interface CliUpdateAvailability {
   latestVersion: string | null;

@@ -1,5 +1,5 @@
-import { isRecord } from '@/model/isRecord';
 import { listOf, type Reader } from '@/model/read/fields';
+import { isRecord } from '@/model/value/isRecord';
 
 /** `dropped`: so many more records were listed, and nobody knows which they are. */
 export type ReadList<Item> = Item[] & { dropped?: number };

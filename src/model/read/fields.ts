@@ -1,4 +1,4 @@
-import { isRecord } from '@/model/isRecord';
+import { isRecord } from '@/model/value/isRecord';
 
 /** Gives undefined for a value that is not of its kind. Never fails. */
 export type Reader<Value> = (value: unknown) => Value | undefined;

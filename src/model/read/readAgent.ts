@@ -1,5 +1,5 @@
-import type { Agent, AgentSessionLink } from '@/model/agent';
-import { resolveManagedAgentPermissionPolicy } from '@/model/permissionPolicy';
+import type { Agent, AgentSessionLink } from '@/model/agent/agent';
+import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
 import * as read from '@/model/read/fields';
 import { readAvatar } from '@/model/read/readAvatar';
 import { readActivationMode } from '@/model/read/readRoom';

@@ -1,4 +1,4 @@
-import type { AuthUser } from '@/model/authUser';
+import type { AuthUser } from '@/model/account/authUser';
 import * as read from '@/model/read/fields';
 import { readAvatar } from '@/model/read/readAvatar';
 

@@ -1,4 +1,4 @@
-import type { ProfileAvatar } from '@/model/authUser';
+import type { ProfileAvatar } from '@/model/account/authUser';
 import * as read from '@/model/read/fields';
 
 export const readAvatar = read.record<ProfileAvatar>({

@@ -1,4 +1,4 @@
-import { isRecord } from '@/model/isRecord';
+import { isRecord } from '@/model/value/isRecord';
 import {
   count,
   flag,

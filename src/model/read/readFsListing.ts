@@ -1,4 +1,4 @@
-import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
+import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import * as read from '@/model/read/fields';
 
 const readFsEntry = read.record<FsEntry>({

@@ -6,7 +6,7 @@ import type {
   MachineAgentModel,
   ManagedAgentProtection,
   ReasoningEffortOption,
-} from '@/model/machine';
+} from '@/model/machine/machine';
 import * as read from '@/model/read/fields';
 
 type Part<Name extends keyof MachineAgentInfo> = NonNullable<MachineAgentInfo[Name]>;

@@ -1,4 +1,8 @@
-import type { MachineGrant, MachineGrantPreview, MachineInvite } from '@/model/machineGrant';
+import type {
+  MachineGrant,
+  MachineGrantPreview,
+  MachineInvite,
+} from '@/model/machine/machineGrant';
 import * as read from '@/model/read/fields';
 
 export const readMachineGrant = read.record<MachineGrant>({

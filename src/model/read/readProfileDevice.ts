@@ -1,4 +1,4 @@
-import type { ProfileDevice } from '@/model/profileDevice';
+import type { ProfileDevice } from '@/model/account/profileDevice';
 import * as read from '@/model/read/fields';
 
 export const readProfileDevice = read.record<ProfileDevice>({

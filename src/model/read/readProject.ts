@@ -1,4 +1,4 @@
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import * as read from '@/model/read/fields';
 
 /** Machine and folder name a project as much as its id does. */

@@ -1,5 +1,5 @@
-import type { ChatQueueEntry, ChatQueueSnapshot } from '@/model/chatMessage';
-import { parseAttachmentList } from '@/model/messagePayload';
+import type { ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
+import { parseAttachmentList } from '@/model/message/messagePayload';
 import * as read from '@/model/read/fields';
 
 const readEntries = read.listOf(

@@ -18,7 +18,7 @@ import type {
   RoomSessionBinding,
   RoomSummary,
   RoomSyncState,
-} from '@/model/room';
+} from '@/model/room/room';
 
 const sequence = read.matching(/^\d+$/);
 const role = read.orElse(read.oneOf('owner', 'admin', 'member'), 'member');

@@ -3,7 +3,7 @@ import type {
   InvitedRoom,
   RoomInvitationExchange,
   RoomInvitationJoinResult,
-} from '@/model/roomInvitation';
+} from '@/model/room/roomInvitation';
 
 const readInvitedRoom = read.record<InvitedRoom>({
   id: read.id,

@@ -5,7 +5,7 @@ import type {
   RoomInvitation,
   RoomNotificationPreferences,
   RoomPatch,
-} from '@/model/room';
+} from '@/model/room/room';
 
 export const readRoomPatch = read.record<Pick<RoomPatch, 'name' | 'joinPolicy' | 'limits'>>({
   name: read.nonEmptyText,

@@ -1,6 +1,6 @@
-import { isRecord } from '@/model/isRecord';
 import * as read from '@/model/read/fields';
-import type { RoomAttachmentDownload, RoomAttachmentUploadTicket } from '@/model/room';
+import type { RoomAttachmentDownload, RoomAttachmentUploadTicket } from '@/model/room/room';
+import { isRecord } from '@/model/value/isRecord';
 
 const neededText = read.needed(read.text);
 

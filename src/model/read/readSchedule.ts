@@ -1,4 +1,3 @@
-import { isRecord } from '@/model/isRecord';
 import {
   id,
   needed,
@@ -9,7 +8,8 @@ import {
   record,
   textOrEmpty,
 } from '@/model/read/fields';
-import type { Schedule, ScheduleRule } from '@/model/schedule';
+import type { Schedule, ScheduleRule } from '@/model/session/schedule';
+import { isRecord } from '@/model/value/isRecord';
 
 const rule: Reader<ScheduleRule> = (value) => {
   const { kind, at } = isRecord(value) ? value : {};

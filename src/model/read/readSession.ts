@@ -7,8 +7,8 @@ import type {
   SessionReport,
   SessionUserState,
   WeChatRpaPendingReply,
-} from '@/model/session';
-import { isSessionTitleSource } from '@/model/sessionSync';
+} from '@/model/session/session';
+import { isSessionTitleSource } from '@/model/session/sessionSync';
 
 const nullableText = read.nullable(read.text);
 const nullableTime = read.nullable(read.time);

@@ -1,6 +1,6 @@
 import * as read from '@/model/read/fields';
 import { readManagerConfig } from '@/model/read/readSession';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 
 export const readSessionLaunch = read.record<SessionLaunchPayload>({
   machineId: read.id,

@@ -1,5 +1,5 @@
-import { isRecord } from '@/model/isRecord';
 import type { Reader } from '@/model/read/fields';
+import { isRecord } from '@/model/value/isRecord';
 
 /**
  * Where a reader gives a wrong field its default, the fields named here must be right, or there is

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/chatMessage';
+import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
 
 const store = useChatStore.getState;

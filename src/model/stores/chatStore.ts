@@ -6,12 +6,12 @@ import {
   type ChatQueueSnapshot,
   queuedContent,
   queuedMessageToChatMessage,
-} from '@/model/chatMessage';
+} from '@/model/message/chatMessage';
 import {
   getLiveSessionActivitySnapshot,
   type RunPhase,
   type SessionActivity,
-} from '@/model/session';
+} from '@/model/session/session';
 
 /** The run that a send starts on screen before the agent's own run is known. */
 export const PENDING_CHAT_RUN_ID = '__pending__';

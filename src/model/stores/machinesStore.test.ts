@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
 const machine: Machine = {

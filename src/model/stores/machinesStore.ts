@@ -1,7 +1,10 @@
 import { create } from 'zustand';
-import { filterAvailableAgentInfos, filterAvailableAgentTypes } from '@/model/agentAvailability';
-import { deepEqual } from '@/model/deepEqual';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import {
+  filterAvailableAgentInfos,
+  filterAvailableAgentTypes,
+} from '@/model/agent/agentAvailability';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import { deepEqual } from '@/model/value/deepEqual';
 
 /** Progress of a daemon's upgrade, as the relay reports it. */
 export interface MachineUpgradeEvent {

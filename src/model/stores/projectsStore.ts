@@ -1,6 +1,6 @@
 import { create } from 'zustand';
-import { deepEqual } from '@/model/deepEqual';
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
+import { deepEqual } from '@/model/value/deepEqual';
 
 export interface ProjectsStore {
   /** In the order last given; the lists sort for themselves. */

@@ -1,6 +1,9 @@
-import { mergeSessionPatch, type Session, type SessionPatch } from '@/model/session';
-import { filterManagerSubstrateSessions, isManagerWorkerSession } from '@/model/sessionList';
-import { toMs } from '@/model/time';
+import { mergeSessionPatch, type Session, type SessionPatch } from '@/model/session/session';
+import {
+  filterManagerSubstrateSessions,
+  isManagerWorkerSession,
+} from '@/model/session/sessionList';
+import { toMs } from '@/model/text/time';
 
 /** A complete session, or a change of one. */
 export type IncomingSession = SessionPatch & Pick<Session, 'id'>;

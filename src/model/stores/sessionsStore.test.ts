@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { normalizeSession, type Session } from '@/model/session';
+import { normalizeSession, type Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 
 const at = (minute: number) => `2026-03-01T10:${String(minute).padStart(2, '0')}:00.000Z`;

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { Attachment, PickedFile } from '@/model/attachment';
+import type { Attachment, PickedFile } from '@/model/message/attachment';
 
 /** What the new-conversation sheet starts from. */
 export interface ProjectLaunchContext {

@@ -1,5 +1,5 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import { errorMessage } from '@/model/errorMessage';
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { AudioDevice, AudioFailure, CaptureOptions, MicrophoneEvents } from './types';
 
 export interface MicrophoneHolder extends MicrophoneEvents {

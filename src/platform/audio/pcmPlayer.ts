@@ -1,5 +1,5 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import { createEventBus } from '@/model/eventBus';
+import { createEventBus } from '@/model/screen/eventBus';
 import { audioDevice } from '@/platform/audio';
 import { pcmToSamples } from './pcm';
 import type { AudioDevice, AudioFailure, AudioOutput, PcmPlayer } from './types';

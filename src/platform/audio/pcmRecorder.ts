@@ -1,4 +1,4 @@
-import { createEventBus } from '@/model/eventBus';
+import { createEventBus } from '@/model/screen/eventBus';
 import { audioDevice } from '@/platform/audio';
 import { createMicrophone, type Microphone, type MicrophoneHolder } from './microphone';
 import { createFramer } from './pcm';

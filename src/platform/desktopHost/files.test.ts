@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bytesToBase64 } from '@/model/base64';
+import { bytesToBase64 } from '@/model/text/base64';
 import type { DesktopFileItem, DesktopFilesFacet } from '@/platform/desktopHost/bridge';
 import {
   adoptDesktopDroppedItem,

@@ -1,5 +1,5 @@
-import { bytesToBase64, strictBase64ToBytes } from '@/model/base64';
-import { isRecord } from '@/model/isRecord';
+import { bytesToBase64, strictBase64ToBytes } from '@/model/text/base64';
+import { isRecord } from '@/model/value/isRecord';
 import {
   type DesktopBridgeResult,
   type DesktopFileChoice,

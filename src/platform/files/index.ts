@@ -1,4 +1,4 @@
-import { base64ToBytes } from '@/model/base64';
+import { base64ToBytes } from '@/model/text/base64';
 import { inertSvg } from './inertSvg';
 import type { CachedFile, CacheFolder } from './types';
 

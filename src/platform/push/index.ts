@@ -1,4 +1,4 @@
-import { createEventBus } from '@/model/eventBus';
+import { createEventBus } from '@/model/screen/eventBus';
 import type { JPush, OpenedNotification, SystemPush } from './types';
 
 /** What the phone is like. A test may put some of it at `globalThis.pushStandIn` before the start. */

@@ -10,7 +10,7 @@ import {
 } from 'expo-updates';
 import { createStore } from 'zustand/vanilla';
 import { text } from '@/model/read/fields';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import type { UpdateManifest, Updates, UpdatesState } from './types';
 
 /** A manifest carries the build configuration that its update was made with. */

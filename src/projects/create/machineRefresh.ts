@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 
 /** Reloads the machines whenever the screen comes to the front, and knows whether that failed. */
 export function createMachineRefresh(reload: () => Promise<unknown>) {

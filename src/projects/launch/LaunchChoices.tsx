@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { ChoiceChip, ChoiceGroup } from '@/ui/ChoiceChip';
+import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Text } from '@/ui/Text';
 import { LaunchModelSelector } from './LaunchModelSelector';
 import type { MachineLaunch } from './machineLaunch';

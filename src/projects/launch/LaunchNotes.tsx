@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import type { MachineLaunchState } from './machineLaunch';
 

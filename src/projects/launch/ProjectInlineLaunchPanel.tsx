@@ -1,9 +1,9 @@
 import { useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { Machine } from '@/model/machine';
-import type { ProjectGroup } from '@/model/projectGroups';
-import { Button } from '@/ui/Button';
+import type { Machine } from '@/model/machine/machine';
+import type { ProjectGroup } from '@/model/project/projectGroups';
+import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { LaunchChoices } from './LaunchChoices';

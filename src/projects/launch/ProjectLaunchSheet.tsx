@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { Button } from '@/ui/Button';
+import { Button } from '@/ui/input/Button';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { LaunchChoices } from './LaunchChoices';
 import { LaunchNotes } from './LaunchNotes';
 import { useMachineLaunchState } from './useMachineLaunchState';

@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
 
 interface Props {
   /** Read out in place of the icon. */

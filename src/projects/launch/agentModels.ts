@@ -1,5 +1,5 @@
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import type { Machine, MachineAgentInfo, MachineAgentModel } from '@/model/machine';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import type { Machine, MachineAgentInfo, MachineAgentModel } from '@/model/machine/machine';
 
 type Models = readonly MachineAgentModel[];
 type ModelId = string | null | undefined;

@@ -1,8 +1,8 @@
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
-import { projectAccountClient } from '@/sync/account/projectAccountClient';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import { projectAccountClient } from '@/sync/account/clients/projectAccountClient';
 import { refreshMachineAgents } from '@/sync/account/refreshMachineAgents';
 import type { LaunchPanelCalls } from './launchPanel';
 import type { LaunchSteps } from './machineLaunch';

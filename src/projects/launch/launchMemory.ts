@@ -1,6 +1,6 @@
-import { isRecord } from '@/model/isRecord';
 import * as read from '@/model/read/fields';
-import { persistentMap } from '@/storage/persistentMap';
+import { isRecord } from '@/model/value/isRecord';
+import { persistentMap } from '@/storage/documents/persistentMap';
 import type { SessionMode } from './launchPayload';
 
 /** The last choice on one machine. It belongs to the installation, and outlives a sign-out. */

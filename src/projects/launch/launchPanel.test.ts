@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Machine } from '@/model/machine';
-import { groupSessionsIntoProjects, type ProjectGroup } from '@/model/projectGroups';
+import type { Machine } from '@/model/machine/machine';
+import { groupSessionsIntoProjects, type ProjectGroup } from '@/model/project/projectGroups';
 import { startWorld } from '@/sync/testing/startWorld';
 import type { Fault } from '../../../local-service/faults';
 import { HOME } from '../../../local-service/server';

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/describeFailure';
-import { errorMessage } from '@/model/errorMessage';
-import type { Project, ProjectDefaults } from '@/model/project';
-import type { ProjectGroup } from '@/model/projectGroups';
-import { readable } from '@/model/screenModel';
+import { describeFailure } from '@/model/failure/describeFailure';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { Project, ProjectDefaults } from '@/model/project/project';
+import type { ProjectGroup } from '@/model/project/projectGroups';
+import { readable } from '@/model/screen/screenModel';
 import type { MachineLaunch, MachineLaunchState } from './machineLaunch';
 
 /** The id is empty for a project that is known only from its sessions. */

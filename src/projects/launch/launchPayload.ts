@@ -1,4 +1,4 @@
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 
 export type SessionMode = SessionLaunchPayload['sessionMode'];
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import { getLastLaunch, type LastLaunch, saveLastLaunch } from './launchMemory';
 import { createMachineLaunch, type LaunchSteps, type MachineLaunchOptions } from './machineLaunch';

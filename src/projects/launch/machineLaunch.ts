@@ -3,13 +3,13 @@ import {
   FALLBACK_LAUNCH_AGENT,
   resolveInitialLaunchAgent,
 } from '@/machines/resolveInitialLaunchAgent';
-import { filterAvailableAgentTypes } from '@/model/agentAvailability';
-import { describeFailure } from '@/model/describeFailure';
-import { errorMessage } from '@/model/errorMessage';
-import type { Machine } from '@/model/machine';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
+import { describeFailure } from '@/model/failure/describeFailure';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { Machine } from '@/model/machine/machine';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { getMachineAgentInfo, getMachineAgentModels, resolveModelId } from './agentModels';
 import {
   getLastLaunch,

@@ -1,4 +1,4 @@
-import type { MachineAgentModel } from '@/model/machine';
+import type { MachineAgentModel } from '@/model/machine/machine';
 import {
   findModel,
   getDefaultModel,

@@ -1,4 +1,4 @@
-import type { MachineAgentModel } from '@/model/machine';
+import type { MachineAgentModel } from '@/model/machine/machine';
 
 type Model = MachineAgentModel | null | undefined;
 

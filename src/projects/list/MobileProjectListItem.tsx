@@ -6,13 +6,13 @@ import { machineStatusKey } from '@/machines/presence/machinePresentation';
 import { alert, confirm } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import { projectHref } from '@/projects/projectHref';
-import { UnreadCountBadge } from '@/ui/CountBadge';
 import { Icon } from '@/ui/Icon';
-import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/rowSurfaces';
-import { SwipeRow } from '@/ui/SwipeRow';
+import { SwipeRow } from '@/ui/list/SwipeRow';
+import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSurfaces';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { ProjectList } from './projectList';
 

@@ -1,4 +1,4 @@
-import { toMs } from '@/model/time';
+import { toMs } from '@/model/text/time';
 
 /** Pinned projects first, the latest pin on top; then the others, machine by machine. */
 export function orderMobileProjects<Project extends { machineId: string }>(

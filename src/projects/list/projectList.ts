@@ -7,13 +7,13 @@ import {
   sightMachine,
 } from '@/machines/presence/machinePresentation';
 import { wakeAt } from '@/model/async/wakeAt';
-import { keptIfSame } from '@/model/keptIfSame';
-import { getProjectDisplayName, sortProjects } from '@/model/projectGroups';
-import { readable } from '@/model/screenModel';
-import { getSessionLiveActivity } from '@/model/session';
+import { getProjectDisplayName, sortProjects } from '@/model/project/projectGroups';
+import { readable } from '@/model/screen/screenModel';
+import { getSessionLiveActivity } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { keptIfSame } from '@/model/value/keptIfSame';
 import {
   type AliasRuntime,
   projectAliasProjection,
@@ -30,7 +30,7 @@ import {
   getSessionUnreadCountSnapshot,
   subscribeSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { orderMobileProjects } from './orderMobileProjects';
 import {

@@ -1,11 +1,11 @@
-import { keptIfSame } from '@/model/keptIfSame';
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import {
   buildProjectKey,
   groupSessionsIntoProjects,
   type ProjectGroup,
-} from '@/model/projectGroups';
-import type { Session } from '@/model/session';
+} from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
+import { keptIfSame } from '@/model/value/keptIfSame';
 import { sessionsByProject } from '@/projects/sessionsByProject';
 import { type SessionUnreadCounts, sumUnreadCounts } from '@/projects/sessionUnreadCounts';
 

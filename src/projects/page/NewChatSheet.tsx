@@ -2,10 +2,10 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { DimmedModal } from '@/ui/DimmedModal';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { DimmedModal } from '@/ui/modal/DimmedModal';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** A card at the lower edge, over the project's sessions. It is open while it is mounted. */
 export function NewChatSheet({ onClose, children }: { onClose(): void; children: ReactNode }) {

@@ -5,11 +5,11 @@ import {
   machineStatusKey,
 } from '@/machines/presence/machinePresentation';
 import { alert } from '@/platform/dialogs';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { UnreadCountBadge } from '@/ui/CountBadge';
-import { HeaderBackButton } from '@/ui/HeaderBackButton';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
-import { useGoBack } from '@/ui/useGoBack';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { formatProjectHeaderTitle, type ProjectPageState } from './projectPage';
 
 interface Props {

@@ -5,13 +5,13 @@ import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
 import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import { useSessionRename } from '@/chat/header/useSessionRename';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import {
   MobileHomeSessionItem,
   type SessionRowActions,
 } from '@/projects/session-row/MobileHomeSessionItem';
-import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
-import { LongList } from '@/ui/LongList';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
+import { LongList } from '@/ui/list/LongList';
 import { useLatest } from '@/ui/useLatest';
 import type { ProjectPage } from './projectPage';
 import { END_THRESHOLD, type SessionPaging } from './sessionPaging';

@@ -1,19 +1,19 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keptIfSame } from '@/model/keptIfSame';
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
 import {
   buildProjectKey,
   getProjectDirName,
   groupSessionsIntoProjects,
   type ProjectGroup,
-} from '@/model/projectGroups';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
+} from '@/model/project/projectGroups';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { keptIfSame } from '@/model/value/keptIfSame';
 import { createProjectAt, type ProjectMakers } from '@/projects/createProjectAt';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import { sessionsByProject } from '@/projects/sessionsByProject';
@@ -22,9 +22,9 @@ import {
   getSessionUnreadCountSnapshot,
   subscribeSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
-import { useAuthStore } from '@/service/authStore';
-import { removeChatDraft } from '@/storage/chatDrafts';
-import { removeChatOutboundSession } from '@/storage/chatOutbound';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { removeChatDraft } from '@/storage/documents/chatDrafts';
+import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 export interface ProjectPageState {

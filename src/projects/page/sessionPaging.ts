@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { isRecord } from '@/model/isRecord';
-import { readable } from '@/model/screenModel';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { readable } from '@/model/screen/screenModel';
+import { isRecord } from '@/model/value/isRecord';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import type { AppConnectivityStatus } from '@/sync/relay/connectivity';
+import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 
 export type ProjectSessionPageFailure = 'forbidden' | 'offline' | 'error';
 

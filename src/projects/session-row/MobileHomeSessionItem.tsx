@@ -1,19 +1,19 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { Session } from '@/model/session';
-import { hasSessionExternalChannel, isSessionPinned } from '@/model/sessionList';
+import type { Session } from '@/model/session/session';
+import { hasSessionExternalChannel, isSessionPinned } from '@/model/session/sessionList';
 import { alert } from '@/platform/dialogs';
 import { useSessionUnreadCount } from '@/projects/sessionUnreadCounts';
-import { useAuthStore } from '@/service/authStore';
-import { UnreadCountBadge } from '@/ui/CountBadge';
-import { fixedColors } from '@/ui/fixedColors';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { Icon } from '@/ui/Icon';
-import { getPinnedSurfaceColor } from '@/ui/rowSurfaces';
-import { SwipeRow } from '@/ui/SwipeRow';
+import { SwipeRow } from '@/ui/list/SwipeRow';
+import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { getPinnedSurfaceColor } from '@/ui/theme/rowSurfaces';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSessionDisplay } from './useSessionDisplay';
 
 export interface SessionRowActions {

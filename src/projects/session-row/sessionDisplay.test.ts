@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatSessionClockTime } from '@/model/clockLabel';
+import { formatSessionClockTime } from '@/model/text/clockLabel';
 import { aSession } from '@/projects/testing/heldAccount';
 import { buildSessionDisplay } from './sessionDisplay';
 

@@ -1,13 +1,13 @@
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import { formatSessionClockTime } from '@/model/clockLabel';
-import { getProjectDirName, latestTime } from '@/model/projectGroups';
-import { SESSION_ACTIVITY_STALE_MS, type Session } from '@/model/session';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import { getProjectDirName, latestTime } from '@/model/project/projectGroups';
+import { SESSION_ACTIVITY_STALE_MS, type Session } from '@/model/session/session';
 import {
   getSessionListSummary,
   type SessionListSummary,
   type SessionListSummaryOptions,
-} from '@/model/sessionPreview';
-import { toMs } from '@/model/time';
+} from '@/model/session/sessionPreview';
+import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { toMs } from '@/model/text/time';
 
 export interface SessionDisplay {
   metaLabel: string;

@@ -1,5 +1,5 @@
-import type { Session } from '@/model/session';
-import { useRedrawAt } from '@/ui/useRedrawAt';
+import type { Session } from '@/model/session/session';
+import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { nextSessionActivityExpiry } from './sessionDisplay';
 
 /** The present; the caller is drawn again when one of the sessions' activities turns stale. */

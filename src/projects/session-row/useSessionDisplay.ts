@@ -1,13 +1,13 @@
 import { useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { getChatDraftPreview, subscribeChatDrafts } from '@/storage/chatDrafts';
+import { getChatDraftPreview, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
 import {
   getLatestSendingChatOutboundPreview,
   subscribeChatOutboundMessages,
-} from '@/storage/chatOutbound';
+} from '@/storage/documents/chatOutbound';
 import { buildSessionDisplay, type SessionDisplay } from './sessionDisplay';
 import { useSessionActivityNow } from './useSessionActivityNow';
 

@@ -1,15 +1,15 @@
 import { onTestFinished, vi } from 'vitest';
-import type { AuthUser } from '@/model/authUser';
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
-import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import type { Session } from '@/model/session';
+import type { AuthUser } from '@/model/account/authUser';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { Session } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { refreshSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 
 export const aMachine = (id: string, fields: Partial<Machine> = {}): Machine => ({
   ...{ id, name: id, os: '', agentList: [], paired: true, online: true },

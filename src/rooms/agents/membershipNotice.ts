@@ -1,5 +1,5 @@
-import { publishAgentRefreshEvent } from '@/model/agentEvents';
-import { publishRoomRelayEvent, publishRoomReplicaRevision } from '@/model/roomEvents';
+import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
+import { publishRoomRelayEvent, publishRoomReplicaRevision } from '@/model/room/roomEvents';
 
 const event = 'room.membership.updated';
 

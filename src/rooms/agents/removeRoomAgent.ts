@@ -1,4 +1,4 @@
-import { isRefusal } from '@/model/apiErrorStatus';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from './assertSameAccount';
 import { publishMembersChange } from './membershipNotice';

@@ -1,9 +1,9 @@
-import { useAuthStore } from '@/service/authStore';
-import { db } from '@/storage/db';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { agentAccountClient } from '@/sync/account/agentAccountClient';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
-import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
 /** What the models of an account's agents in a room reach outside themselves. */
 export interface RoomAgentPorts {

@@ -1,8 +1,8 @@
 import { useCallback } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
-import type { RoomMessageAttachment } from '@/model/room';
-import { FullScreenModal } from '@/ui/FullScreenModal';
+import type { RoomMessageAttachment } from '@/model/room/room';
+import { FullScreenModal } from '@/ui/modal/FullScreenModal';
 import { RoomVideoViewer } from './RoomVideoViewer';
 import { downloadRoomAttachment, loadRoomAttachmentPreview } from './roomAttachmentDownload';
 import type { RoomImageGallery } from './roomImageGallery';

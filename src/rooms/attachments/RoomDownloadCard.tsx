@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
-import type { RoomMessageAttachment } from '@/model/room';
+import type { RoomMessageAttachment } from '@/model/room/room';
 import { isRoomVideoAttachment, splitAttachmentName } from '@/rooms/roomMemberRules';
 import { formatSize } from '@/sync/previews/previewFailure';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { SaveButton } from './SaveButton';
 import { useRoomAttachmentSave } from './useRoomAttachmentSave';
 

@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { createGalleryPicture } from '@/files/gallery/galleryPicture';
-import type { RoomMessageAttachment } from '@/model/room';
+import type { RoomMessageAttachment } from '@/model/room/room';
 import { UncachedImage } from '@/platform/uncachedImage';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { loadRoomAttachmentPreview } from './roomAttachmentDownload';
 

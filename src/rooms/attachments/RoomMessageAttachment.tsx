@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { RoomMessageAttachment as Attachment } from '@/model/room';
+import type { RoomMessageAttachment as Attachment } from '@/model/room/room';
 import { roomAttachmentExpiryKind } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import type { OpenedAttachment } from './RoomAttachmentViewer';
 import { RoomDownloadCard } from './RoomDownloadCard';
 import { RoomInlineImage } from './RoomInlineImage';

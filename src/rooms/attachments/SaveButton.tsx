@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
-import { AccessibleButton } from '@/ui/AccessibleButton';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
-import { themedStyles } from '@/ui/themedStyles';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   name: string;

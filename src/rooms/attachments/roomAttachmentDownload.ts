@@ -1,8 +1,8 @@
 import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
 import { readAttachmentDownload } from '@/model/read/readRoomTransfer';
-import type { RoomMessageAttachment } from '@/model/room';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import type { RoomMessageAttachment } from '@/model/room/room';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { UNKNOWN_MIME_TYPE } from './roomAttachmentSource';
 import { STORAGE_REQUEST, usableStorageAddress } from './storageAddress';
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { NativeSaveResult } from '@/files/transfer/nativeSave';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 
 export const ROOM_ATTACHMENT_SAVE_NOTICE_MS = 5000;
 

@@ -1,4 +1,4 @@
-import type { RoomMessageAttachment } from '@/model/room';
+import type { RoomMessageAttachment } from '@/model/room/room';
 import { roomAttachmentExpiryKind } from '@/rooms/roomMemberRules';
 
 export interface RoomImageGallery {

@@ -1,5 +1,5 @@
-import { toMs } from '@/model/time';
-import { getServerUrl } from '@/service/serverAddress';
+import { toMs } from '@/model/text/time';
+import { getServerUrl } from '@/service/http/serverAddress';
 
 export const isFutureTimestamp = (time: string): boolean => toMs(time) > Date.now();
 

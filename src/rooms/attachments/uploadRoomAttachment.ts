@@ -1,4 +1,4 @@
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 

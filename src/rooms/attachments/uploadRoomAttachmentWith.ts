@@ -1,8 +1,8 @@
-import { bareMimeType, uploadMediaKind } from '@/model/attachment';
-import { echoes } from '@/model/echoes';
-import { isRecord } from '@/model/isRecord';
+import { bareMimeType, uploadMediaKind } from '@/model/message/attachment';
 import { readUploadTicket } from '@/model/read/readRoomTransfer';
-import type { RoomAttachmentUploadRequest } from '@/model/room';
+import type { RoomAttachmentUploadRequest } from '@/model/room/room';
+import { echoes } from '@/model/value/echoes';
+import { isRecord } from '@/model/value/isRecord';
 import { sha256Hex } from '@/platform/crypto';
 import {
   type RoomAttachmentSource,

@@ -1,4 +1,4 @@
-import { apiPath, jsonRequest } from '@/service/apiRequests';
+import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { promptScopedRoomApi } from '@/service/scopedRoomApi';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';

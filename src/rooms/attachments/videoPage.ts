@@ -1,4 +1,4 @@
-import { escapeHtml } from '@/model/escapeHtml';
+import { escapeHtml } from '@/model/text/escapeHtml';
 
 /** All that the page ever says. */
 export const VIDEO_FAILED = 'failed';

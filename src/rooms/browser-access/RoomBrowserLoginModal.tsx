@@ -1,20 +1,20 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomBrowserSession } from '@/model/room';
+import type { RoomBrowserSession } from '@/model/room/room';
 import { confirmAction } from '@/rooms/settings/confirmAction';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
 import { Icon } from '@/ui/Icon';
-import { LoadState } from '@/ui/LoadState';
+import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
+import { useRedrawAt } from '@/ui/time/useRedrawAt';
+import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useModelState } from '@/ui/useModel';
-import { useRedrawAt } from '@/ui/useRedrawAt';
-import { useRelativeTime } from '@/ui/useRelativeTime';
 import type { BrowserSessions } from './browserSessions';
 
 const FAILURES = {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import {
   BEN,
   holdAnswer,
@@ -10,7 +10,7 @@ import {
 import { createBrowserAuthorizations } from './browserAuthorizations';
 import { createBrowserSessions } from './browserSessions';
 
-vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
+vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
 const app = vi.hoisted(() => ({ activity: 'active', changed: () => {} }));
 vi.mock('@/platform/appState', () => ({

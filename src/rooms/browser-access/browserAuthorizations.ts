@@ -2,11 +2,11 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { wakeAt } from '@/model/async/wakeAt';
 import { keepingHeld } from '@/model/read/answers';
-import type { RoomBrowserAuthorization } from '@/model/room';
-import { subscribeRoomEvents } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
-import { toMs } from '@/model/time';
-import { endAll } from '@/model/whenever';
+import type { RoomBrowserAuthorization } from '@/model/room/room';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import { toMs } from '@/model/text/time';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
 

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { RoomBrowserSession } from '@/model/room';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
-import { readable, type ScreenModel } from '@/model/screenModel';
-import { endAll, whenever } from '@/model/whenever';
+import type { RoomBrowserSession } from '@/model/room/room';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { readable, type ScreenModel } from '@/model/screen/screenModel';
+import { endAll, whenever } from '@/model/screen/whenever';
 import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
 import { isUnexpired } from './browserAuthorizations';
 

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { AttachmentCard, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
-import { isInlineImage } from '@/model/attachment';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { Spinner } from '@/ui/Spinner';
+import { isInlineImage } from '@/model/message/attachment';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import type { RoomPendingAttachment } from './roomComposerContents';
 

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AttachmentStrip } from '@/chat/composer/AttachmentStrip';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
 import { loadRoomAttachmentPreview } from '@/rooms/attachments/roomAttachmentDownload';
-import { FullScreenModal } from '@/ui/FullScreenModal';
+import { FullScreenModal } from '@/ui/modal/FullScreenModal';
 import { RoomAttachmentCard } from './RoomAttachmentCard';
 import type { RoomPendingAttachment } from './roomComposerContents';
 import {

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { MemberRow } from '@/rooms/members/MemberRow';
 import {
   filterRoomMemberGroups,
@@ -9,10 +9,10 @@ import {
   groupRoomMembers,
   hasInName,
 } from '@/rooms/roomMemberRules';
-import { FloatingSheet } from '@/ui/FloatingSheet';
-import { SearchField } from '@/ui/SearchField';
+import { SearchField } from '@/ui/input/SearchField';
+import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   visible: boolean;

@@ -1,6 +1,6 @@
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
-import type { RoomMember } from '@/model/room';
-import { createRoomClientMessageId } from '@/model/roomSequence';
+import type { RoomMember } from '@/model/room/room';
+import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import { pickDocuments, pickMedia } from '@/platform/pickers';
 import {
   buildNativeRoomPickedMedia,

@@ -1,6 +1,6 @@
-import type { RoomMember, RoomMessageDraft } from '@/model/room';
+import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import type { RoomDraft, RoomDraftAttachment } from '@/storage/roomDrafts';
+import type { RoomDraft, RoomDraftAttachment } from '@/storage/documents/roomDrafts';
 import { containsMentionToken } from './mentions';
 
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;

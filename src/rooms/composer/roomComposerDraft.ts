@@ -1,8 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { deepEqual } from '@/model/deepEqual';
-import type { RoomMessageDraft } from '@/model/room';
-import { endAll } from '@/model/whenever';
-import type { RoomDraft } from '@/storage/roomDrafts';
+import type { RoomMessageDraft } from '@/model/room/room';
+import { endAll } from '@/model/screen/whenever';
+import { deepEqual } from '@/model/value/deepEqual';
+import type { RoomDraft } from '@/storage/documents/roomDrafts';
 import {
   contentsOfDraft,
   type RoomComposerContents,

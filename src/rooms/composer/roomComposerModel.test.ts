@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { RoomMember, RoomMessageDraft } from '@/model/room';
-import { createRoomClientMessageId } from '@/model/roomSequence';
+import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
+import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import { clearAllRoomDrafts, getRoomDraft, removeRoomDraft } from '@/storage/roomDrafts';
+import { clearAllRoomDrafts, getRoomDraft, removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';

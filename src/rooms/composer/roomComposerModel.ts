@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { cutText } from '@/model/cutText';
-import type { RoomMember, RoomMessageDraft } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
+import { cutText } from '@/model/text/cutText';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
 import {

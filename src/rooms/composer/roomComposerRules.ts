@@ -1,4 +1,4 @@
-import type { Room } from '@/model/room';
+import type { Room } from '@/model/room/room';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
 
 type Composing = RoomComposerContents & { sending: boolean };

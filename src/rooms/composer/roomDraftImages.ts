@@ -1,4 +1,4 @@
-import { isInlineImage } from '@/model/attachment';
+import { isInlineImage } from '@/model/message/attachment';
 import type { LoadRoomAttachmentPreview } from '@/rooms/attachments/roomAttachmentDownload';
 import type { RoomPendingAttachment } from './roomComposerContents';
 

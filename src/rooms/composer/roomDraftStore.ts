@@ -4,7 +4,7 @@ import {
   type RoomDraft,
   saveRoomDraft,
   subscribeRoomDrafts,
-} from '@/storage/roomDrafts';
+} from '@/storage/documents/roomDrafts';
 
 /** The stored draft of one account in one room. */
 export interface RoomDraftStore {

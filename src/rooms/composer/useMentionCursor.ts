@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react';
 import type { TextInput } from 'react-native';
-import { usePresence } from '@/ui/usePresence';
+import { usePresence } from '@/ui/modal/usePresence';
 import type { RoomComposerModel, RoomComposerState } from './roomComposerModel';
 
 /**

@@ -1,10 +1,10 @@
 import { boundTo } from '@/model/async/boundTo';
-import { subscribeRoomEvents } from '@/model/roomEvents';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platform/network';
 import { listedRoom } from '@/rooms/listedRoom';
-import { useAuthStore } from '@/service/authStore';
-import { db } from '@/storage/db';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 function onNetworkReturn(listener: () => void): () => void {
   let wasConnected: NetworkReport['isConnected'] = null;

@@ -1,24 +1,27 @@
 import { createStore } from 'zustand/vanilla';
-import { orHeld } from '@/model/deepEqual';
 import { keepingHeld, type ReadList } from '@/model/read/answers';
-import type { Room, RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
+import type { Room, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import {
   publishRoomLocalRead,
   type RoomBusEvent,
   type subscribeRoomEvents,
-} from '@/model/roomEvents';
+} from '@/model/room/roomEvents';
 import {
   decrementRoomSequence,
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
   mergeRoomMessages,
-} from '@/model/roomSequence';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+} from '@/model/room/roomSequence';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import { orHeld } from '@/model/value/deepEqual';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import { dropForbiddenRoom, type RoomContext, storeFetchedRoom } from '@/rooms/storedRoom';
-import { isRoomAccountForbidden, type roomAccountClient } from '@/sync/account/roomAccountClient';
+import {
+  isRoomAccountForbidden,
+  type roomAccountClient,
+} from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {

@@ -1,5 +1,5 @@
-import type { Room, RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room';
-import type { ScreenModel } from '@/model/screenModel';
+import type { Room, RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
+import type { ScreenModel } from '@/model/screen/screenModel';
 
 export type RoomLoadPhase = 'loading' | 'ready' | 'forbidden' | 'failed';
 

@@ -1,9 +1,9 @@
-import type { RoomSequence } from '@/model/room';
+import type { RoomSequence } from '@/model/room/room';
 import {
   compareRoomSequence,
   type RoomReadReport,
   shouldReportRoomRead,
-} from '@/model/roomSequence';
+} from '@/model/room/roomSequence';
 import type { RoomConversationState } from './roomConversationState';
 
 export interface RoomReadPorts {

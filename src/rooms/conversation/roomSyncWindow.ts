@@ -1,5 +1,9 @@
-import type { RoomSyncState } from '@/model/room';
-import { incrementRoomSequence, isAfterRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import type { RoomSyncState } from '@/model/room/room';
+import {
+  incrementRoomSequence,
+  isAfterRoomSequence,
+  maxRoomSequence,
+} from '@/model/room/roomSequence';
 
 export type RoomWindow = Omit<RoomSyncState, 'needsRepair' | 'updatedAt'>;
 

@@ -1,8 +1,8 @@
-import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
-import { decrementRoomSequence, isAfterRoomSequence } from '@/model/roomSequence';
+import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import { decrementRoomSequence, isAfterRoomSequence } from '@/model/room/roomSequence';
 import { type RoomContext, readStoredRoom, type StoredRoomStore } from '@/rooms/storedRoom';
-import type { db } from '@/storage/db';
-import { withIncomingMessage } from '@/storage/roomListSnapshot';
+import type { db } from '@/storage/database/db';
+import { withIncomingMessage } from '@/storage/documents/roomListSnapshot';
 import { holdsMessages, mergeRoomSyncWindow } from './roomSyncWindow';
 
 export const ROOM_PAGE_SIZE = 50;

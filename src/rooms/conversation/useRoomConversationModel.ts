@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { useModel } from '@/ui/useModel';
 import { accountRoomPorts } from './accountRoomPorts';
 import { createRoomConversation } from './roomConversation';

@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomListItem } from '@/model/room';
+import type { RoomListItem } from '@/model/room/room';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { Field } from '@/ui/Field';
-import { FieldDialog } from '@/ui/FieldDialog';
+import { Field } from '@/ui/input/Field';
+import { FieldDialog } from '@/ui/modal/FieldDialog';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { accountRoomCreationCalls } from './accountRoomCreationCalls';

@@ -1,5 +1,5 @@
-import { replaceUser } from '@/service/storedSession';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { replaceUser } from '@/service/sign-in/storedSession';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 export const accountRoomCreationCalls = {
   updateProfile: roomAccountClient.updateCurrentUserName,

@@ -1,6 +1,6 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
-import type { AuthUser } from '@/model/authUser';
-import { errorMessage } from '@/model/errorMessage';
+import type { AuthUser } from '@/model/account/authUser';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
 
 export type RoomCreateFailure =
   'nickname_required' | 'profile_update_failed' | 'room_create_failed';

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { boundTo } from '@/model/async/boundTo';
-import { readable } from '@/model/screenModel';
-import { useAuthStore } from '@/service/authStore';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { readable } from '@/model/screen/screenModel';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import {
   completeRoomCreation,
   type RoomCreateFailure,

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { Room, RoomPatch } from '@/model/room';
+import type { Room, RoomPatch } from '@/model/room/room';
 import { roomAddress } from '@/rooms/roomNavigation';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
 import { confirmAction } from '@/rooms/settings/confirmAction';

@@ -1,7 +1,7 @@
 import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { RoomJoinPolicy } from '@/model/room';
-import { LoadState } from '@/ui/LoadState';
+import type { RoomJoinPolicy } from '@/model/room/room';
+import { LoadState } from '@/ui/status/LoadState';
 import { RoomInviteQr } from './RoomInviteQr';
 import { RoomShareLink } from './RoomShareLink';
 import { resolveRoomShare } from './roomShare';

@@ -4,11 +4,11 @@ import { copyText } from '@/platform/clipboard';
 import { shareText } from '@/platform/shareText';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { ROOM_INVITE_INSTALL_URL } from '@/service/settings';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Card } from '@/ui/list/Card';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { TextLink } from '@/ui/TextLink';
+import { TextLink } from '@/ui/text/TextLink';
 import { RoomLinkSectionHeader } from './RoomLinkSectionHeader';
 import { roomShareCopyValue, roomShareText, type SharePurpose } from './roomShare';
 

@@ -5,7 +5,7 @@ import { fitInviteQrTitle } from './fitInviteQrTitle';
 import { createRoomInvite } from './roomInvite';
 import { resolveRoomShare, roomShareCopyValue, roomShareText } from './roomShare';
 
-vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
+vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
 test('a link that could not be loaded is asked for again, and a dead one is not left on show', async () => {
   const { control, ports } = await startRoom();

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 export interface RoomInviteState {

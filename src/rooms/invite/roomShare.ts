@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import type { RoomJoinPolicy } from '@/model/room';
+import type { RoomJoinPolicy } from '@/model/room/room';
 import { ROOM_INVITE_INSTALL_URL } from '@/service/settings';
 
 /** "invite" lets new people in; "open" only leads a member to the room. */

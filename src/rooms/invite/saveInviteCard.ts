@@ -1,4 +1,4 @@
-import { base64ToBytes } from '@/model/base64';
+import { base64ToBytes } from '@/model/text/base64';
 import { cacheFolder } from '@/platform/files';
 import { addToPhotoLibrary, requestPhotoLibraryWrite } from '@/platform/photoLibrary';
 import type { SharePurpose } from './roomShare';

@@ -4,9 +4,9 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { readText } from '@/platform/clipboard';
 import { roomJoinHref, roomWorkspaceHref } from '@/rooms/roomNavigation';
-import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
-import { Button } from '@/ui/Button';
-import { Field } from '@/ui/Field';
+import { Button } from '@/ui/input/Button';
+import { Field } from '@/ui/input/Field';
+import { BottomSheet, type BottomSheetHandle } from '@/ui/modal/BottomSheet';
 import { findRoomLink } from './findRoomLink';
 
 /** Takes a room's link, typed or pasted, and leads to the invitation or into the room. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RoomJoinPolicy } from '@/model/room';
+import type { RoomJoinPolicy } from '@/model/room/room';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 

@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
-import type { InvitedRoom, RoomInvitationExchange } from '@/model/roomInvitation';
-import { readable } from '@/model/screenModel';
-import { useAuthStore } from '@/service/authStore';
-import type { RoomInvitationClient } from '@/sync/account/roomInvitationClient';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import type { InvitedRoom, RoomInvitationExchange } from '@/model/room/roomInvitation';
+import { readable } from '@/model/screen/screenModel';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 
 export const JOIN_NOTE_MAX_LENGTH = 500;
 

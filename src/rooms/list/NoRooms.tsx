@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
-import { Button } from '@/ui/Button';
-import { fixedColors } from '@/ui/fixedColors';
 import { Icon } from '@/ui/Icon';
+import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { tint } from '@/ui/tones';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { tint } from '@/ui/theme/tones';
 
 /** The first thing that a new user sees. */
 export function NoRooms({ onCreate, children }: { onCreate(): void; children?: ReactNode }) {

@@ -1,5 +1,5 @@
 import { i18n } from '@/i18n/setup';
-import type { Room } from '@/model/room';
+import type { Room } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 

@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla';
-import { deepEqual } from '@/model/deepEqual';
-import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
+import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room/room';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
+import { deepEqual } from '@/model/value/deepEqual';
 import {
   getRoomListSnapshot,
   putListedRoom,
   subscribeRoomListSnapshots,
-} from '@/storage/roomListSnapshot';
+} from '@/storage/documents/roomListSnapshot';
 import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 
 interface Listed {

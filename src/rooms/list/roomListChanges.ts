@@ -1,20 +1,24 @@
-import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
-import type { Room, RoomRecordDeletion, RoomSummary } from '@/model/room';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
-import { clearedBelow, hasMessageFrom, withFloor } from '@/model/roomFloor';
-import { compareRoomSequence, incrementRoomSequence, maxRoomSequence } from '@/model/roomSequence';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import type { Room, RoomRecordDeletion, RoomSummary } from '@/model/room/room';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { clearedBelow, hasMessageFrom, withFloor } from '@/model/room/roomFloor';
+import {
+  compareRoomSequence,
+  incrementRoomSequence,
+  maxRoomSequence,
+} from '@/model/room/roomSequence';
 import { listedRoom } from '@/rooms/listedRoom';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
-import { useAuthStore } from '@/service/authStore';
-import { db } from '@/storage/db';
-import { removeRoomDraft } from '@/storage/roomDrafts';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   changeListedRoom,
   dropListedRoom,
   putListedRoom,
   subscribeRoomListSnapshots,
-} from '@/storage/roomListSnapshot';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+} from '@/storage/documents/roomListSnapshot';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** "outdated": the account has gone meanwhile, and nothing is to be said or done. */
 type Outcome<Done> = Done | 'failed' | 'outdated';

@@ -1,6 +1,6 @@
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { getRoomMemberParticipation, isRoomAgentIdentityDimmed } from '@/rooms/roomMemberRules';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 
 export const isMemberDimmed = (member: RoomMember): boolean =>
   isRoomAgentIdentityDimmed(getRoomMemberParticipation(member));

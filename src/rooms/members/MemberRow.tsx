@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
-import { Spinner } from '@/ui/Spinner';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
 
 interface Props {

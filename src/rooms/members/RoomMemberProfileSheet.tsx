@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { isOwnRoomAgent } from '@/rooms/roomMemberRules';
 import { RoomAgentParticipationEntry } from '@/rooms/workspace/RoomAgentParticipationEntry';
-import { BottomSheet } from '@/ui/BottomSheet';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { agentProfile } from './agentProfile';
 import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
 

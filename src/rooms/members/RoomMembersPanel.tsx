@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRemoval';
 import { groupRoomMembers } from '@/rooms/roomMemberRules';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
-import { LoadState } from '@/ui/LoadState';
 import { Section } from '@/ui/list/Section';
+import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 import { MemberRow } from './MemberRow';
 import { createMemberRemoval, isRemovable } from './memberRemoval';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { agentProfile } from './agentProfile';
 
 const ben = { id: 'm1', principalType: 'human', ownerUserId: 'ben' } as RoomMember;

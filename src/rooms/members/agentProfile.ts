@@ -1,4 +1,4 @@
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 
 /** What the others in a room are told about an agent. */

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import type { RoomMember } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomMember } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 interface Ports extends RoomChangePorts<'removeMember'> {

@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { Room, RoomPatch } from '@/model/room';
-import { roomApprovalCounts } from '@/rooms/roomApprovalCounts';
+import type { Room, RoomPatch } from '@/model/room/room';
+import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
 import { resolveRoomLimits } from '@/rooms/roomLimits';
-import { LoadState } from '@/ui/LoadState';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 import { accountPagePorts } from './accountPagePorts';
 import { confirmAction } from './confirmAction';

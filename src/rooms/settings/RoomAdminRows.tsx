@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room';
+import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
-import { Button } from '@/ui/Button';
-import { ChoiceChip, ChoiceGroup } from '@/ui/ChoiceChip';
+import { Button } from '@/ui/input/Button';
+import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Row } from '@/ui/list/Row';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 
 interface ChoiceProps<Value> {
   value: Value;

@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { keepingHeld } from '@/model/read/answers';
-import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
-import type { RoomChanges } from '@/sync/account/roomAccountClient';
+import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 export interface RoomAdministrationState {

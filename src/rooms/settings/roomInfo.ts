@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room';
-import { publishRoomReplicaRevision } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
+import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
+import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 export type MuteKey = keyof RoomNotificationPreferences;

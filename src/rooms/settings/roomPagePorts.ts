@@ -1,5 +1,5 @@
 import type { PlainMessageKey } from '@/i18n/keys';
-import type { roomAccountClient } from '@/sync/account/roomAccountClient';
+import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 type RoomClient = typeof roomAccountClient;
 

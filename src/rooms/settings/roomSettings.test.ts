@@ -1,6 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import type { Room, RoomMember } from '@/model/room';
-import { publishRoomRelayEvent, subscribeRoomEvents } from '@/model/roomEvents';
+import type { Room, RoomMember } from '@/model/room/room';
+import { publishRoomRelayEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { createRoomInvite } from '@/rooms/invite/roomInvite';
 import { createMemberRemoval } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
@@ -9,7 +9,7 @@ import { createRoomInfo } from './roomInfo';
 import { createRoomSettings } from './roomSettings';
 import { BEN, holdAnswer, REFUSED, serviceUrl, startRoom } from './testing/startRoom';
 
-vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
+vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
 const STORED = {
   room: { id: 'r', name: 'As stored' },

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { isRefusal } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { orHeld } from '@/model/deepEqual';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { keepingHeld } from '@/model/read/answers';
-import type { Room, RoomMember, RoomPatch } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
+import { orHeld } from '@/model/value/deepEqual';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
 import type { RoomPagePorts } from './roomPagePorts';

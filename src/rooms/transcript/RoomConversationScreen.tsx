@@ -1,7 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import { useMemo, useRef, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import {
   type OpenedAttachment,
   RoomAttachmentViewer,
@@ -9,9 +9,9 @@ import {
 import { RoomComposer, type RoomComposerHandle } from '@/rooms/composer/RoomComposer';
 import { useRoomConversationModel } from '@/rooms/conversation/useRoomConversationModel';
 import { RoomMemberProfileSheet } from '@/rooms/members/RoomMemberProfileSheet';
-import { useAuthStore } from '@/service/authStore';
-import { useAppIsActive } from '@/sync/relay/useAppIsActive';
-import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { RoomLoadState } from './RoomLoadState';
 import { RoomMessageList, type RoomMessageListHandle } from './RoomMessageList';
 import type { RoomMessageActions } from './RoomMessageRow';

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { Spinner } from '@/ui/Spinner';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   state: 'idle' | 'loading' | 'failed';

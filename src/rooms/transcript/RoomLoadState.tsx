@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: 'loading' | 'ready' | 'failed' | 'forbidden';

@@ -11,8 +11,8 @@ import {
 } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
-import type { RoomMember, RoomMessage } from '@/model/room';
-import { LongList } from '@/ui/LongList';
+import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { LongList } from '@/ui/list/LongList';
 import { useLatest } from '@/ui/useLatest';
 import { createListFollower, type ListFollower } from './listFollower';
 import { RoomHistoryLoadState } from './RoomHistoryLoadState';

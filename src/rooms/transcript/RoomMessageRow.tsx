@@ -1,16 +1,16 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
-import type { RoomMember, RoomMessage } from '@/model/room';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import type { RoomMember, RoomMessage } from '@/model/room/room';
 import { copyText } from '@/platform/clipboard';
 import { alert } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import type { OpenedAttachment } from '@/rooms/attachments/RoomAttachmentViewer';
 import { RoomMessageAttachment } from '@/rooms/attachments/RoomMessageAttachment';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { describeRoomMessage, type RoomMessageFacts } from './describeRoomMessage';
 import { formatRoomSystemMessage } from './roomSystemMessage';
 

@@ -2,8 +2,8 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { tint } from '@/ui/tones';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { tint } from '@/ui/theme/tones';
 
 export function RoomOfflineBanner() {
   const { t } = useTranslation();

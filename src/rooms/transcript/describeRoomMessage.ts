@@ -1,4 +1,4 @@
-import type { RoomMember, RoomMessage } from '@/model/room';
+import type { RoomMember, RoomMessage } from '@/model/room/room';
 import {
   getRoomMemberParticipation,
   isOwnRoomAuthor,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { i18n } from '@/i18n/setup';
-import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room';
+import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room/room';
 import { roomImageGallery } from '@/rooms/attachments/roomImageGallery';
 import { describeRoomMessage } from './describeRoomMessage';
 import { formatMessageTime, shouldShowRoomTimeSeparator } from './roomMessageTime';

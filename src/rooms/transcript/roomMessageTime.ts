@@ -1,4 +1,4 @@
-import { twoDigits } from '@/model/clockLabel';
+import { twoDigits } from '@/model/text/clockLabel';
 
 export const ROOM_TIME_SEPARATOR_GAP_MS = 300_000;
 

@@ -1,4 +1,4 @@
-import type { RoomMessage } from '@/model/room';
+import type { RoomMessage } from '@/model/room/room';
 
 type Said = Pick<RoomMessage, 'kind' | 'text'>;
 

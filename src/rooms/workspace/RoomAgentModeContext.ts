@@ -1,5 +1,5 @@
 import { createContext } from 'react';
-import type { RoomActivationMode } from '@/model/room';
+import type { RoomActivationMode } from '@/model/room/room';
 
 /** What the picker of the work mode is pointed at. */
 export interface RoomAgentModeTarget {

@@ -1,10 +1,10 @@
 import { type ComponentType, useEffect, useMemo } from 'react';
 import { ChatScreen, type ChatScreenProps } from '@/chat/ChatScreen';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
-import type { Room } from '@/model/room';
+import type { Room } from '@/model/room/room';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { useAppIsActive } from '@/sync/relay/useAppIsActive';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { RoomAgentModeContext } from './RoomAgentModeContext';
 import type { RoomWorkspaceAgent } from './roomWorkspacePages';
 

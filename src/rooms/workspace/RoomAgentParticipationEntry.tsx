@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
-import type { RoomMember } from '@/model/room';
-import { useAuthStore } from '@/service/authStore';
+import type { RoomMember } from '@/model/room/room';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { useLatest } from '@/ui/useLatest';
 import { roomAgentSettingsHref } from './roomAgentScope';
 

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet } from 'react-native';
 import { RoomHeaderTitle } from '@/rooms/transcript/RoomHeaderTitle';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import type { RoomWorkspaceState } from './roomWorkspace';
 import { getRoomWorkspaceHeaderDetailsTarget } from './roomWorkspacePages';
 import { WorkspaceSwitcher } from './WorkspaceSwitcher';

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
-import { Button } from '@/ui/Button';
-import { LoadState } from '@/ui/LoadState';
+import { Button } from '@/ui/input/Button';
+import { LoadState } from '@/ui/status/LoadState';
 import type { RoomWorkspaceData } from './roomWorkspaceData';
 
 interface Props {

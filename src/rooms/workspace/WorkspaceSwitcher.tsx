@@ -4,8 +4,8 @@ import { type LayoutRectangle, Pressable, ScrollView, View } from 'react-native'
 import { RoomHeaderTitle } from '@/rooms/transcript/RoomHeaderTitle';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { mobileTypography } from '@/ui/typography';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { mobileTypography } from '@/ui/theme/typography';
 import { WorkspaceAgentAvatar } from './RoomAgentPage';
 import type { RoomWorkspaceAgent } from './roomWorkspacePages';
 

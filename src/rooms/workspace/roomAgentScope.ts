@@ -1,4 +1,4 @@
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { isOwnRoomAgent } from '@/rooms/roomMemberRules';
 
 type MaybeId = string | null | undefined;

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { orHeld } from '@/model/deepEqual';
-import { readable, type ScreenModel } from '@/model/screenModel';
+import { readable, type ScreenModel } from '@/model/screen/screenModel';
+import { orHeld } from '@/model/value/deepEqual';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
 import type { RoomWorkspaceData } from './roomWorkspaceData';
 import {

@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { orHeld } from '@/model/deepEqual';
 import { keepingHeld } from '@/model/read/answers';
-import type { Room, RoomMember } from '@/model/room';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+import type { Room, RoomMember } from '@/model/room/room';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import { orHeld } from '@/model/value/deepEqual';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import {
   dropForbiddenRoom,
@@ -19,7 +19,7 @@ import {
   isRoomAccountForbidden,
   isRoomAccountNotFound,
   type roomAccountClient,
-} from '@/sync/account/roomAccountClient';
+} from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 
 export interface RoomWorkspacePorts {

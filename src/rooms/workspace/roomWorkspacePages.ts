@@ -1,5 +1,5 @@
-import type { ProfileAvatar } from '@/model/authUser';
-import type { RoomActivationMode, RoomMember } from '@/model/room';
+import type { ProfileAvatar } from '@/model/account/authUser';
+import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
 
 /** An agent of the user's in a room, and so a page with their private chat. */

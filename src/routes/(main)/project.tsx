@@ -1,6 +1,6 @@
 import { ProjectScreen } from '@/projects/page/ProjectScreen';
 import { RootTabFrame } from '@/shell/tabs/RootTabFrame';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function ProjectRoute() {
   const { machineId = '', workDir = '' } = useRouteParams();

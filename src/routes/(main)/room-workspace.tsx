@@ -1,6 +1,6 @@
 import { text } from '@/model/read/fields';
 import { RoomWorkspaceScreen } from '@/rooms/workspace/RoomWorkspaceScreen';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function NativeRoomWorkspaceRoute() {
   const params = useRouteParams();

@@ -1,5 +1,5 @@
 import { text } from '@/model/read/fields';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { VoiceChiefScreen } from '@/voice/call/screen/VoiceChiefScreen';
 
 export default function VoiceChiefRoute() {

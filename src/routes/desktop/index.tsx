@@ -1,4 +1,4 @@
-import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
+import { DEFAULT_AUTH_REDIRECT } from '@/service/sign-in/authRedirect';
 import { IndexRedirect } from '@/shell/IndexRedirect';
 
 export default function DesktopIndex() {

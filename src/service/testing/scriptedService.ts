@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
-import { useNicknamePrompt } from '@/service/nicknameSetup';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 
 interface Reply {
   body: unknown;

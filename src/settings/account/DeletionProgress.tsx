@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { AppModal } from '@/ui/AppModal';
-import { Spinner } from '@/ui/Spinner';
+import { AppModal } from '@/ui/modal/AppModal';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** Covers the app while the account is deleted. Nothing that the person does closes it. */
 export function DeletionProgress() {

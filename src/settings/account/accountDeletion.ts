@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { randomUUID } from '@/platform/crypto';
-import { ApiError } from '@/service/apiError';
-import { useAuthStore } from '@/service/authStore';
-import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { ApiError } from '@/service/http/apiError';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 import { signOut } from './signOut';
 
 interface Outcomes {

@@ -1,5 +1,5 @@
-import { useAuthStore } from '@/service/authStore';
-import { clearProfileDevices } from '@/storage/profileDevices';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { clearProfileDevices } from '@/storage/documents/profileDevices';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
 /**

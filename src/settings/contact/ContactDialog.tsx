@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { AppModal } from '@/ui/AppModal';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { BottomEdgeTaken, Screen } from '@/ui/Screen';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { BottomEdgeTaken, Screen } from '@/ui/frame/Screen';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { AppModal } from '@/ui/modal/AppModal';
 import { Text } from '@/ui/Text';
 import { ContactOptions, type ContactOptionsProps } from './ContactOptions';
 

@@ -1,8 +1,8 @@
 import * as read from '@/model/read/fields';
-import { withDeadline } from '@/service/requestDeadline';
-import { publicAddress } from '@/service/serverAddress';
+import { withDeadline } from '@/service/http/requestDeadline';
+import { publicAddress } from '@/service/http/serverAddress';
 import { officialRoomConfig } from '@/service/settings';
-import type { RoomInvitationClient } from '@/sync/account/roomInvitationClient';
+import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 
 export interface OfficialRoomTarget {
   roomId: string;

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { readable } from '@/model/screenModel';
-import { roomInvitationClient } from '@/sync/account/roomInvitationClient';
+import { readable } from '@/model/screen/screenModel';
+import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import { joinCurrentOfficialRoom } from './officialRoom';
 
 export interface OfficialRoomJoinState {

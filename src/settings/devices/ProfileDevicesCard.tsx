@@ -1,16 +1,16 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { ProfileDevice } from '@/model/profileDevice';
+import type { ProfileDevice } from '@/model/account/profileDevice';
 import { confirm } from '@/platform/dialogs';
-import { useProfileDevicesStore } from '@/storage/profileDevices';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { useProfileDevicesStore } from '@/storage/documents/profileDevices';
+import { Button } from '@/ui/input/Button';
 import { Row } from '@/ui/list/Row';
-import { Spinner } from '@/ui/Spinner';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useModelState } from '@/ui/useModel';
-import { useRelativeTime } from '@/ui/useRelativeTime';
 import type { DeviceList } from './deviceList';
 import { displayDeviceName, platformIconName } from './deviceLooks';
 

@@ -1,8 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
-import { useAuthStore } from '@/service/authStore';
-import { removeCachedProfileDevice, useProfileDevicesStore } from '@/storage/profileDevices';
-import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { readable } from '@/model/screen/screenModel';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  removeCachedProfileDevice,
+  useProfileDevicesStore,
+} from '@/storage/documents/profileDevices';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 import { refreshProfileDevices } from '@/sync/account/refreshProfileDevices';
 
 export interface DeviceListState {

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import type { ProfileDevice } from '@/model/profileDevice';
+import type { ProfileDevice } from '@/model/account/profileDevice';
 
 /** Devices name themselves in English; the kinds that are known get their name in the catalog. */
 export function displayDeviceName(device: Pick<ProfileDevice, 'platform' | 'name'>, t: TFunction) {

@@ -1,16 +1,16 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { chatFontSizes } from '@/chat-page/chatFont';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
-import { AppPageHeader } from '@/ui/AppPageHeader';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { chatFontSizes } from '@/chat-page/font/chatFont';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { Screen } from '@/ui/Screen';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useGoBack } from '@/ui/useGoBack';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 export function ChatFontSizeScreen() {
   const { t } = useTranslation();

@@ -1,13 +1,13 @@
 import { useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { toggleLanguage } from '@/i18n/catalogs';
-import { AppPageHeader } from '@/ui/AppPageHeader';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { Screen } from '@/ui/Screen';
-import { useTheme } from '@/ui/theme';
-import { useGoBack } from '@/ui/useGoBack';
+import { useTheme } from '@/ui/theme/theme';
 
 const themes = {
   light: { icon: 'sunny-outline', next: 'dark' },

@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
-import type { AuthUser } from '@/model/authUser';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
-import { FieldDialog } from '@/ui/FieldDialog';
+import type { AuthUser } from '@/model/account/authUser';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Card } from '@/ui/list/Card';
+import { FieldDialog } from '@/ui/modal/FieldDialog';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import type { ProfileEditor } from './profileEditor';

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
+import type { AuthUser } from '@/model/account/authUser';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { AuthUser } from '@/model/authUser';
-import { readable } from '@/model/screenModel';
-import { useAuthStore } from '@/service/authStore';
-import { replaceUser } from '@/service/storedSession';
-import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { readable } from '@/model/screen/screenModel';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { replaceUser } from '@/service/sign-in/storedSession';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 
 export interface ProfileEditorState {
   editing: boolean;

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { StyleProp, ViewStyle } from 'react-native';
-import { StatusDot } from '@/ui/StatusDot';
+import { StatusDot } from '@/ui/status/StatusDot';
 
 export function UpgradeDot(props: { style?: StyleProp<ViewStyle>; testID?: string }) {
   const { t } = useTranslation();

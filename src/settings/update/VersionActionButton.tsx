@@ -1,5 +1,5 @@
 import { StyleSheet } from 'react-native';
-import { Button, type ButtonProps } from '@/ui/Button';
+import { Button, type ButtonProps } from '@/ui/input/Button';
 
 interface Props extends Pick<ButtonProps, 'label' | 'onPress' | 'disabled' | 'testID'> {
   primary?: boolean;

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import type { Os } from '@/platform/os';
 import type { UpdatesState } from '@/platform/updates/types';
 import type { AppUpdaterState } from './appUpdater';

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { singleFlight } from '@/model/async/singleFlight';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { os } from '@/platform/os';
 import type { Updates } from '@/platform/updates/types';
 import { fetchNativeRelease } from './nativeRelease';

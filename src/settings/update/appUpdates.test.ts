@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { i18n } from '@/i18n/setup';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { UPDATES_AT_REST, type UpdateAnswer } from '@/platform/updates/types';
 import { createAppUpdater } from './appUpdater';
 import { type AppUpdateInputs, resolveAppUpdateState } from './appUpdateState';

@@ -2,8 +2,8 @@ import { create } from 'zustand';
 import { singleFlight } from '@/model/async/singleFlight';
 import * as read from '@/model/read/fields';
 import type { Os } from '@/platform/os';
-import { withDeadline } from '@/service/requestDeadline';
-import { publicAddress } from '@/service/serverAddress';
+import { withDeadline } from '@/service/http/requestDeadline';
+import { publicAddress } from '@/service/http/serverAddress';
 
 /** The installers that the service offers. */
 export interface NativeRelease {

@@ -1,5 +1,5 @@
 import { compareVersions, isMachineCliVersionBlocked } from '@/machines/cliVersion';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 
 export const hasMachineCliUpgradeBadge = (
   machines: readonly Pick<Machine, 'cliVersion'>[],

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { appInfo } from '@/platform/appInfo';
 import { os } from '@/platform/os';
 import { updates } from '@/platform/updates';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { useModel, useModelState } from '@/ui/useModel';
 import { createAppUpdater } from './appUpdater';
 import { resolveAppUpdateState } from './appUpdateState';

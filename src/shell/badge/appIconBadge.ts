@@ -1,13 +1,13 @@
-import { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
-import { errorMessage } from '@/model/errorMessage';
-import { filterProjectSessions } from '@/model/projectGroups';
-import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/unreadMessages';
+import { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { filterProjectSessions } from '@/model/project/projectGroups';
+import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { os } from '@/platform/os';
 import { systemPush } from '@/platform/push';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
-import { db } from '@/storage/db';
-import { getRoomListSnapshot } from '@/storage/roomListSnapshot';
+import { db } from '@/storage/database/db';
+import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 
 async function countUnread(): Promise<number> {
   const sessions = filterProjectSessions(await db.getSessionsNotPlainlyRead());

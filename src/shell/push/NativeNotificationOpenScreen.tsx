@@ -1,10 +1,10 @@
 import { Redirect, useLocalSearchParams } from 'expo-router';
 import { useEffect } from 'react';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { readNotificationTarget } from '@/shell/push/notificationTarget';
 import { openNotification } from '@/shell/push/openNotification';
-import { LoadState } from '@/ui/LoadState';
-import { Screen } from '@/ui/Screen';
+import { Screen } from '@/ui/frame/Screen';
+import { LoadState } from '@/ui/status/LoadState';
 
 /** An address that does what opening a notification with the same ids does. */
 export function NativeNotificationOpenScreen() {

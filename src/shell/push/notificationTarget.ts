@@ -1,4 +1,4 @@
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 
 /** What a notification points to. With both, the room counts. */
 export interface NotificationTarget {

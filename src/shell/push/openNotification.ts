@@ -1,16 +1,16 @@
 import { create } from 'zustand';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   buildNotificationNavigationState,
   type NotificationNavigationState,
   type NotificationTarget,
 } from '@/shell/push/notificationTarget';
 import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
-import { db } from '@/storage/db';
-import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { db } from '@/storage/database/db';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
 /** The screens of the notification opened last, until the navigator is able to show them. */
 export const usePendingNavigation = create<{ state: NotificationNavigationState | null }>(() => ({

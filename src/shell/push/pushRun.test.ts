@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { jpush, pushStandIn, systemPush } from '@/platform/push';
-import { authApi } from '@/service/httpClient';
+import { authApi } from '@/service/http/httpClient';
 import { openNotification } from '@/shell/push/openNotification';
 import { startPushRun } from '@/shell/push/pushRun';
 
 vi.hoisted(() => vi.stubEnv('EXPO_PUBLIC_JPUSH_APP_KEY', '0123456789abcdef01234567'));
-vi.mock('@/service/httpClient', () => ({ authApi: vi.fn() }));
+vi.mock('@/service/http/httpClient', () => ({ authApi: vi.fn() }));
 vi.mock('@/shell/push/openNotification', () => ({
   openNotification: vi.fn(),
   openWaitingNotification: vi.fn(),
 }));
-vi.mock('@/storage/db', () => ({
+vi.mock('@/storage/database/db', () => ({
   db: { getSessionsNotPlainlyRead: () => Promise.reject(new Error('closed')) },
 }));
 

@@ -1,5 +1,5 @@
-import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
-import { errorMessage } from '@/model/errorMessage';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
 import { jpush, systemPush } from '@/platform/push';

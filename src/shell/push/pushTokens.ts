@@ -1,8 +1,8 @@
 import { delay } from '@/model/async/delay';
-import { errorMessage } from '@/model/errorMessage';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { jpush, systemPush } from '@/platform/push';
-import { jsonRequest } from '@/service/apiRequests';
-import { authApi } from '@/service/httpClient';
+import { jsonRequest } from '@/service/http/apiRequests';
+import { authApi } from '@/service/http/httpClient';
 import { JPUSH_APP_KEY, PUSH_PROJECT_ID } from '@/service/settings';
 
 const JPUSH_POLL_MS = 800;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { surface } from '@/platform/surface';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { takeBackNotification } from '@/shell/push/openNotification';
 import { listenToJPush, startPushRun } from '@/shell/push/pushRun';
 

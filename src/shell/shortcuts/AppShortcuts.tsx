@@ -1,7 +1,7 @@
 import { type Href, usePathname } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { errorMessage } from '@/model/errorMessage';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { type SheetsStore, useSheetsStore } from '@/model/stores/sheetsStore';
 import { alert } from '@/platform/dialogs';
@@ -10,8 +10,8 @@ import { handleContextNewSessionShortcut } from '@/shell/shortcuts/contextNewSes
 import { KeyboardShortcutsSheet } from '@/shell/shortcuts/KeyboardShortcutsSheet';
 import { QuickSwitcherSheet } from '@/shell/shortcuts/QuickSwitcherSheet';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
-import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
+import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 
 const isAnySheetOpen = (sheets: SheetsStore): boolean =>
   sheets.machinePickerOpen ||

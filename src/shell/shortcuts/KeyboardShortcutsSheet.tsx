@@ -1,9 +1,9 @@
 import { View } from 'react-native';
 import { shortcutTexts } from '@/shell/shortcuts/shortcutTexts';
-import { BottomSheet } from '@/ui/BottomSheet';
 import { Card } from '@/ui/list/Card';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 export function KeyboardShortcutsSheet({
   visible,

@@ -11,11 +11,11 @@ import {
   type QuickSwitcherItem,
 } from '@/shell/shortcuts/quickSwitcherItems';
 import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { Field } from '@/ui/Field';
+import { Field } from '@/ui/input/Field';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { mobileTypography } from '@/ui/typography';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { mobileTypography } from '@/ui/theme/typography';
 
 interface SheetProps {
   visible: boolean;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { handleContextNewSessionShortcut } from '@/shell/shortcuts/contextNewSession';
 
 const place = { machineId: 'm', agentType: 'codex', workDir: '/w' };

@@ -1,4 +1,4 @@
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 
 type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir'> & { modelId: string };
 

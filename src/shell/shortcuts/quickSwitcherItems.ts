@@ -1,12 +1,12 @@
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
 import {
   filterProjectSessions,
   getProjectDisplayName,
   groupSessionsIntoProjects,
   sortProjects,
-} from '@/model/projectGroups';
-import type { Session } from '@/model/session';
+} from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
 import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 
 export type QuickSwitcherItem = { title: string; subtitle: string } & (

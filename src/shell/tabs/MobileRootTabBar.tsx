@@ -1,16 +1,16 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { RoomApprovalDot } from '@/rooms/RoomApprovalDot';
+import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
 import { UpgradeDot } from '@/settings/update/UpgradeDot';
 import { useUpgradeIsDue } from '@/settings/update/useUpgradeIsDue';
 import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
 import { useUnreadNavigation } from '@/shell/tabs/unreadNavigation';
 import { useRootTabs } from '@/shell/tabs/useRootTabs';
-import { UnreadCountBadge } from '@/ui/CountBadge';
 import { Icon } from '@/ui/Icon';
+import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 const looks = {
   projects: { label: 'workspace_agents', icon: 'folder' },

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { MobileRootTabBar } from '@/shell/tabs/MobileRootTabBar';
 import type { MobileRootTab } from '@/shell/tabs/mobileRootTab';
-import { BottomEdgeTaken } from '@/ui/Screen';
+import { BottomEdgeTaken } from '@/ui/frame/Screen';
 
 /** Puts the tab bar under a screen. Route files do that, so no feature knows of the tabs. */
 export function RootTabFrame({ tab, children }: { tab: MobileRootTab; children: ReactNode }) {

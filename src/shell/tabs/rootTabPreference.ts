@@ -1,5 +1,5 @@
 import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
-import { persistentMap } from '@/storage/persistentMap';
+import { persistentMap } from '@/storage/documents/persistentMap';
 
 const isTabEntry = (entry: [string, unknown]): entry is [string, MobileRootTab] =>
   mobileRootTabs.some((tab) => tab === entry[1]);

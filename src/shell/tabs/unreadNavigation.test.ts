@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Session } from '@/model/session';
-import { countSessionUnreadVisibleMessages } from '@/model/unreadMessages';
+import type { Session } from '@/model/session/session';
+import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { getOtherProjectsUnreadCount } from '@/projects/sessionUnreadCounts';
 import { getUnreadNavigationSummary } from '@/shell/tabs/unreadNavigation';
 

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
-import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
-import { filterProjectSessions } from '@/model/projectGroups';
-import type { Session } from '@/model/session';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { filterProjectSessions } from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
+import { countUnreadRooms } from '@/model/session/unreadMessages';
 import { type SessionsStore, useSessionsStore } from '@/model/stores/sessionsStore';
-import { countUnreadRooms } from '@/model/unreadMessages';
 import {
   refreshSessionUnreadCounts,
   type SessionUnreadCounts,

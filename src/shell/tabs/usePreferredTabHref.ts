@@ -1,4 +1,4 @@
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { mobileRootTabHref } from '@/shell/tabs/mobileRootTab';
 import { getPreferredMobileRootTab } from '@/shell/tabs/rootTabPreference';
 

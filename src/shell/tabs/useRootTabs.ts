@@ -2,7 +2,7 @@ import { useFocusEffect, useNavigation, useRouter } from 'expo-router';
 import { useCallback, useRef } from 'react';
 import type { View } from 'react-native';
 import { focusForScreenReader } from '@/platform/screenReader';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   type MobileRootTab,
   mobileRootTabHref,

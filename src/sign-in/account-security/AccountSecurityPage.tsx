@@ -2,23 +2,23 @@ import { Redirect } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { i18n } from '@/i18n/setup';
-import type { ProfileDevice } from '@/model/profileDevice';
+import type { ProfileDevice } from '@/model/account/profileDevice';
 import { confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   createSignedInDevices,
   type DevicesClient,
 } from '@/sign-in/account-security/signedInDevices';
 import { SignInPage } from '@/sign-in/SignInPage';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { RedirectToMain } from '@/ui/RedirectToMain';
-import { Spinner } from '@/ui/Spinner';
+import { RedirectToMain } from '@/ui/frame/RedirectToMain';
+import { Button } from '@/ui/input/Button';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useModel } from '@/ui/useModel';
-import { useRelativeTime } from '@/ui/useRelativeTime';
 
 interface Props {
   accountClient: DevicesClient;

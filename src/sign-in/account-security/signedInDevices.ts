@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import type { ProfileDevice } from '@/model/account/profileDevice';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { ProfileDevice } from '@/model/profileDevice';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 
 export interface DevicesClient {
   listDevices(): Promise<ProfileDevice[]>;

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { PairingQrPanel } from '@/sign-in/authorization/PairingQrPanel';
 import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
 import type { PhoneLogin } from '@/sign-in/phone/usePhoneLogin';
-import { SegmentedTabs } from '@/ui/SegmentedTabs';
+import { SegmentedTabs } from '@/ui/input/SegmentedTabs';
 
 interface Props {
   intentId: string;

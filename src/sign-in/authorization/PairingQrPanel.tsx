@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { watchPairingQr } from '@/sign-in/authorization/pairingQr';
 import { RetryableError } from '@/sign-in/authorization/RetryableError';
-import { QrCode } from '@/ui/QrCode';
+import { QrCode } from '@/ui/picture/QrCode';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 

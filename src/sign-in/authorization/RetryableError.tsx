@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { Button } from '@/ui/input/Button';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 
 export function RetryableError({ text, onRetry }: { text: string; onRetry: () => void }) {
   const { t } = useTranslation();

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
-import { useNicknamePrompt } from '@/service/nicknameSetup';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { scriptedService } from '@/service/testing/scriptedService';
 import { createAuthorizationRequest } from '@/sign-in/authorization/authorizationRequest';
 import { watchPairingQr } from '@/sign-in/authorization/pairingQr';

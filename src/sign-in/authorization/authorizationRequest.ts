@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { readable } from '@/model/screenModel';
-import { approveIntentByPhone, lookUpIntent } from '@/service/deviceAuthorization';
-import { offerScopedNicknameSetup } from '@/service/nicknameSetup';
+import { readable } from '@/model/screen/screenModel';
+import { approveIntentByPhone, lookUpIntent } from '@/service/sign-in/deviceAuthorization';
+import { offerScopedNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
 /**
  * loading ─┬─▶ open ─ by phone code or by QR code ─▶ approved

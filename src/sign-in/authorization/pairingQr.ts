@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { readable } from '@/model/screenModel';
-import { createPairingQr, pollPairingQr } from '@/service/deviceAuthorization';
+import { readable } from '@/model/screen/screenModel';
+import { createPairingQr, pollPairingQr } from '@/service/sign-in/deviceAuthorization';
 
 /** Neither a text nor a failure: the code is being made. */
 export interface PairingQrState {

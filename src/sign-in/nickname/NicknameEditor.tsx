@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { NicknamePrompt } from '@/service/nicknameSetup';
+import type { NicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { createNicknameForm } from '@/sign-in/nickname/nicknameForm';
-import { BottomSheet } from '@/ui/BottomSheet';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { Field } from '@/ui/Field';
+import { Button } from '@/ui/input/Button';
+import { Field } from '@/ui/input/Field';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { useAuthStore } from '@/service/authStore';
-import { useNicknamePrompt } from '@/service/nicknameSetup';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { NicknameEditor } from '@/sign-in/nickname/NicknameEditor';
 
 /** Shows the open nickname prompt above whatever screen is there. */

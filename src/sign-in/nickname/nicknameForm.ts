@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
-import type { NicknamePrompt } from '@/service/nicknameSetup';
+import { readable } from '@/model/screen/screenModel';
+import type { NicknamePrompt } from '@/service/sign-in/nicknameSetup';
 
 export interface NicknameFormState {
   name: string;

@@ -7,11 +7,11 @@ import {
   isPhoneLoginNumberComplete,
   readPhoneLoginCode,
   readPhoneLoginNumber,
-} from '@/service/phoneLogin';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { Button } from '@/ui/Button';
-import { Field } from '@/ui/Field';
-import { Spinner } from '@/ui/Spinner';
+} from '@/service/sign-in/phoneLogin';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Button } from '@/ui/input/Button';
+import { Field } from '@/ui/input/Field';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 
 interface Props {

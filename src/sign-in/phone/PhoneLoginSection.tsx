@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { PhoneLoginPanel } from '@/sign-in/phone/PhoneLoginPanel';
 import { TencentCaptchaModal } from '@/sign-in/phone/TencentCaptchaModal';
 import type { PhoneLogin } from '@/sign-in/phone/usePhoneLogin';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 
 /** The whole of one `usePhoneLogin`: its form, its captcha and what went wrong. */
 export function PhoneLoginSection(props: { login: PhoneLogin; submitLabel?: string }) {

@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import { WebFrame } from '@/platform/webFrame';
 import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/phone/captchaPage';
-import { AppModal } from '@/ui/AppModal';
-import { fixedColors } from '@/ui/fixedColors';
+import { AppModal } from '@/ui/modal/AppModal';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   visible: boolean;

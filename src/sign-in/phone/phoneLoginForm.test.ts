@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
-import { useNicknamePrompt } from '@/service/nicknameSetup';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { scriptedService } from '@/service/testing/scriptedService';
 import { createPhoneLoginForm, type PhoneLoginOptions } from '@/sign-in/phone/phoneLoginForm';
 

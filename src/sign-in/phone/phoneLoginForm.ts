@@ -1,7 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
-import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
-import { offerAccountNicknameSetup, offerScopedNicknameSetup } from '@/service/nicknameSetup';
+import { readable } from '@/model/screen/screenModel';
+import { DEFAULT_AUTH_REDIRECT } from '@/service/sign-in/authRedirect';
+import {
+  offerAccountNicknameSetup,
+  offerScopedNicknameSetup,
+} from '@/service/sign-in/nicknameSetup';
 import {
   type CaptchaProof,
   getSendCodeErrorTranslationKey,
@@ -14,7 +17,7 @@ import {
   type ScopedRoomVerification,
   signInWithPhone,
   verifyScopedRoom,
-} from '@/service/phoneLogin';
+} from '@/service/sign-in/phoneLogin';
 
 export interface PhoneLoginOptions extends ScopedRoomVerification {
   /** With an id, a captcha is solved before each code. */

@@ -3,7 +3,7 @@ import {
   type AuthPublicConfig,
   emptyPublicAuthConfig,
   loadAuthPublicConfig,
-} from '@/service/phoneLogin';
+} from '@/service/sign-in/phoneLogin';
 
 /** Asks the service once for each mounted screen; until it answers the defaults hold. */
 export function useAuthPublicConfig(): AuthPublicConfig {

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { QrLoginStatus } from '@/service/qrLogin';
-import { Button } from '@/ui/Button';
+import type { QrLoginStatus } from '@/service/sign-in/qrLogin';
 import { Icon } from '@/ui/Icon';
-import { QrCode } from '@/ui/QrCode';
+import { Button } from '@/ui/input/Button';
+import { QrCode } from '@/ui/picture/QrCode';
 import { Text } from '@/ui/Text';
 
 interface Props {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
-import { useNicknamePrompt } from '@/service/nicknameSetup';
-import { qrLoginFailureCode } from '@/service/qrLogin';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
+import { qrLoginFailureCode } from '@/service/sign-in/qrLogin';
 import { scriptedService } from '@/service/testing/scriptedService';
 import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
 import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';

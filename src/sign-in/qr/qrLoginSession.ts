@@ -1,15 +1,15 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
-import { readable } from '@/model/screenModel';
-import { useAuthStore } from '@/service/authStore';
-import { offerAccountNicknameSetup } from '@/service/nicknameSetup';
+import { readable } from '@/model/screen/screenModel';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { offerAccountNicknameSetup } from '@/service/sign-in/nicknameSetup';
 import {
   createQrLogin,
   pollQrLogin,
   type QrLoginStatus,
   qrLoginFailureCode,
-} from '@/service/qrLogin';
+} from '@/service/sign-in/qrLogin';
 
 export type QrLoginFailure = { key: 'error_create_qr' } | { key: 'qr_login_failed'; code: string };
 

@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
-import { qrLoginDeepLink } from '@/service/qrLogin';
+import { DEFAULT_AUTH_REDIRECT } from '@/service/sign-in/authRedirect';
+import { qrLoginDeepLink } from '@/service/sign-in/qrLogin';
 import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
 import { useModel } from '@/ui/useModel';
 

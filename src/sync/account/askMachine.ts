@@ -1,4 +1,4 @@
-import { payloadOf } from '@/model/machineAnswer';
+import { payloadOf } from '@/model/machine/machineAnswer';
 import { accountRuntime, type MachineRequestOptions } from '@/sync/account/accountRuntime';
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 

@@ -1,23 +1,26 @@
-import type { Project } from '@/model/project';
-import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import type { Session } from '@/model/session';
+import type { Project } from '@/model/project/project';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { db } from '@/storage/db';
+import { db } from '@/storage/database/db';
+import {
+  type SessionModelChange,
+  sessionAccountClient,
+} from '@/sync/account/clients/sessionAccountClient';
 import { draftTurns, withDraftUserState } from '@/sync/account/localSessionDraft';
 import {
   type AccountMachineRequestMethod,
   isAccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
-import { type SessionModelChange, sessionAccountClient } from '@/sync/account/sessionAccountClient';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
+import { sendAcrossRenewal } from '@/sync/relay/connection/sendAcrossRenewal';
 import { holdMachine } from '@/sync/relay/holdMachine';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
 import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
-import { sendAcrossRenewal } from '@/sync/relay/sendAcrossRenewal';
 
 export interface MachineRequestOptions {
   /** False: sent at once or not at all, and the time-outs below don't apply. */

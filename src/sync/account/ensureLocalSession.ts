@@ -1,11 +1,11 @@
 import { readMember } from '@/model/read/answers';
 import { readSession } from '@/model/read/readSession';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { apiPath, jsonRequest } from '@/service/apiRequests';
-import { useAuthStore } from '@/service/authStore';
-import { authApi } from '@/service/httpClient';
-import { db } from '@/storage/db';
+import { apiPath, jsonRequest } from '@/service/http/apiRequests';
+import { authApi } from '@/service/http/httpClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { createLocalSessionPromoter } from '@/sync/account/localSessionDraft';
 

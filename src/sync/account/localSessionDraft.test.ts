@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
-import { mergeSessionPatch, type Session } from '@/model/session';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { mergeSessionPatch, type Session } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import {
   buildLocalSessionDraft,
   createLocalSessionPromoter,

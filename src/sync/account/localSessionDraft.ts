@@ -1,8 +1,8 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readSessionLaunch } from '@/model/read/readSessionLaunch';
-import type { Session, SessionUserState } from '@/model/session';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import type { Session, SessionUserState } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 
 /** What the service needs to make a draft a session of its own. */
 export type LocalSessionCreateInput = ReturnType<typeof localSessionCreateInput>;

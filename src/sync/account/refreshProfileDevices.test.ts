@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ProfileDevice } from '@/model/profileDevice';
+import type { ProfileDevice } from '@/model/account/profileDevice';
 import {
   clearProfileDevices,
   hydrateProfileDevices,
   seedProfileDevices,
   useProfileDevicesStore,
-} from '@/storage/profileDevices';
-import { profileAccountClient } from '@/sync/account/profileAccountClient';
+} from '@/storage/documents/profileDevices';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 import { refreshProfileDevices } from '@/sync/account/refreshProfileDevices';
 
 const device = (id: string): ProfileDevice => ({

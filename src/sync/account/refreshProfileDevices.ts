@@ -1,7 +1,7 @@
+import type { ProfileDevice } from '@/model/account/profileDevice';
 import { singleFlight } from '@/model/async/singleFlight';
-import type { ProfileDevice } from '@/model/profileDevice';
-import { seedProfileDevices, useProfileDevicesStore } from '@/storage/profileDevices';
-import { profileAccountClient } from '@/sync/account/profileAccountClient';
+import { seedProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 
 const refresh = singleFlight(async (userId: string): Promise<ProfileDevice[]> => {
   const store = useProfileDevicesStore;

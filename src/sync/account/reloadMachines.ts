@@ -1,8 +1,8 @@
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { keepingHeld } from '@/model/read/answers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAuthStore } from '@/service/authStore';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 const accountId = () => useAuthStore.getState().user?.id;

@@ -1,9 +1,9 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { keepingHeld, type ReadList, readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
 import type { MachineStatusExtra } from '@/model/stores/machinesStore';
-import { toMs } from '@/model/time';
+import { toMs } from '@/model/text/time';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 export interface MachineStatusEvent

@@ -5,9 +5,9 @@ import {
   normalizeSession,
   type Session,
   type SessionReport,
-} from '@/model/session';
-import { isOrdinaryVisibleSession } from '@/model/sessionList';
-import { toMs } from '@/model/time';
+} from '@/model/session/session';
+import { isOrdinaryVisibleSession } from '@/model/session/sessionList';
+import { toMs } from '@/model/text/time';
 
 /**
  * Whether a change can be merged into what is held. After a missed change or half a preview only

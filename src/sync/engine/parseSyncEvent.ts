@@ -1,10 +1,10 @@
-import type { ChatQueueSnapshot } from '@/model/chatMessage';
+import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
 import { machineAgentsFields, machineStatusFields } from '@/model/read/readMachine';
 import { readQueue } from '@/model/read/readQueue';
 import { readActivity, readSessionReport, readUserState } from '@/model/read/readSession';
-import type { RelayEventFrame } from '@/model/relayFrame';
-import type { SessionActivity, SessionReport, SessionUserState } from '@/model/session';
+import type { RelayEventFrame } from '@/model/relay/relayFrame';
+import type { SessionActivity, SessionReport, SessionUserState } from '@/model/session/session';
 import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { MachineAgentsEvent, MachineStatusEvent } from '@/sync/engine/machineInventory';
 import { type DeletionNotice, deletionNoticeFields } from '@/sync/engine/sessionDeletions';

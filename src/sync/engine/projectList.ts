@@ -1,5 +1,5 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import { keepingHeld, readList } from '@/model/read/answers';
 import { readProject } from '@/model/read/readProject';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';

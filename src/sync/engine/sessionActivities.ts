@@ -2,8 +2,12 @@ import { readList } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
 import { activityFields } from '@/model/read/readSession';
 
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import { activityProjectionEqual, type Session, type SessionActivity } from '@/model/session';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import {
+  activityProjectionEqual,
+  type Session,
+  type SessionActivity,
+} from '@/model/session/session';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 

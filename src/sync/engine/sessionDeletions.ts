@@ -1,5 +1,5 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { singleFlight } from '@/model/async/singleFlight';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import * as read from '@/model/read/fields';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';

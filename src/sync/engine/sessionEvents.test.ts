@@ -1,5 +1,5 @@
 import { expect, it, test, vi } from 'vitest';
-import type { SessionPatch } from '@/model/session';
+import type { SessionPatch } from '@/model/session/session';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 

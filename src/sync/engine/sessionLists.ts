@@ -1,11 +1,11 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { type CurrentOnly, currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { listedCount, type ReadList, readList } from '@/model/read/answers';
 import { flag } from '@/model/read/fields';
 import { readSessionReport } from '@/model/read/readSession';
-import { DEFAULT_SESSIONS_PAGE_SIZE, type SessionReport } from '@/model/session';
-import { toMs } from '@/model/time';
+import { DEFAULT_SESSIONS_PAGE_SIZE, type SessionReport } from '@/model/session/session';
+import { toMs } from '@/model/text/time';
 import type { SessionDeletions } from '@/sync/engine/sessionDeletions';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';

@@ -1,13 +1,13 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import {
   mergeSessionPatch,
   normalizeSession,
   type Session,
   type SessionReport,
   type SessionUserState,
-} from '@/model/session';
-import { isProjectVisibleSession } from '@/model/sessionList';
+} from '@/model/session/session';
+import { isProjectVisibleSession } from '@/model/session/sessionList';
 import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 

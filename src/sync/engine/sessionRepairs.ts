@@ -1,8 +1,8 @@
 import { backoff } from '@/model/async/backoff';
 import { readMember } from '@/model/read/answers';
 import { readSessionReport } from '@/model/read/readSession';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import { isCompleteSessionProjection } from '@/model/session';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import { isCompleteSessionProjection } from '@/model/session/session';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 

@@ -1,9 +1,9 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
-import { deepEqual } from '@/model/deepEqual';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import { mergeReadWatermark, type Session, type SessionUserState } from '@/model/session';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import { mergeReadWatermark, type Session, type SessionUserState } from '@/model/session/session';
+import { deepEqual } from '@/model/value/deepEqual';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 

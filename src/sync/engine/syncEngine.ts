@@ -1,10 +1,10 @@
 import { singleFlight } from '@/model/async/singleFlight';
-import type { Project } from '@/model/project';
-import { buildProjectKey } from '@/model/projectGroups';
-import type { RelayEventFrame } from '@/model/relayFrame';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import type { Session, SessionReport } from '@/model/session';
-import { isProjectVisibleSession } from '@/model/sessionList';
+import type { Project } from '@/model/project/project';
+import { buildProjectKey } from '@/model/project/projectGroups';
+import type { RelayEventFrame } from '@/model/relay/relayFrame';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import type { Session, SessionReport } from '@/model/session/session';
+import { isProjectVisibleSession } from '@/model/session/sessionList';
 import { type MachineAgentsEvent, MachineInventory } from '@/sync/engine/machineInventory';
 import { MachineRecheck } from '@/sync/engine/machineRecheck';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';

@@ -1,10 +1,10 @@
-import type { ChatQueueSnapshot } from '@/model/chatMessage';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
-import type { Project } from '@/model/project';
-import type { Session, SessionReport } from '@/model/session';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
+import type { Project } from '@/model/project/project';
+import type { Session, SessionReport } from '@/model/session/session';
 import type { MachineStatusExtra, MachineUpgradeEvent } from '@/model/stores/machinesStore';
-import type { ApiCall } from '@/service/httpClient';
-import type { db } from '@/storage/db';
+import type { ApiCall } from '@/service/http/httpClient';
+import type { db } from '@/storage/database/db';
 
 /** What the engine uses of the local database. */
 export type SyncIndexStore = Pick<

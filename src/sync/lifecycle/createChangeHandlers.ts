@@ -1,8 +1,8 @@
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { db } from '@/storage/db';
-import { personalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
+import { db } from '@/storage/database/db';
 import type { SyncChangeHandlers } from '@/sync/engine/syncTypes';
 import { publishPersonalBodyReplicaTargetChange } from '@/sync/replica/bodyReplicaSignals';
 import {

@@ -1,17 +1,20 @@
-import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { useAuthStore } from '@/service/authStore';
-import { clearAgentListSnapshots } from '@/storage/agentListSnapshot';
-import { clearAllChatDrafts, clearChatDraftAccount } from '@/storage/chatDrafts';
-import { clearAllChatOutboundMessages, clearChatOutboundAccount } from '@/storage/chatOutbound';
-import { db } from '@/storage/db';
-import { clearAllReasoningEffortPreferences } from '@/storage/reasoningEfforts';
-import { clearAllRoomDrafts, clearRoomDraftAccount } from '@/storage/roomDrafts';
-import { clearRoomListSnapshots } from '@/storage/roomListSnapshot';
-import { clearAllChatScrollPositions } from '@/storage/scrollPositions';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
+import { clearAllChatDrafts, clearChatDraftAccount } from '@/storage/documents/chatDrafts';
+import {
+  clearAllChatOutboundMessages,
+  clearChatOutboundAccount,
+} from '@/storage/documents/chatOutbound';
+import { clearAllReasoningEffortPreferences } from '@/storage/documents/reasoningEfforts';
+import { clearAllRoomDrafts, clearRoomDraftAccount } from '@/storage/documents/roomDrafts';
+import { clearRoomListSnapshots } from '@/storage/documents/roomListSnapshot';
+import { clearAllChatScrollPositions } from '@/storage/documents/scrollPositions';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { getRelayManager } from '@/sync/relay/relayRegistry';

@@ -1,5 +1,5 @@
-import { reportLog } from '@/model/logReport';
-import type { RelayConnectivityEvent } from '@/model/relayConnectivity';
+import { reportLog } from '@/model/relay/logReport';
+import type { RelayConnectivityEvent } from '@/model/relay/relayConnectivity';
 import { appInfo } from '@/platform/appInfo';
 import { getAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';

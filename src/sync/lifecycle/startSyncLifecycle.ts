@@ -1,5 +1,5 @@
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { wipeAccount, wipeIfAccountChanged } from '@/sync/lifecycle/localData';
 import { SyncLifecycle } from '@/sync/lifecycle/syncLifecycle';
 import type { SyncAudience } from '@/sync/syncAudience';

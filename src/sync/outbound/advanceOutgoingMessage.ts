@@ -3,7 +3,7 @@ import {
   getChatOutboundMessages,
   removeChatOutboundMessage,
   saveChatOutboundMessage,
-} from '@/storage/chatOutbound';
+} from '@/storage/documents/chatOutbound';
 import { mutateActiveChatSession } from './mutateActiveChatSession';
 import {
   type OutgoingMessage,

@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { Attachment } from '@/model/attachment';
-import { personalSyncIdentity } from '@/model/sessionSync';
+import type { Attachment } from '@/model/message/attachment';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import type { DeliveryState } from '@/storage/bodyRevision';
-import { clearAllChatOutboundMessages, getChatOutboundMessages } from '@/storage/chatOutbound';
-import { personalSessionBodyStore as store } from '@/storage/personalSessionBodyStore';
+import type { DeliveryState } from '@/storage/bodies/bodyRevision';
+import { personalSessionBodyStore as store } from '@/storage/bodies/personalSessionBodyStore';
+import {
+  clearAllChatOutboundMessages,
+  getChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
 import { advanceOutgoingMessage } from './advanceOutgoingMessage';
 import { ChatOutboundReconciler } from './chatOutboundReconciler';
 import type { DurableMessageStatus } from './durableSend';

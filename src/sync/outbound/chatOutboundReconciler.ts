@@ -1,11 +1,11 @@
 import { backoff } from '@/model/async/backoff';
+import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import {
   getChatOutboundMessages,
   getChatOutboundSessionIds,
   type OutboundChatMessage,
   subscribeChatOutboundMessages,
-} from '@/storage/chatOutbound';
-import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+} from '@/storage/documents/chatOutbound';
 import { type ReplicaLoop, replicaLoop } from '@/sync/replica/replicaLoop';
 import { advanceOutgoingMessage } from './advanceOutgoingMessage';
 import { attemptsUnderWay } from './attemptsUnderWay';

@@ -1,7 +1,7 @@
-import { errorMessage } from '@/model/errorMessage';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/sessionSync';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 
 /** The machine answered a send with a refusal; the message is its reason. */
 export class ChatSendRejectedError extends Error {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ChatMessage } from '@/model/chatMessage';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import { buildLatestSessionPreview, shouldShowBottomWorkingIndicator } from './chatSendRules';
 
 const said = (role: ChatMessage['role'], content = 'text'): ChatMessage => ({

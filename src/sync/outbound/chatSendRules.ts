@@ -1,8 +1,8 @@
-import type { ChatMessage } from '@/model/chatMessage';
-import { buildSessionMessagePreview } from '@/model/messagePreview';
-import type { RunPhase } from '@/model/session';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import { buildSessionMessagePreview } from '@/model/message/messagePreview';
+import type { RunPhase } from '@/model/session/session';
 import { PENDING_CHAT_RUN_ID } from '@/model/stores/chatStore';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { isTerminalDeliveryState } from './durableSend';
 
 /** How long a run that was started here stays on screen without a word from the agent. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
-import { CODEX_DESKTOP_SEND_UNAVAILABLE, personalSyncIdentity } from '@/model/sessionSync';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import { CODEX_DESKTOP_SEND_UNAVAILABLE, personalSyncIdentity } from '@/model/session/sessionSync';
 import { requestChatAbort, requireDurableSendAck, sendWithDurableRecovery } from './durableSend';
 
 const IDENTITY = { ...personalSyncIdentity('daemon'), sessionId: 's', clientMessageId: 'c' };

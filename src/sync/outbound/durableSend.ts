@@ -1,7 +1,10 @@
-import { echoes } from '@/model/echoes';
-import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
-import { CODEX_DESKTOP_SEND_UNAVAILABLE, type PersonalSyncIdentity } from '@/model/sessionSync';
-import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodyRevision';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import {
+  CODEX_DESKTOP_SEND_UNAVAILABLE,
+  type PersonalSyncIdentity,
+} from '@/model/session/sessionSync';
+import { echoes } from '@/model/value/echoes';
+import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodies/bodyRevision';
 import { ensureChatSendAccepted } from './chatSendErrors';
 
 /** Reaches the session's machine. How long to wait is its business; no answer counts as a refusal. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { personalSyncIdentity } from '@/model/sessionSync';
-import type { DeliveryState } from '@/storage/bodyRevision';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
+import type { DeliveryState } from '@/storage/bodies/bodyRevision';
 import type { DurableSendAck } from './durableSend';
 import {
   type OutgoingMessage,

@@ -1,9 +1,9 @@
-import type { ChatMessage } from '@/model/chatMessage';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import type {
   OutboundChatMessage,
   OutboundDeliveryState,
   OutboundStatus,
-} from '@/storage/chatOutbound';
+} from '@/storage/documents/chatOutbound';
 import type { DurableMessageStatus, DurableSendAck } from './durableSend';
 
 /**

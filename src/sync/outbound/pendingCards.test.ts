@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { ChatQueueEntry, ChatQueueSnapshot } from '@/model/chatMessage';
-import { personalSyncIdentity } from '@/model/sessionSync';
+import type { ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import {
   getControllablePendingForPanel,
   mergePendingCards,

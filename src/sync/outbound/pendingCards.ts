@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/chatMessage';
+import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
 
 /** A row of the panel of waiting messages. */
 type Card = Pick<ChatQueueEntry, 'id' | 'clientMessageId' | 'createdAt'>;

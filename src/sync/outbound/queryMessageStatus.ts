@@ -1,6 +1,6 @@
-import { personalSyncIdentity } from '@/model/sessionSync';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { db } from '@/storage/db';
+import { db } from '@/storage/database/db';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 import { type DurableMessageStatus, requestDurableMessageStatus } from './durableSend';
 

@@ -1,6 +1,9 @@
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { getChatOutboundMessages, getChatOutboundSessionIds } from '@/storage/chatOutbound';
-import { db } from '@/storage/db';
+import { db } from '@/storage/database/db';
+import {
+  getChatOutboundMessages,
+  getChatOutboundSessionIds,
+} from '@/storage/documents/chatOutbound';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import type { SyncEngine } from '@/sync/engine/syncEngine';
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { buildAttachmentMeta } from '@/model/attachment';
-import type { RelayResponseFrame } from '@/model/relayFrame';
+import { buildAttachmentMeta } from '@/model/message/attachment';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readFileBytes } from '@/platform/files';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import {

@@ -1,5 +1,5 @@
 import { singleFlight } from '@/model/async/singleFlight';
-import type { Attachment } from '@/model/attachment';
+import type { Attachment } from '@/model/message/attachment';
 import {
   type AttachmentPreviewResult,
   previewOf,

@@ -1,6 +1,6 @@
-import { type Attachment, inferMimeTypeFromName } from '@/model/attachment';
-import { joinBase64 } from '@/model/base64';
-import type { FsDirectoryListing } from '@/model/fsListing';
+import type { FsDirectoryListing } from '@/model/machine/fsListing';
+import { type Attachment, inferMimeTypeFromName } from '@/model/message/attachment';
+import { joinBase64 } from '@/model/text/base64';
 import { inChunks, listDirectory, type MachineFile, readText } from '@/sync/previews/machineFiles';
 import { previewFailure } from '@/sync/previews/previewFailure';
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';

@@ -1,4 +1,4 @@
-import { type Attachment, bareMimeType } from '@/model/attachment';
+import { type Attachment, bareMimeType } from '@/model/message/attachment';
 import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
 import { inChunks } from '@/sync/previews/machineFiles';
 import { loadNativeImagePreview } from '@/sync/previews/nativeImagePreviewCache';

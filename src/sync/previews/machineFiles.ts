@@ -1,4 +1,4 @@
-import type { FsDirectoryListing } from '@/model/fsListing';
+import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { text } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { accountRuntime } from '@/sync/account/accountRuntime';

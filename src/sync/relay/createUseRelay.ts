@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { holdMachine } from '@/sync/relay/holdMachine';
 import type { MachineEventHandler } from '@/sync/relay/machineChannels';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
 import type { RelayManager } from '@/sync/relay/relayManager';
 
 export interface MachineRelay {

@@ -1,5 +1,5 @@
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import type { MachineEventHandler } from '@/sync/relay/machineChannels';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
 import type { RelayManager } from '@/sync/relay/relayManager';
 import { getRelayManager, subscribeRelayManager } from '@/sync/relay/relayRegistry';
 

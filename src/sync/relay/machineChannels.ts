@@ -1,6 +1,6 @@
-import type { RelayEventFrame } from '@/model/relayFrame';
+import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { callAll } from '@/sync/relay/callAll';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 
 export type MachineEventHandler = (frame: RelayEventFrame) => void;
 export type RelayStateListener = (state: RelayConnectionState) => void;

@@ -1,19 +1,23 @@
 import { backoff } from '@/model/async/backoff';
-import type { RelayEventFrame, RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
-import { generateTraceId } from '@/model/traceId';
+import type {
+  RelayEventFrame,
+  RelayRequestFrame,
+  RelayResponseFrame,
+} from '@/model/relay/relayFrame';
+import { generateTraceId } from '@/model/relay/traceId';
 import { callAll } from '@/sync/relay/callAll';
-import { parseRelayFrame } from '@/sync/relay/parseRelayFrame';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import { parseRelayFrame } from '@/sync/relay/connection/parseRelayFrame';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import {
   RELAY_RESPONSE_TIMEOUT_MS,
   RelayRequests,
   stampRelayRequest,
-} from '@/sync/relay/relayRequests';
+} from '@/sync/relay/connection/relayRequests';
 import {
   type RelayEnvironment,
   type RelaySocket,
   relayEnvironment,
-} from '@/sync/relay/relaySocket';
+} from '@/sync/relay/connection/relaySocket';
 
 const HEARTBEAT_MS = 45_000;
 const FINAL_CLOSE_CODES = [4001, 4003, 4004, 4009, 4406];

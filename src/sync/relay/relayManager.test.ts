@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
-import type { RelayFrame } from '@/model/relayFrame';
+import type { RelayFrame } from '@/model/relay/relayFrame';
+import { type ScriptedSocket, scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
 import { holdMachine } from '@/sync/relay/holdMachine';
 import { RelayConnectionError, RelayManager } from '@/sync/relay/relayManager';
 import {
@@ -7,7 +8,6 @@ import {
   setRelayManager,
   subscribeRelayConnectivity,
 } from '@/sync/relay/relayRegistry';
-import { type ScriptedSocket, scriptedSockets } from '@/sync/relay/scriptedSockets';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -2,22 +2,29 @@ import {
   DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
   type RelayConnectivityEvent,
   type RelayConnectivitySnapshot,
-} from '@/model/relayConnectivity';
-import type { RelayEventFrame, RelayRequestFrame, RelayResponseFrame } from '@/model/relayFrame';
+} from '@/model/relay/relayConnectivity';
+import type {
+  RelayEventFrame,
+  RelayRequestFrame,
+  RelayResponseFrame,
+} from '@/model/relay/relayFrame';
 import {
   incrementRuntimeMetric,
   recordRuntimeDuration,
   setRuntimeGauge,
-} from '@/model/runtimeMetrics';
+} from '@/model/session/runtimeMetrics';
 import { callAll } from '@/sync/relay/callAll';
+import {
+  MultiplexRelayClient,
+  type RelayConnectionState,
+} from '@/sync/relay/connection/relayClient';
+import { type RelayEnvironment, relayEnvironment } from '@/sync/relay/connection/relaySocket';
 import {
   MachineChannels,
   type MachineEventHandler,
   type RelayStateListener,
 } from '@/sync/relay/machineChannels';
 import { RelayClient } from '@/sync/relay/machineRelayClient';
-import { MultiplexRelayClient, type RelayConnectionState } from '@/sync/relay/relayClient';
-import { type RelayEnvironment, relayEnvironment } from '@/sync/relay/relaySocket';
 
 const RECONNECT_DEBOUNCE_MS = 500;
 const CONNECT_WAIT_MS = 10_000;

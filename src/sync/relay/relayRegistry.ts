@@ -1,4 +1,4 @@
-import type { RelayConnectivitySnapshot } from '@/model/relayConnectivity';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { callAll } from '@/sync/relay/callAll';
 import type { RelayManager } from '@/sync/relay/relayManager';
 

@@ -1,6 +1,6 @@
-import { createEventBus } from '@/model/eventBus';
-import type { Machine } from '@/model/machine';
-import type { Session, SessionActivity } from '@/model/session';
+import type { Machine } from '@/model/machine/machine';
+import { createEventBus } from '@/model/screen/eventBus';
+import type { Session, SessionActivity } from '@/model/session/session';
 
 const targetChanges = createEventBus<void>('bodyReplicaTargets');
 

@@ -1,5 +1,5 @@
 import { surface } from '@/platform/surface';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 
 /** Phones and the desktop keep a copy of the account; a guest's browser does not. */
 export const isAccountReplicaSyncEnabled = (): boolean => surface !== 'browser';

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { choose, LONGEST_DELAY_MS, scenario } from '@/sync/testing/seededRun';
 import type { World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';

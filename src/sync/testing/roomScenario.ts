@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import type { RoomMessage } from '@/model/room';
+import type { RoomMessage } from '@/model/room/room';
 import type { Client } from '@/sync/testing/buildClient';
 import { scenario } from '@/sync/testing/seededRun';
 import type { World } from '@/sync/testing/startWorld';

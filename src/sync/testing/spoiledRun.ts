@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/permissionPolicy';
+import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
 import type { Spoiler } from '@/sync/testing/spoiler';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';

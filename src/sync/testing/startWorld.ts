@@ -1,5 +1,5 @@
 import { onTestFinished } from 'vitest';
-import type { SessionPatch } from '@/model/session';
+import type { SessionPatch } from '@/model/session/session';
 import { type PhoneOptions, TestPhone } from '@/sync/testing/testPhone';
 import { HOME, startLocalService } from '../../../local-service/server';
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { format } from 'node:util';
 import Sqlite from 'better-sqlite3';
-import { createEventBus } from '@/model/eventBus';
+import { createEventBus } from '@/model/screen/eventBus';
 import type { AppActivity } from '@/platform/appState';
 import { createDatabase } from '@/platform/database/createDatabase';
 import { createNodeDriver } from '@/platform/database/node';

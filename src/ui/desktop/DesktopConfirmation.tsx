@@ -1,6 +1,6 @@
 import { type RefObject, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { DesktopDialog } from './DesktopDialog';
 import { DesktopDialogButtons } from './DesktopDialogButtons';

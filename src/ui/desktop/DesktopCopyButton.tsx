@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType } from 'react-native';
 import { Icon } from '@/ui/Icon';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   /** What is copied, for screen readers. */

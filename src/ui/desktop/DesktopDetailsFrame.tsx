@@ -1,8 +1,8 @@
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { Modal, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { themedStyles } from '@/ui/themedStyles';
-import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/useModalFocus';
-import { focusWebModal } from '@/ui/webModalFocus';
+import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/modal/useModalFocus';
+import { focusWebModal } from '@/ui/modal/webModalFocus';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Size {
   width: number;

@@ -2,9 +2,9 @@ import { type ReactNode, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
+import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/useModalFocus';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopDialogProps {

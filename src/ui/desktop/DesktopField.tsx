@@ -1,9 +1,9 @@
 import type { Ref } from 'react';
 import { TextInput, type TextInputProps, View } from 'react-native';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics, desktopTypography } from './desktopTokens';
 
 interface Props extends Omit<TextInputProps, 'style'> {

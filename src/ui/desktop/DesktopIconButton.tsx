@@ -1,8 +1,8 @@
 import type { Ref } from 'react';
 import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
-import { themedStyles } from '@/ui/themedStyles';
-import type { Tone } from '@/ui/tones';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import type { Tone } from '@/ui/theme/tones';
 import { desktopControlMetrics } from './desktopTokens';
 
 interface Props {

@@ -1,9 +1,9 @@
 import type { Ref } from 'react';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopMachineActionProps {

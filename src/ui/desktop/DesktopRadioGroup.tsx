@@ -2,9 +2,9 @@ import { useRef } from 'react';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
-import { nextChoiceIndex } from './menuRules';
+import { nextChoiceIndex } from './menu/menuRules';
 
 export interface DesktopRadioOption<Id extends string> {
   id: Id;

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import type { Tone } from '@/ui/tones';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import type { Tone } from '@/ui/theme/tones';
 import { desktopControlMetrics } from './desktopTokens';
 
 interface Props {

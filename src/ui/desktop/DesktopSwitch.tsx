@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   value: boolean;

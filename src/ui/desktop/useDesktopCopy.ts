@@ -1,4 +1,4 @@
-import { type CopyStatus, createCopyFeedback } from '@/model/copyFeedback';
+import { type CopyStatus, createCopyFeedback } from '@/model/screen/copyFeedback';
 import { copyText } from '@/platform/clipboard';
 import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { useModel } from '@/ui/useModel';

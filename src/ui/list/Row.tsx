@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import type { Tone } from '@/ui/tones';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import type { Tone } from '@/ui/theme/tones';
 
 export interface RowProps {
   title: string;

@@ -1,6 +1,6 @@
 import { StyleSheet, Switch } from 'react-native';
-import { fixedColors } from '@/ui/fixedColors';
-import { useTheme } from '@/ui/theme';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { useTheme } from '@/ui/theme/theme';
 import { Row, type RowProps } from './Row';
 
 interface Props

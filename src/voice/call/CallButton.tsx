@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { surface } from '@/platform/surface';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { useModelState } from '@/ui/useModel';
 import { useVoiceChiefController } from './useVoiceChiefController';
 import { isMinimized } from './voiceChiefController';

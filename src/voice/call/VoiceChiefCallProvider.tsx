@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { AboveModalsContext } from '@/ui/AppModal';
+import { AboveModalsContext } from '@/ui/modal/AppModal';
 import { useModel } from '@/ui/useModel';
 import { VoiceChiefFloatingHost } from './bubble/VoiceChiefFloatingHost';
 import { deviceCallPorts } from './deviceCallPorts';

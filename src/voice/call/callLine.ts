@@ -1,8 +1,11 @@
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { backoff } from '@/model/async/backoff';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { type CallFrame, readCallFrame } from '@/model/read/readCallFrame';
-import { SESSION_SYNC_DATA_EPOCH, SESSION_SYNC_PROTOCOL_VERSION } from '@/model/sessionSync';
-import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/relaySocket';
+import {
+  SESSION_SYNC_DATA_EPOCH,
+  SESSION_SYNC_PROTOCOL_VERSION,
+} from '@/model/session/sessionSync';
+import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/connection/relaySocket';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
 /** They go to the service as they are. */

@@ -1,4 +1,4 @@
-import type { ThemeColors } from '@/ui/theme';
+import type { ThemeColors } from '@/ui/theme/theme';
 import type { VoiceChiefCallState } from './voiceChiefCall';
 
 export type StateClass = 'listening' | 'busy' | 'speaking' | 'error' | 'idle';

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { pcmToSamples } from '@/platform/audio/pcm';
 
 export const METER_INTERVAL_MS = 120;

@@ -3,7 +3,7 @@ import { createMicrophone } from '@/platform/audio/microphone';
 import { createPcmPlayer } from '@/platform/audio/pcmPlayer';
 import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
 import { scriptedDevice } from '@/platform/audio/scriptedDevice';
-import { scriptedSockets } from '@/sync/relay/scriptedSockets';
+import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
 
 /** For tests under a fake clock: the real recorder and player, on a scripted device and service. */
 export function scriptedCall() {

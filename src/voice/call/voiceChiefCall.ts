@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { errorMessage } from '@/model/errorMessage';
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { CallFrame } from '@/model/read/readCallFrame';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { createSampleAligner } from '@/platform/audio/pcm';
 import { DEFAULT_PCM_OPTIONS } from '@/platform/audio/pcmRecorder';

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { onAiDataConsentsRevoked } from '@/consent/aiDataConsent';
-import { readable } from '@/model/screenModel';
-import { useAuthStore } from '@/service/authStore';
+import { readable } from '@/model/screen/screenModel';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import type { Position } from './bubble/overlayGeometry';
 import type { VoiceChiefStartParams } from './callLine';
 import { type CallPorts, createVoiceChiefCall, type VoiceChiefCall } from './voiceChiefCall';

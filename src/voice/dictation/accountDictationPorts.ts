@@ -1,7 +1,7 @@
-import { useAuthStore } from '@/service/authStore';
 import { reportLog } from '@/service/logReporter';
-import { getProfile } from '@/service/profile';
-import { openRelaySocket } from '@/sync/relay/relaySocket';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { getProfile } from '@/service/sign-in/profile';
+import { openRelaySocket } from '@/sync/relay/connection/relaySocket';
 import { subscribeVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import { voiceAccountClient } from './voiceAccountClient';
 import type { VoiceDraftPorts } from './voiceDraft';

@@ -1,6 +1,6 @@
-import { isRecord } from '@/model/isRecord';
 import { number, textOrEmpty } from '@/model/read/fields';
-import { type OpenRelaySocket, openRelaySocket } from '@/sync/relay/relaySocket';
+import { isRecord } from '@/model/value/isRecord';
+import { type OpenRelaySocket, openRelaySocket } from '@/sync/relay/connection/relaySocket';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
 const PING_MS = 5000;

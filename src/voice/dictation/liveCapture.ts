@@ -1,4 +1,4 @@
-import { endAll } from '@/model/whenever';
+import { endAll } from '@/model/screen/whenever';
 import type { PcmRecorder } from '@/platform/audio/types';
 import type { Capture, CaptureOwner } from './capture';
 import { computePcmLevel } from './computePcmLevel';

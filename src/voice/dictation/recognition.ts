@@ -1,6 +1,6 @@
 import { backoff } from '@/model/async/backoff';
-import type { LogReportEntry } from '@/model/logReport';
-import type { OpenRelaySocket } from '@/sync/relay/relaySocket';
+import type { LogReportEntry } from '@/model/relay/logReport';
+import type { OpenRelaySocket } from '@/sync/relay/connection/relaySocket';
 import { type AsrClient, createAsrClient } from './asrClient';
 import { createLiveTranscript } from './liveTranscript';
 

@@ -1,6 +1,6 @@
 import { orElse, record, text, textOrEmpty } from '@/model/read/fields';
-import { jsonRequest } from '@/service/apiRequests';
-import { type ApiCall, authApi } from '@/service/httpClient';
+import { jsonRequest } from '@/service/http/apiRequests';
+import { type ApiCall, authApi } from '@/service/http/httpClient';
 import { mergeVoiceTranscriptIntoDraft } from './transcriptRules';
 import type { VoiceDraftResult } from './voiceDraftState';
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { bytesToBase64 } from '@/model/base64';
-import type { ApiCall } from '@/service/httpClient';
-import { scriptedSockets } from '@/sync/relay/scriptedSockets';
+import { bytesToBase64 } from '@/model/text/base64';
+import type { ApiCall } from '@/service/http/httpClient';
+import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import { accountDictationPorts } from './accountDictationPorts';
 import type { AsrClientMessage } from './asrClient';

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { bytesToBase64 } from '@/model/base64';
-import { readable } from '@/model/screenModel';
-import { endAll, whenever } from '@/model/whenever';
+import { readable } from '@/model/screen/screenModel';
+import { endAll, whenever } from '@/model/screen/whenever';
+import { bytesToBase64 } from '@/model/text/base64';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import type { ClipRecorder } from '@/platform/audio/clip/types';
 import type { Capture } from './capture';

@@ -1,4 +1,4 @@
-import type { ScreenModel } from '@/model/screenModel';
+import type { ScreenModel } from '@/model/screen/screenModel';
 
 export type VoicePhase = 'idle' | 'listening' | 'refining' | 'error';
 

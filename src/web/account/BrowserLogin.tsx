@@ -1,6 +1,6 @@
 import { Redirect, useLocalSearchParams } from 'expo-router';
-import { sanitizeAuthRedirect } from '@/service/authRedirect';
-import { useAuthStore } from '@/service/authStore';
+import { sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { LoginScreen } from '@/sign-in/LoginScreen';
 import { SignInRestored } from '@/web/account/SignInRestored';
 

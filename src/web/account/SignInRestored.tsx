@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { useAuthStore } from '@/service/authStore';
-import { LoadState } from '@/ui/LoadState';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { LoadState } from '@/ui/status/LoadState';
 
 /** Waits for the account that this browser may have kept. Pages without one never read it. */
 export function SignInRestored({ children }: { children: ReactNode }) {

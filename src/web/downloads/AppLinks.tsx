@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { getServerUrl } from '@/service/serverAddress';
-import { TextLink } from '@/ui/TextLink';
-import { themedStyles } from '@/ui/themedStyles';
-import { mobileTypography } from '@/ui/typography';
+import { getServerUrl } from '@/service/http/serverAddress';
+import { TextLink } from '@/ui/text/TextLink';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { mobileTypography } from '@/ui/theme/typography';
 import { mobileAppDownloadUrl } from './mobileApp';
 
 /** Where somebody gets the app who has only a browser so far. */

@@ -2,14 +2,14 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { AppDownloadManifest, AppPlatform } from '@/machines/install/appDownloads';
 import { openUrl } from '@/platform/openUrl';
-import { publicAddress } from '@/service/serverAddress';
-import { Button } from '@/ui/Button';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { publicAddress } from '@/service/http/serverAddress';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { Button } from '@/ui/input/Button';
+import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Card } from '@/ui/list/Card';
-import { QrCode } from '@/ui/QrCode';
+import { QrCode } from '@/ui/picture/QrCode';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { useCopyFeedback } from '@/ui/useCopyFeedback';
 import { mobileAppDownloadUrl } from './mobileApp';
 
 interface Props {

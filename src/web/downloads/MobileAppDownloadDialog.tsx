@@ -3,8 +3,8 @@ import { fetchAppDownloads, getPreferredDownloadOrder } from '@/machines/install
 import { createDownloadManifest } from '@/machines/install/downloadManifest';
 import { getUserAgent } from '@/platform/browserPage';
 import { openUrl } from '@/platform/openUrl';
-import { getServerUrl } from '@/service/serverAddress';
-import { Button } from '@/ui/Button';
+import { getServerUrl } from '@/service/http/serverAddress';
+import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { WebDialog } from '@/web/frame/WebDialog';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { alert } from '@/platform/dialogs';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { Spinner } from '@/ui/Spinner';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { switchWebLanguage, webLanguage } from '@/web/frame/webTexts';
 
 /** Names the other language, in its own words. */

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { declarePage } from '@/platform/pageHead';
-import { FixedTheme } from '@/ui/theme';
+import { FixedTheme } from '@/ui/theme/theme';
 
 interface Props {
   title: string;

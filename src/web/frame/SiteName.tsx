@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
-import { siteAddress } from '@/service/serverAddress';
-import { Logo } from '@/ui/Logo';
+import { siteAddress } from '@/service/http/serverAddress';
+import { Logo } from '@/ui/picture/Logo';
 import { Text } from '@/ui/Text';
 import { WebLink } from '@/web/frame/WebLink';
 

@@ -1,12 +1,12 @@
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { DimmedModal } from '@/ui/DimmedModal';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { DimmedModal } from '@/ui/modal/DimmedModal';
+import { useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useWebModalFocus } from '@/ui/useModalFocus';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   title: string;

@@ -1,9 +1,9 @@
 import { Slot } from 'expo-router';
 import { View } from 'react-native';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';
-import { DialogHost } from '@/ui/DialogHost';
-import { ErrorBoundary } from '@/ui/ErrorBoundary';
-import { themedStyles } from '@/ui/themedStyles';
+import { ErrorBoundary } from '@/ui/frame/ErrorBoundary';
+import { DialogHost } from '@/ui/modal/DialogHost';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** The outermost frame of a page in a browser. It has no database, and nothing syncs. */
 export function WebLayout() {

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { monospace } from '@/ui/monospace';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Text } from '@/ui/Text';
-import { useCopyFeedback } from '@/ui/useCopyFeedback';
+import { monospace } from '@/ui/theme/monospace';
 import { pageTypography } from '@/web/frame/pageTypography';
 
 /** Text for a terminal or a file, with a button that copies all of it. */

@@ -1,10 +1,10 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View, type ViewStyle } from 'react-native';
-import { siteAddress } from '@/service/serverAddress';
-import { Button } from '@/ui/Button';
+import { siteAddress } from '@/service/http/serverAddress';
+import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { pageTypography } from '@/web/frame/pageTypography';
 import { WebLink } from '@/web/frame/WebLink';
 import { ARTICLES, GROUP_INTRODUCTIONS } from '@/web/guide/articles';

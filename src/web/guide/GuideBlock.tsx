@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
+import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { pageTypography } from '@/web/frame/pageTypography';
 import type { Block } from '@/web/guide/articles';
 import { CodeBlock } from '@/web/guide/CodeBlock';

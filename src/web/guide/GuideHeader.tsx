@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View } from 'react-native';
-import { Button } from '@/ui/Button';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { LanguageButton } from '@/web/frame/LanguageButton';
 import { SiteName } from '@/web/frame/SiteName';
 

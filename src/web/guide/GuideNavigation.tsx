@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { WebLink } from '@/web/frame/WebLink';
 import { DOC_SECTIONS, type DocKey } from '@/web/guide/docsTables';
 

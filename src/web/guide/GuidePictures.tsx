@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Image, useWindowDimensions, View } from 'react-native';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { pageTypography } from '@/web/frame/pageTypography';
 import { webLanguage } from '@/web/frame/webTexts';
 import type { Block } from '@/web/guide/articles';

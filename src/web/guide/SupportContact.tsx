@@ -2,10 +2,10 @@ import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { SUPPORT_CHAT_URL } from '@/service/settings';
-import { Button } from '@/ui/Button';
-import { QrCode } from '@/ui/QrCode';
+import { Button } from '@/ui/input/Button';
+import { QrCode } from '@/ui/picture/QrCode';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { pageTypography } from '@/web/frame/pageTypography';
 
 export function SupportContact() {

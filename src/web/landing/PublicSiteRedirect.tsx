@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { reloadAt } from '@/platform/browserPage';
-import { getPublicSiteUrl } from '@/service/serverAddress';
+import { getPublicSiteUrl } from '@/service/http/serverAddress';
 
 /** The site has its own home page. Nothing is drawn while the browser leaves for it. */
 export function PublicSiteRedirect() {

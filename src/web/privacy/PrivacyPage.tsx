@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { PublicPage } from '@/web/frame/PublicPage';
 import { SiteHeader } from '@/web/frame/SiteHeader';
 import { webLanguage } from '@/web/frame/webTexts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { textOrEmpty } from '@/model/read/fields';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { RoomAccessGate } from './access/RoomAccessGate';
 import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversationScreen';
 

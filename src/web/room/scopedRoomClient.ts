@@ -14,9 +14,9 @@ import type {
   RoomMessage,
   RoomMessageDraft,
   RoomSequence,
-} from '@/model/room';
-import { apiPath, jsonRequest } from '@/service/apiRequests';
-import type { ApiRequest } from '@/service/httpClient';
+} from '@/model/room/room';
+import { apiPath, jsonRequest } from '@/service/http/apiRequests';
+import type { ApiRequest } from '@/service/http/httpClient';
 import { promptScopedRoomApi } from '@/service/scopedRoomApi';
 
 /** What a guest's browser is given of its room. */

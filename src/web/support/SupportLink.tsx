@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { WebLink } from '@/web/frame/WebLink';
 
 interface Props {

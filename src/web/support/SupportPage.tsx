@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View, type ViewStyle } from 'react-native';
-import { siteAddress } from '@/service/serverAddress';
+import { siteAddress } from '@/service/http/serverAddress';
 import { SUPPORT_EMAIL } from '@/service/settings';
 import { ContactOptions } from '@/settings/contact/ContactOptions';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { PublicPage } from '@/web/frame/PublicPage';
 import { pageTypography } from '@/web/frame/pageTypography';
 import { SiteHeader } from '@/web/frame/SiteHeader';

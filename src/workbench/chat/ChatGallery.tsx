@@ -2,14 +2,14 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, View } from 'react-native';
 import { ChatWebView } from '@/chat-page/ChatWebView';
-import { chatFontSizes, normalizeChatFontSize } from '@/chat-page/chatFont';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
+import { chatFontSizes, normalizeChatFontSize } from '@/chat-page/font/chatFont';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { type Recording, recordings } from '@/chat-page/recorded/recordings';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
 import { i18n } from '@/i18n/setup';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ChatRemoteControl } from '@/workbench/chat/remoteControl';
 import { usePlayback } from '@/workbench/chat/usePlayback';
 

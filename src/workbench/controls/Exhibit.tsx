@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Button } from '@/ui/Button';
+import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
 
 export const longTitle = 'A title that is far too long for the space between the two slots';

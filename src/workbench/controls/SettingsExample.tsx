@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { alert } from '@/platform/dialogs';
-import { AppPageHeader } from '@/ui/AppPageHeader';
+import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { SwitchRow } from '@/ui/list/SwitchRow';
-import { Screen } from '@/ui/Screen';
-import { useTheme } from '@/ui/theme';
-import { useGoBack } from '@/ui/useGoBack';
+import { useTheme } from '@/ui/theme/theme';
 
 /** A whole screen from the kit, to start another one from. */
 export function SettingsExample() {

@@ -2,12 +2,12 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { RefreshButton } from '@/projects/launch/RefreshButton';
-import { BottomSheet, type BottomSheetHandle } from '@/ui/BottomSheet';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { BottomSheet, type BottomSheetHandle } from '@/ui/modal/BottomSheet';
+import { Spinner } from '@/ui/status/Spinner';
+import { Toast } from '@/ui/status/Toast';
 import { Text } from '@/ui/Text';
-import { Toast } from '@/ui/Toast';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { AgentCapabilities, AgentCapability } from './agentCapabilities';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { RelayResponseFrame } from '@/model/relayFrame';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { MachineRelay } from '@/sync/relay/createUseRelay';
 import { createAgentCapabilities } from './agentCapabilities';
 

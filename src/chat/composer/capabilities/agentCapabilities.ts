@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { errorMessage } from '@/model/errorMessage';
-import { payloadOf } from '@/model/machineAnswer';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { payloadOf } from '@/model/machine/machineAnswer';
 import { id, listOrEmpty, oneOf, record, text, textOrEmpty } from '@/model/read/fields';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import type { MachineRelay } from '@/sync/relay/createUseRelay';
 
 /** A skill or a plugin that is installed for an agent. */

@@ -1,8 +1,8 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { Pressable, type PressableProps, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
-import { useTheme } from '@/ui/theme';
+import { Spinner } from '@/ui/status/Spinner';
+import { useTheme } from '@/ui/theme/theme';
 import { isDesktopComposerFocusVisible } from './composerFocus';
 import { type DesktopComposerControl, resolveDesktopComposerControlState } from './composerRules';
 

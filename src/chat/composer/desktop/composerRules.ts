@@ -1,6 +1,6 @@
-import { fixedColors } from '@/ui/fixedColors';
-import type { ThemeColors } from '@/ui/theme';
-import { withOpacity } from '@/ui/withOpacity';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import type { ThemeColors } from '@/ui/theme/theme';
+import { withOpacity } from '@/ui/theme/withOpacity';
 
 export interface DesktopComposerControl {
   colors: ThemeColors;

@@ -14,15 +14,15 @@ import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoo
 import { DesktopSplitResizeHandle } from '@/desktop/rooms/workspace/DesktopSplitResizeHandle';
 import { useDesktopSplitWidth } from '@/desktop/rooms/workspace/useDesktopSplitWidth';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import { isAgentRuntimeOffline } from '@/model/roomAgents';
+import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth';
-import { LoadState } from '@/ui/LoadState';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useGoBack } from '@/ui/useGoBack';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import {
   type AgentRoomSession,
   desktopAgentConversations,

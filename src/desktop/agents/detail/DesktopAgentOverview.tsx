@@ -2,11 +2,11 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
 import { agentFacts } from '@/agents/detail/summarizeAgent';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** Who an agent is, and where and with what it runs. */
 export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit(): void }) {

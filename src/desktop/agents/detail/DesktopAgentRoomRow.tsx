@@ -1,14 +1,14 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDesktopRoomListPreview';
-import { formatSessionClockTime } from '@/model/clockLabel';
-import type { RoomSummary } from '@/model/room';
-import { RoomGroupAvatar } from '@/rooms/RoomGroupAvatar';
-import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/roomPreview';
-import { useRoomPreviewMessage } from '@/rooms/useRoomPreviewMessage';
+import type { RoomSummary } from '@/model/room/room';
+import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
+import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
+import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import type { AgentRoomSession } from './agentRooms';
 
 interface Props {

@@ -1,4 +1,4 @@
-import type { Agent, AgentSessionLink } from '@/model/agent';
+import type { Agent, AgentSessionLink } from '@/model/agent/agent';
 
 export type AgentRoomSession = Required<AgentSessionLink>;
 

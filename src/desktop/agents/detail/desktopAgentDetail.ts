@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 
 export interface DesktopAgentDetailState {
   /** As last heard of. */

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
-import type { Agent } from '@/model/agent';
-import { isAgentRuntimeOffline } from '@/model/roomAgents';
+import type { Agent } from '@/model/agent/agent';
+import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 
 /** Why an agent does not work; null while it does, or nothing is known of its machine. */
 export function useAgentRuntimeStatus({

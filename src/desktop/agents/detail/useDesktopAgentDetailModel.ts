@@ -5,7 +5,7 @@ import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevision
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
 import { createDesktopAgentDetail } from './desktopAgentDetail';

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { AgentPicture } from '@/agents/editor/AgentPicture';
-import type { ProfileAvatar } from '@/model/authUser';
+import type { ProfileAvatar } from '@/model/account/authUser';
 import { confirm } from '@/platform/dialogs';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { useModelState } from '@/ui/useModel';

@@ -6,9 +6,9 @@ import { textOrEmpty } from '@/model/read/fields';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { LoadState } from '@/ui/LoadState';
-import { useGoBack } from '@/ui/useGoBack';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
+import { LoadState } from '@/ui/status/LoadState';
 import { DesktopAgentEditorPage } from './DesktopAgentEditorPage';
 
 export function DesktopEditAgentScreen() {

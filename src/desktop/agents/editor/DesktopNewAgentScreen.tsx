@@ -1,7 +1,7 @@
 import { useAccountId } from '@/agents/agentPorts';
 import { textOrEmpty } from '@/model/read/fields';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { DesktopAgentEditorPage } from './DesktopAgentEditorPage';
 
 export function DesktopNewAgentScreen() {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
 import { anAgent, machineWith } from '@/agents/testing/agentFixtures';
-import type { MachineAgentInfo } from '@/model/machine';
-import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY as RESTRICTED } from '@/model/permissionPolicy';
+import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY as RESTRICTED } from '@/model/agent/permissionPolicy';
+import type { MachineAgentInfo } from '@/model/machine/machine';
 import { aSession } from '@/projects/testing/heldAccount';
 import {
   desktopAgentDefaultModel,

@@ -14,15 +14,18 @@ import {
   needsPermissionConfirmation,
   permissionConfirmation,
 } from '@/agents/policy/permissionConfirmation';
-import type { AgentWorkspaceDraft } from '@/model/agent';
-import { agentInfoSupportsAgent, agentInfoSupportsExecutionMode } from '@/model/agentAvailability';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import {
+  agentInfoSupportsAgent,
+  agentInfoSupportsExecutionMode,
+} from '@/model/agent/agentAvailability';
 import {
   DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
   managedAgentExecutionMode,
   resolveManagedAgentPermissionPolicy,
-} from '@/model/permissionPolicy';
-import type { Session } from '@/model/session';
+} from '@/model/agent/permissionPolicy';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { Session } from '@/model/session/session';
 import { modelSelectionValue } from '@/projects/launch/agentModels';
 
 const onlyOf = <Item>(items: readonly Item[]) => (items.length === 1 ? items[0] : undefined);

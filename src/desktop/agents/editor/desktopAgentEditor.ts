@@ -9,10 +9,10 @@ import {
 import type { FormSurroundings } from '@/agents/form/formSurroundings';
 import type { DesktopAgent, desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import type { PlainMessageKey } from '@/i18n/keys';
-import type { AgentWorkspaceDraft } from '@/model/agent';
-import { isRefusal } from '@/model/apiErrorStatus';
-import { errorMessage } from '@/model/errorMessage';
-import { readable } from '@/model/screenModel';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { readable } from '@/model/screen/screenModel';
 import { newAgentValues, prepareDesktopAgentDraft, withOnlyChoices } from './desktopAgentDraft';
 import { createDesktopAgentSaveController } from './saveController';
 

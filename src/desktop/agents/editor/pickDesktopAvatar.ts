@@ -1,7 +1,7 @@
 import type { AgentAvatarDraft } from '@/agents/editor/avatarChange';
 import { type DesktopPickedFile, pickDesktopFile } from '@/platform/desktopHost/files';
 import { editToJpeg } from '@/platform/images';
-import { buildSquareAvatarActions } from '@/ui/avatarRules';
+import { buildSquareAvatarActions } from '@/ui/picture/avatarRules';
 
 const MAX_BYTES = 10 * 1024 * 1024;
 

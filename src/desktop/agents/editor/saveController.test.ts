@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { DesktopAgentSaveRequest } from '@/desktop/agents/desktopAgentPort';
-import type { AgentWorkspaceDraft } from '@/model/agent';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { createDesktopAgentSaveController } from './saveController';
 
 const draft = (displayName: string) => ({ displayName }) as AgentWorkspaceDraft;

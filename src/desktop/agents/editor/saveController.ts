@@ -2,8 +2,8 @@ import type {
   DesktopAgentSaveRequest,
   DesktopAgentSaveResult,
 } from '@/desktop/agents/desktopAgentPort';
-import type { AgentWorkspaceDraft } from '@/model/agent';
-import { errorMessage } from '@/model/errorMessage';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { errorMessage } from '@/model/failure/errorMessage';
 
 /** After these nothing was saved, so that the next try is safe. */
 const NOTHING_SAVED =

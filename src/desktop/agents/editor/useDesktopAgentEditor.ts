@@ -5,7 +5,7 @@ import { type DesktopAgent, desktopAgentPort } from '@/desktop/agents/desktopAge
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
 import { desktopAgentProjects } from './desktopAgentDraft';

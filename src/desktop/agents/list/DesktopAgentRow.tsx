@@ -6,12 +6,12 @@ import { formatAgentRoomParticipationCompact } from '@/agents/list/agentListRule
 import { participationTone } from '@/agents/list/describeAgent';
 import { useAgentRow } from '@/agents/list/useAgentRow';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
-import { ListItemActionsModal } from '@/ui/ListItemActions';
-import { StatusDot } from '@/ui/StatusDot';
+import { ListItemActionsModal } from '@/ui/list/ListItemActions';
+import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   agent: Agent;

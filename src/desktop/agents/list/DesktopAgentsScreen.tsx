@@ -2,13 +2,13 @@ import { useTranslation } from 'react-i18next';
 import { agentHref } from '@/agents/agentRoutes';
 import type { AgentListUiState } from '@/agents/list/agentListRules';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { LoadState } from '@/ui/LoadState';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { LoadState } from '@/ui/status/LoadState';
 import { DesktopAgentRow } from './DesktopAgentRow';
 import { useDesktopAgentList } from './useDesktopAgentList';
 

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
-import type { Agent } from '@/model/agent';
-import { isRefusal } from '@/model/apiErrorStatus';
-import { readable } from '@/model/screenModel';
-import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/agentListSnapshot';
+import type { Agent } from '@/model/agent/agent';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { readable } from '@/model/screen/screenModel';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
 
 type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 

@@ -3,8 +3,8 @@ import { resolveAgentListUiState } from '@/agents/list/agentListRules';
 import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevisions';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
-import { whileSameAccount } from '@/service/whileSameAccount';
-import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { useModel } from '@/ui/useModel';
 import { createDesktopAgentList } from './desktopAgentList';
 

@@ -12,8 +12,8 @@ import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
 import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
-import { useRelayConnectivityFeedbackStatus } from '@/sync/relay/useRelayConnectivityFeedbackStatus';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { useRelayConnectivityFeedbackStatus } from '@/sync/relay/status/useRelayConnectivityFeedbackStatus';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import {
   DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import type { ComposerPrimaryButtonProps } from '@/chat/composer/ComposerPrimaryButton';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
 import { shouldShowChatStopButton } from '@/sync/outbound/chatSendRules';
-import { useSettled } from '@/ui/useSettled';
+import { useSettled } from '@/ui/time/useSettled';
 import { sendLabel } from './composerReasons';
 
 /** Stop while the agent works and there is nothing to send; send otherwise. */

@@ -1,6 +1,6 @@
 import type { PlainMessageKey } from '@/i18n/keys';
-import type { RelayConnectivityFeedback } from '@/sync/relay/connectivity';
-import type { RelayConnectionState } from '@/sync/relay/relayClient';
+import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
+import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity';
 
 interface VoiceObstacles {
   isEditingQueued: boolean;

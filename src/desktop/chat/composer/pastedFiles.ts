@@ -1,6 +1,6 @@
 import { documentSource } from '@/chat/uploads/uploadSources';
 import type { ChatUploadSource } from '@/chat/uploads/uploadTask';
-import { extractClipboardImageFiles } from '@/model/clipboardImages';
+import { extractClipboardImageFiles } from '@/model/message/clipboardImages';
 
 /**
  * The files that a paste brings. A table or a formatted text carries a picture of itself along, so

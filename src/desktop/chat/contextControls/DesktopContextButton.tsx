@@ -3,7 +3,7 @@ import { Pressable, type PressableStateCallbackType, type View } from 'react-nat
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   label: string;

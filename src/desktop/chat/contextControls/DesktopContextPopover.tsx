@@ -5,15 +5,15 @@ import {
   useWindowDimensions,
   type View,
 } from 'react-native';
-import { DesktopMenuCard } from '@/ui/desktop/DesktopMenu';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing } from '@/ui/desktop/focusRing';
-import { desktopListMenuPosition } from '@/ui/desktop/menuRules';
+import { DesktopMenuCard } from '@/ui/desktop/menu/DesktopMenu';
+import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
 import { Icon } from '@/ui/Icon';
+import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
-import { restoreWebModalFocus } from '@/ui/webModalFocus';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   label: string;

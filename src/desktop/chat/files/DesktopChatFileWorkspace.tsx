@@ -7,13 +7,13 @@ import type {
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import { i18n } from '@/i18n/setup';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAuthStore } from '@/service/authStore';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { focusTestId } from '@/ui/desktop/focusTestId';
-import { themedStyles } from '@/ui/themedStyles';
-import { useEscapeKey } from '@/ui/useModalFocus';
+import { useEscapeKey } from '@/ui/modal/useModalFocus';
+import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-import { restoreWebModalFocus } from '@/ui/webModalFocus';
 import { DesktopChatFilePreview } from './DesktopChatFilePreview';
 import { DesktopFileBrowser, fileRowTestId } from './DesktopFileBrowser';
 import { createSessionFiles } from './sessionFiles';

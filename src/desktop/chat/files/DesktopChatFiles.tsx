@@ -4,8 +4,8 @@ import type { Chat } from '@/chat/chat';
 import { useDesktopFilePanelWidth } from '@/desktop/shell/filePanel/useDesktopFilePanelWidth';
 import { DesktopResizeHandle } from '@/desktop/shell/resize/DesktopResizeHandle';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
-import { useAuthStore } from '@/service/authStore';
-import { themedStyles } from '@/ui/themedStyles';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { DesktopChatFileWorkspace } from './DesktopChatFileWorkspace';
 

@@ -1,9 +1,9 @@
 import { Pressable, type PressableStateCallbackType } from 'react-native';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon, type IconName } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   icon?: IconName;

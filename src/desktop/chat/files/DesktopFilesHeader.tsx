@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { MiddleEllipsisText } from '@/desktop/sidebar/MiddleEllipsisText';
+import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   leading?: ReactNode;

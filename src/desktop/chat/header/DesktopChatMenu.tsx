@@ -7,9 +7,12 @@ import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import { useSessionRename } from '@/chat/header/useSessionRename';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
-import { apiPath } from '@/service/apiRequests';
-import { DesktopContextMenu, type DesktopContextMenuProps } from '@/ui/desktop/DesktopContextMenu';
+import { apiPath } from '@/service/http/apiRequests';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import {
+  DesktopContextMenu,
+  type DesktopContextMenuProps,
+} from '@/ui/desktop/menu/DesktopContextMenu';
 import { useModelState } from '@/ui/useModel';
 import { useHasActiveSchedules } from './useHasActiveSchedules';
 

@@ -1,9 +1,9 @@
 import { StyleSheet, View, type ViewProps } from 'react-native';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import type { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
+import type { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   title: string;

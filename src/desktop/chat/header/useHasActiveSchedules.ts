@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { hasActiveSchedule } from '@/model/schedule';
+import { hasActiveSchedule } from '@/model/session/schedule';
 import { scheduleClient } from '@/schedules/scheduleClient';
 
 /** Whether the session has tasks to look at. Where that cannot be asked, it may have some. */

@@ -4,14 +4,14 @@ import { View } from 'react-native';
 import { createChatSessionContext } from '@/chat/session/chatSessionContext';
 import { desktopChatPorts } from '@/desktop/chat/desktopChatPorts';
 import { DesktopChatFileWorkspace } from '@/desktop/chat/files/DesktopChatFileWorkspace';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { Spinner } from '@/ui/Spinner';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useGoBack } from '@/ui/useGoBack';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-import { useRouteParams } from '@/ui/useRouteParams';
 import { readPreviewRequest, readSessionId } from './attachmentPreviewRoute';
 
 /** A file or folder of a session on a page of its own. Closing it leads back to the chat. */

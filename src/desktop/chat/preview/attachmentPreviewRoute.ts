@@ -1,6 +1,6 @@
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
-import { lastSegment } from '@/model/fileName';
 import * as read from '@/model/read/fields';
+import { lastSegment } from '@/model/text/fileName';
 
 /** In the letters as JavaScript counts them, of which none is a control character. */
 const validText = (longest: number) =>

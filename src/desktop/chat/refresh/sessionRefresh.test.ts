@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ChatSession } from '@/chat/session/chatSession';
-import type { RelayResponseFrame } from '@/model/relayFrame';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { createSessionRefresh } from './sessionRefresh';
 
 const chat = {

@@ -1,6 +1,6 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import { singleFlight } from '@/model/async/singleFlight';
-import { payloadOf } from '@/model/machineAnswer';
+import { payloadOf } from '@/model/machine/machineAnswer';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 export interface SessionRefreshPorts {

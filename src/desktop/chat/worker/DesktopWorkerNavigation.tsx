@@ -7,7 +7,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusTestId } from '@/ui/desktop/focusTestId';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface OpenWorker {
   id: string;

@@ -9,7 +9,7 @@ import {
   itemOf,
   refusal,
 } from '@/desktop/host/files/chosenItems';
-import { base64ToBytes, bytesToBase64 } from '@/model/base64';
+import { base64ToBytes, bytesToBase64 } from '@/model/text/base64';
 import type { DesktopFilesFacet } from '@/platform/desktopHost/bridge';
 import { saveToDownloads } from '@/platform/downloads';
 

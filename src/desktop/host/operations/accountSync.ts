@@ -1,6 +1,6 @@
 import { signedInId } from '@/desktop/host/events';
 import type { Operations } from '@/desktop/host/operations/operation';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';

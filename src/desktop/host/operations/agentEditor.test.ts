@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { toAgentWorkspaceDraft } from '@/agents/form/agentDraft';
-import type { Agent, AgentWorkspaceDraft } from '@/model/agent';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 

@@ -8,12 +8,12 @@ import { signedInId } from '@/desktop/host/events';
 import { changingAgents } from '@/desktop/host/operations/agentRevision';
 import { operationsOnce } from '@/desktop/host/operations/once';
 import type { Operations } from '@/desktop/host/operations/operation';
-import type { AgentWorkspaceDraft } from '@/model/agent';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
-import { base64ToBytes } from '@/model/base64';
-import { errorMessage } from '@/model/errorMessage';
-import { payloadOf } from '@/model/machineAnswer';
-import { agentAccountClient as client } from '@/sync/account/agentAccountClient';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import { base64ToBytes } from '@/model/text/base64';
+import { agentAccountClient as client } from '@/sync/account/clients/agentAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 
 const UNCERTAIN = 'agent_save_uncertain';

@@ -1,5 +1,5 @@
 import { emitHostEvent } from '@/desktop/host/events';
-import { subscribeAgentRefresh } from '@/model/agentEvents';
+import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 
 const tellRevision = () => emitHostEvent('agent-revision', { agentId: null });
 

@@ -1,12 +1,12 @@
 import { signedInId } from '@/desktop/host/events';
 import { changingAgents } from '@/desktop/host/operations/agentRevision';
 import type { Operations } from '@/desktop/host/operations/operation';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
-import { db } from '@/storage/db';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { db } from '@/storage/database/db';
 import {
   agentAccountClient as client,
   isAgentAccountNotFound,
-} from '@/sync/account/agentAccountClient';
+} from '@/sync/account/clients/agentAccountClient';
 
 interface OfAgent {
   agentId: string;

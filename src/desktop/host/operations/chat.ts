@@ -1,6 +1,6 @@
 import type { Operations } from '@/desktop/host/operations/operation';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
-import { sessionAccountClient } from '@/sync/account/sessionAccountClient';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
 interface OfSession {
   sessionId: string;

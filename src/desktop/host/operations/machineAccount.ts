@@ -1,7 +1,7 @@
 import type { Operations } from '@/desktop/host/operations/operation';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { machineAccountClient as client } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { machineAccountClient as client } from '@/sync/account/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
 interface OfMachine {

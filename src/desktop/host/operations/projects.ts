@@ -1,12 +1,12 @@
 import type { DesktopProjectAlias } from '@/desktop/bridge/resultReaders';
 import type { Operations } from '@/desktop/host/operations/operation';
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { createProjectAt } from '@/projects/createProjectAt';
 import { isHomeDirectoryAlias, resolveProjectDirectory } from '@/projects/projectDirectory';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
 
 /** Null while the machine is away, or has no project under the path that "~" stands for. */
 async function resolveAlias(alias: Project): Promise<DesktopProjectAlias | null> {

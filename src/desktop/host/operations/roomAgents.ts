@@ -1,10 +1,10 @@
 import { signedInId } from '@/desktop/host/events';
 import { operationsOnce } from '@/desktop/host/operations/once';
 import type { Operations } from '@/desktop/host/operations/operation';
-import { isRefusal } from '@/model/apiErrorStatus';
-import { errorMessage } from '@/model/errorMessage';
-import { MachineRefusal } from '@/model/machineAnswer';
-import type { RoomActivationMode, RoomMember } from '@/model/room';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
+import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { type BoundRoomAgent, bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { publishMembersChange, publishMembershipNotice } from '@/rooms/agents/membershipNotice';

@@ -2,19 +2,19 @@ import { signedInId } from '@/desktop/host/events';
 import { roomListIsKnown } from '@/desktop/host/knownRoomList';
 import { askForMissingRooms, openRoom, openRoomAsked } from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
-import type { RoomMessageDraft, RoomSequence } from '@/model/room';
-import { publishRoomLocalRead } from '@/model/roomEvents';
+import type { RoomMessageDraft, RoomSequence } from '@/model/room/room';
+import { publishRoomLocalRead } from '@/model/room/roomEvents';
 import {
   decrementRoomSequence,
   incrementRoomSequence,
   isAfterRoomSequence,
   maxRoomSequence,
-} from '@/model/roomSequence';
+} from '@/model/room/roomSequence';
 import { holdsMessages } from '@/rooms/conversation/roomSyncWindow';
 import { localRoomDetail } from '@/rooms/storedRoom';
-import { db } from '@/storage/db';
-import type { RoomMessageWindow } from '@/storage/roomStore';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { db } from '@/storage/database/db';
+import type { RoomMessageWindow } from '@/storage/rooms/roomStore';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** The bounds of the messages between which none is missing; null before there are any. */
 async function heldWithoutGap(

@@ -1,16 +1,19 @@
 import { accountStatus } from '@/desktop/host/accountStatus';
 import { emitHostEvent, signedInId } from '@/desktop/host/events';
 import type { Operation, Operations } from '@/desktop/host/operations/operation';
-import type { RoomListItem, RoomNotificationPreferences, RoomPatch } from '@/model/room';
-import { publishRoomSyncRequest } from '@/model/roomEvents';
-import { incrementRoomSequence } from '@/model/roomSequence';
+import type { RoomListItem, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { incrementRoomSequence } from '@/model/room/roomSequence';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { storeRecordDeletion } from '@/rooms/list/roomListChanges';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { localRoomDetail, storeFetchedRoom } from '@/rooms/storedRoom';
-import { db } from '@/storage/db';
-import { type RoomChanges, roomAccountClient as rooms } from '@/sync/account/roomAccountClient';
-import { roomInvitationClient } from '@/sync/account/roomInvitationClient';
+import { db } from '@/storage/database/db';
+import {
+  type RoomChanges,
+  roomAccountClient as rooms,
+} from '@/sync/account/clients/roomAccountClient';
+import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 
 interface InRoom {
   roomId: string;

@@ -1,10 +1,10 @@
 import type { Operations } from '@/desktop/host/operations/operation';
-import { unlessGone } from '@/model/apiErrorStatus';
-import type { Session } from '@/model/session';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
+import type { Session } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { machineAccountClient } from '@/sync/account/machineAccountClient';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';

@@ -2,7 +2,7 @@ import { DesktopMachinePortError, desktopMachinePort } from '@/desktop/machines/
 import type { InvitationLink } from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim } from '@/machines/pairing/machineCodeClaim';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useModel } from '@/ui/useModel';
 import { parseDesktopMachineConnectionInput } from './connectionInput';
 

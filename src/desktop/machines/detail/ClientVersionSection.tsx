@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopSwitch } from '@/ui/desktop/DesktopSwitch';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 
 interface Props {

@@ -8,12 +8,12 @@ import { DesktopMachineUpgradeDialog } from '@/desktop/machines/upgrade/DesktopM
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 import {
   resolveDesktopMachineDetailSurface,
   resolveDesktopMachineUpdateOwner,

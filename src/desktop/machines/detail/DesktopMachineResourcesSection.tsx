@@ -8,13 +8,13 @@ import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getAgentLaunchLabel } from '@/machines/launchLabels';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { projectHref } from '@/projects/projectHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { StatusDot } from '@/ui/StatusDot';
+import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import {
   type DesktopMachineResourceStatus,

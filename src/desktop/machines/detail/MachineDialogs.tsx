@@ -6,7 +6,7 @@ import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 
 interface Common {
   machineName: string;

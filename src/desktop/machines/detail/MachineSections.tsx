@@ -5,9 +5,9 @@ import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComput
 import type { DesktopControlView } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { StatusDot } from '@/ui/StatusDot';
+import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import { ClientVersionSection } from './ClientVersionSection';
 import type { MachineDialog } from './DesktopMachineDetailScreen';

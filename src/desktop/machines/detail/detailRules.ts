@@ -1,7 +1,7 @@
 import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
 import { isServiceRunning } from '@/desktop/machines/thisComputer/localService';
 import { type AgentStatusKind, getAgentStatusKind } from '@/machines/agents/installedAgents';
-import type { MachineAgentInfo } from '@/model/machine';
+import type { MachineAgentInfo } from '@/model/machine/machine';
 import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
 
 export type DesktopMachineDetailSurface =

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { createMachineCommands, type MachineCommandCalls } from './machineCommands';
 
 const studio = { id: 'm1', name: 'Studio', online: true, role: 'owner' } as Machine;

@@ -7,9 +7,9 @@ import {
 } from '@/machines/detail/machineRequests';
 import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { describeFailure } from '@/model/describeFailure';
-import type { Machine } from '@/model/machine';
-import { readable } from '@/model/screenModel';
+import { describeFailure } from '@/model/failure/describeFailure';
+import type { Machine } from '@/model/machine/machine';
+import { readable } from '@/model/screen/screenModel';
 
 /** The failure's own `text`, where it has one, says it better than the key. */
 export interface MachineCommandFailure {

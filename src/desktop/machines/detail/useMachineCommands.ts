@@ -1,6 +1,6 @@
 import { desktopMachinePort } from '@/desktop/machines/desktopMachinePort';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 import { useModel } from '@/ui/useModel';
 import { createMachineCommands } from './machineCommands';

@@ -6,7 +6,7 @@ import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 
 type ActionState = 'idle' | 'copied' | 'checking' | 'error';

@@ -2,9 +2,9 @@ import { useTranslation } from 'react-i18next';
 import { useMachineStatus } from '@/desktop/machines/machineStatus';
 import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { StatusDot } from '@/ui/StatusDot';
+import { StatusDot } from '@/ui/status/StatusDot';
 
 interface Props {
   machine: Machine;

@@ -5,7 +5,7 @@ import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDeskt
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { machineHref } from '@/machines/machineRoutes';
-import type { Project } from '@/model/project';
+import type { Project } from '@/model/project/project';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';

@@ -4,11 +4,11 @@ import { StyleSheet, View } from 'react-native';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 import { DesktopMachineSharingWorkspace } from './DesktopMachineSharingWorkspace';
 import { resolveDesktopMachineSharingSurface } from './sharingSurface';
 

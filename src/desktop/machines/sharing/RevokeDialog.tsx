@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { MachineGrant } from '@/model/machineGrant';
+import type { MachineGrant } from '@/model/machine/machineGrant';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 
 interface Props {

@@ -1,5 +1,5 @@
-import { unlessGone } from '@/model/apiErrorStatus';
-import type { MachineGrant, MachineInvite } from '@/model/machineGrant';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
+import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
 import * as read from '@/model/read/fields';
 import { readMachineGrant, readMachineInvite } from '@/model/read/readMachineGrant';
 import { allOf, memberOf, strictly } from '@/model/read/shape';

@@ -1,5 +1,5 @@
 import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 
 /** A stored machine has no role until the service's list has come, and may turn out to be anybody's. */
 export function resolveDesktopMachineSharingSurface(known: {

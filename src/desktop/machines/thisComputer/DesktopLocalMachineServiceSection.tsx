@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { StatusDot } from '@/ui/StatusDot';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import {

@@ -3,14 +3,14 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { MachineToolsState } from '@/machines/tools/machineTools';
 import { capabilityKeys } from '@/machines/tools/toolRows';
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine/machine';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { LoadState } from '@/ui/LoadState';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 
 interface Props {

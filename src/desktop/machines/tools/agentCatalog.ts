@@ -1,6 +1,6 @@
 import { getInstallableBuiltinAgents } from '@/machines/agents/agentInstallPrompt';
-import { getAgentDisplayName } from '@/model/agentDisplay';
-import type { Machine, MachineAgentInfo } from '@/model/machine';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import * as read from '@/model/read/fields';
 import { allOf, memberOf, strictly } from '@/model/read/shape';
 import { accountCalls } from '@/platform/desktopHost/accountCalls';

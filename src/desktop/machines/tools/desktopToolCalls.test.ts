@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { desktopToolCalls } from './desktopToolCalls';
 
 const signIn = (id: string) => useAuthStore.setState({ user: { id, name: id } });

@@ -6,7 +6,7 @@ import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachine
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Text } from '@/ui/Text';

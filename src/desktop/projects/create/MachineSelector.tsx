@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { desktopControlMetrics, desktopTypography } from '@/ui/desktop/desktopTokens';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
 
 interface Props {
   machines: readonly Machine[];

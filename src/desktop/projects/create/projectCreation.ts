@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { isViewOnly } from '@/desktop/projects/machineReadiness';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { Machine } from '@/model/machine';
-import type { Project } from '@/model/project';
-import { readable } from '@/model/screenModel';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
+import { readable } from '@/model/screen/screenModel';
 import { isAbsolutePath, isHomeDirectoryAlias } from '@/projects/projectDirectory';
 
 export interface ProjectCreationState {

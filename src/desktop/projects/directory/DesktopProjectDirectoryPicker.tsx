@@ -22,19 +22,19 @@ import {
   UNREACHABLE,
 } from '@/machines/directory/directoryWalk';
 import { walkedMachine } from '@/machines/directory/walkedMachine';
-import type { FsEntry } from '@/model/fsListing';
+import type { FsEntry } from '@/model/machine/fsListing';
 import { isAbsolutePath } from '@/projects/projectDirectory';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { ErrorLine } from '@/ui/ErrorLine';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 
 /** The walk itself speaks one language only. */

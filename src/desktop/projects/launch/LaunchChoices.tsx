@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet } from 'react-native';
-import type { MachineAgentModel } from '@/model/machine';
+import type { MachineAgentModel } from '@/model/machine/machine';
 import {
   isModelSelected,
   modelName,

@@ -1,4 +1,4 @@
-import { getProjectDirName, type ProjectGroup } from '@/model/projectGroups';
+import { getProjectDirName, type ProjectGroup } from '@/model/project/projectGroups';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 
 /** The project's own choice of agent and model, or else that of its latest session. */

@@ -1,4 +1,4 @@
-import type { MachineAgentModel } from '@/model/machine';
+import type { MachineAgentModel } from '@/model/machine/machine';
 import { findModel, hasDefaultModel, modelSelectionValue } from '@/projects/launch/agentModels';
 
 const IMPLICIT_DEFAULT = '__desktop_implicit_default__';

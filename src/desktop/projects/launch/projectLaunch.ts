@@ -2,15 +2,15 @@ import { createStore } from 'zustand/vanilla';
 import { createDesktopLaunchSubmission } from '@/desktop/bridge/launchSubmission';
 import { isViewOnly } from '@/desktop/projects/machineReadiness';
 import { resolveInitialLaunchAgent } from '@/machines/resolveInitialLaunchAgent';
-import { filterAvailableAgentTypes } from '@/model/agentAvailability';
-import { keptIfSame } from '@/model/keptIfSame';
-import type { Machine } from '@/model/machine';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
-import type { SessionLaunchPayload } from '@/model/sessionLaunch';
+import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
+import type { Machine } from '@/model/machine/machine';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
+import { keptIfSame } from '@/model/value/keptIfSame';
 import { getMachineAgentModels } from '@/projects/launch/agentModels';
 import {
   getLastLaunch,

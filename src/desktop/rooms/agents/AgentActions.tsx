@@ -2,7 +2,7 @@ import { type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
-import { getSessionLiveActivity, type Session } from '@/model/session';
+import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
 import type { ParticipationAction } from '@/rooms/agents/participation/participationActions';
@@ -11,7 +11,7 @@ import { liveSession } from '@/rooms/agents/participation/runningTask';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { useRedrawAt } from '@/ui/useRedrawAt';
+import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import type { DesktopParticipation } from './desktopParticipation';
 import type { RoomAgentActionsState } from './roomAgentActions';
 

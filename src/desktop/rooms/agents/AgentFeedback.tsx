@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import type { RoomAgentActionsState } from './roomAgentActions';
 
 const FAILURES: Record<string, PlainMessageKey> = {

@@ -2,19 +2,19 @@ import { useFocusEffect, useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { createAgentChoice } from '@/rooms/agents/choose/agentChoice';
 import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
-import { whileSameAccount } from '@/service/whileSameAccount';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { LoadState } from '@/ui/LoadState';
-import { useGoBack } from '@/ui/useGoBack';
-import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
+import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 
 /** The way to one's own agent in a room, while it is not clear which is meant. */

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomActivationMode } from '@/model/room';
+import type { RoomActivationMode } from '@/model/room/room';
 import { ROOM_ACTIVATION_MODES } from '@/rooms/agents/mode/workModes';
 import { shownMode } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
@@ -13,7 +13,7 @@ import {
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { useModelState } from '@/ui/useModel';
 import type { DesktopParticipation } from './desktopParticipation';
 

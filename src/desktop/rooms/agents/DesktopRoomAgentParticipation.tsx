@@ -9,7 +9,7 @@ import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDeskto
 import type { RoomAgentParticipationProps } from '@/rooms/agents/participation/RoomAgentParticipation';
 import { mayManageRoomAgent } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentActions } from './AgentActions';

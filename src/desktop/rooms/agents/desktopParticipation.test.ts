@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
 import { hostWorld, ROOM } from '@/desktop/rooms/testing/hostWorld';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { HOME } from '../../../../local-service/server';
 import { createDesktopParticipation } from './desktopParticipation';
 

@@ -1,11 +1,11 @@
-import { subscribeAgentRefresh } from '@/model/agentEvents';
-import { subscribeRoomEvents } from '@/model/roomEvents';
-import { endAll } from '@/model/whenever';
+import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { endAll } from '@/model/screen/whenever';
 import type { ModeChangeScreen } from '@/rooms/agents/participation/modeChange';
 import { createParticipationPanel } from '@/rooms/agents/participation/participation';
 import { stopRunningTask } from '@/rooms/agents/participation/runningTask';
 import type { SnapshotSource } from '@/rooms/agents/participation/snapshotLoader';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import {
   readDesktopRoomAgent,

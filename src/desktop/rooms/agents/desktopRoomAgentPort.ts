@@ -1,11 +1,11 @@
-import { isRecord } from '@/model/isRecord';
 import * as read from '@/model/read/fields';
 import { readAgent } from '@/model/read/readAgent';
 import { readRoom, readRoomMember, readSessionBinding } from '@/model/read/readRoom';
 import { readSession } from '@/model/read/readSession';
 import { allOf } from '@/model/read/shape';
-import type { RoomActivationMode } from '@/model/room';
-import type { Session } from '@/model/session';
+import type { RoomActivationMode } from '@/model/room/room';
+import type { Session } from '@/model/session/session';
+import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';

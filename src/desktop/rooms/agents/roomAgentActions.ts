@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { errorMessage } from '@/model/errorMessage';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
 import { randomUUID } from '@/platform/crypto';
 import type { ParticipationAction } from '@/rooms/agents/participation/participationActions';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';

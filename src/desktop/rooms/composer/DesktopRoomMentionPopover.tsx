@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, ScrollView, View } from 'react-native';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
 
 interface Props {

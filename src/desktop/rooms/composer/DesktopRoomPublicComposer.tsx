@@ -8,7 +8,7 @@ import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
 import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
-import type { Room } from '@/model/room';
+import type { Room } from '@/model/room/room';
 import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
 import {
   createAccountRoomComposer,
@@ -31,9 +31,9 @@ import {
   DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
   DESKTOP_CHAT_HORIZONTAL_GUTTER,
 } from '@/ui/desktop/workspaceMetrics';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';

@@ -1,4 +1,4 @@
-import { isHeicFile } from '@/model/attachment';
+import { isHeicFile } from '@/model/message/attachment';
 
 export type DesktopRoomAttachmentKind = 'media' | 'file';
 

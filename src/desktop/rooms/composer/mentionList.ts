@@ -1,10 +1,10 @@
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import {
   filterRoomMemberGroups,
   groupRoomMembers,
   type RoomMemberGroup,
 } from '@/rooms/roomMemberRules';
-import { nextMenuIndex } from '@/ui/desktop/menuRules';
+import { nextMenuIndex } from '@/ui/desktop/menu/menuRules';
 
 export const DESKTOP_MENTION_LIST_ID = 'desktop-room-mention-list';
 export const desktopMentionOptionId = (memberId: string) => `desktop-room-mention-${memberId}`;

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { getMentionQuery } from '@/rooms/composer/mentions';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { useModelState } from '@/ui/useModel';

@@ -7,9 +7,9 @@ import {
 } from '@/rooms/attachments/RoomAttachmentViewer';
 import type { RoomComposerHandle } from '@/rooms/composer/RoomComposer';
 import { RoomOfflineBanner } from '@/rooms/transcript/RoomOfflineBanner';
-import { useAuthStore } from '@/service/authStore';
-import { useAppIsActive } from '@/sync/relay/useAppIsActive';
-import { useNetworkStatus } from '@/sync/relay/useNetworkStatus';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { DesktopRoomPublicLoadState } from './DesktopRoomPublicLoadState';
 import type { DesktopRoomMessageActions } from './DesktopRoomPublicMessage';
 import { DesktopRoomPublicTimeline } from './DesktopRoomPublicTimeline';

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { RoomLoadPhase } from '@/rooms/conversation/roomConversationState';
 import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: RoomLoadPhase;

@@ -1,19 +1,19 @@
 import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import { useChatFontSize } from '@/chat-page/useChatFontSize';
-import type { RoomMember, RoomMessage } from '@/model/room';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import type { RoomMember, RoomMessage } from '@/model/room/room';
 import type { OpenedAttachment } from '@/rooms/attachments/RoomAttachmentViewer';
 import { RoomMessageAttachment } from '@/rooms/attachments/RoomMessageAttachment';
 import { avatarFromSnapshot } from '@/rooms/roomMemberRules';
 import { describeRoomMessage } from '@/rooms/transcript/describeRoomMessage';
 import { formatMessageTime } from '@/rooms/transcript/roomMessageTime';
 import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
 import { Icon } from '@/ui/Icon';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface DesktopRoomMessageActions {
   onMention(member: RoomMember): void;

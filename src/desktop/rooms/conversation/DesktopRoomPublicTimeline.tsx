@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { ScrollToLatestButton } from '@/chat/transcript/ScrollToLatestButton';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
-import type { RoomMember, RoomMessage } from '@/model/room';
+import type { RoomMember, RoomMessage } from '@/model/room/room';
 import type { RoomConversationState } from '@/rooms/conversation/roomConversationState';
 import { RoomHistoryLoadState } from '@/rooms/transcript/RoomHistoryLoadState';
 import { shouldShowRoomTimeSeparator } from '@/rooms/transcript/roomMessageTime';
 import { isHiddenRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { TimeSeparator } from '@/rooms/transcript/TimeSeparator';
-import { LoadState } from '@/ui/LoadState';
+import { LoadState } from '@/ui/status/LoadState';
 import {
   type DesktopRoomMessageActions,
   DesktopRoomPublicMessage,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DesktopRoomDataError } from '@/desktop/rooms/desktopRoomDataPort';
-import type { Room, RoomMember, RoomMessage } from '@/model/room';
+import type { Room, RoomMember, RoomMessage } from '@/model/room/room';
 import { createDesktopRoomConversation } from './desktopRoomConversation';
 
 beforeEach(() => void vi.useFakeTimers());

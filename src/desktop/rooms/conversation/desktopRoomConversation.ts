@@ -4,16 +4,16 @@ import {
   desktopRoomLoss,
 } from '@/desktop/rooms/desktopRoomDataPort';
 import { currentOnly } from '@/model/async/currentOnly';
-import { orHeld } from '@/model/deepEqual';
-import { keptIfSame } from '@/model/keptIfSame';
-import type { Room, RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room';
+import type { Room, RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
 import {
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   mergeRoomMessages,
-} from '@/model/roomSequence';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+} from '@/model/room/roomSequence';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import { orHeld } from '@/model/value/deepEqual';
+import { keptIfSame } from '@/model/value/keptIfSame';
 import {
   EMPTY_ROOM_CONVERSATION,
   type RoomConversation,

@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { bindDesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
-import { isRoomMessageRevision, subscribeRoomEvents } from '@/model/roomEvents';
+import { isRoomMessageRevision, subscribeRoomEvents } from '@/model/room/roomEvents';
 import type {
   RoomConversation,
   RoomConversationState,
 } from '@/rooms/conversation/roomConversationState';
-import { useAuthStore } from '@/service/authStore';
-import { removeRoomDraft } from '@/storage/roomDrafts';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { useModel } from '@/ui/useModel';
 import { createDesktopRoomConversation } from './desktopRoomConversation';
 

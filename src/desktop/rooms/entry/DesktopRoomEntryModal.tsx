@@ -1,10 +1,10 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { focusWebModal } from '@/ui/modal/webModalFocus';
 import { useModel } from '@/ui/useModel';
-import { focusWebModal } from '@/ui/webModalFocus';
 import { desktopRoomEntryClient } from './desktopRoomEntryClient';
 import { Creation, InvitationLink, Preview } from './entryForms';
 import { Cancelled, Failure, Pending } from './entryOutcomes';

@@ -8,7 +8,7 @@ import type {
   InvitedRoom,
   RoomInvitationExchange,
   RoomInvitationJoinResult,
-} from '@/model/roomInvitation';
+} from '@/model/room/roomInvitation';
 import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 

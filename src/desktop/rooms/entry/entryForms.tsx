@@ -4,7 +4,7 @@ import type { TextInput } from 'react-native';
 import { readText } from '@/platform/clipboard';
 import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/roomJoin';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Text } from '@/ui/Text';

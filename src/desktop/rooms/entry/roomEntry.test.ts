@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { InvitedRoom } from '@/model/roomInvitation';
+import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { createRoomEntry, type RoomEntryStart } from './roomEntry';
 

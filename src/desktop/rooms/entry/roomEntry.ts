@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { InvitedRoom, RoomInvitationExchange } from '@/model/roomInvitation';
-import { readable } from '@/model/screenModel';
+import type { InvitedRoom, RoomInvitationExchange } from '@/model/room/roomInvitation';
+import { readable } from '@/model/screen/screenModel';
 import { findRoomLink } from '@/rooms/join/findRoomLink';
 import { mayJoin } from '@/rooms/join/roomJoin';
 import type { DesktopRoomEntryClient } from './desktopRoomEntryClient';

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { RoomSummary } from '@/model/room';
+import type { RoomSummary } from '@/model/room/room';
 import {
   clearRoomListSnapshots,
   type RoomListSnapshot,
   setRoomListSnapshot,
-} from '@/storage/roomListSnapshot';
+} from '@/storage/documents/roomListSnapshot';
 import { createDesktopRoomList } from './desktopRoomList';
 
 const room = (id: string, fields: Partial<RoomSummary> = {}) =>

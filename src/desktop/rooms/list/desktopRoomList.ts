@@ -1,14 +1,14 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { orHeld } from '@/model/deepEqual';
-import type { RoomJoinRequest, RoomSummary } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
+import { orHeld } from '@/model/value/deepEqual';
 import {
   getRoomListSnapshot,
   type RoomListSnapshot,
   sortRoomListItems,
   subscribeRoomListSnapshots,
-} from '@/storage/roomListSnapshot';
+} from '@/storage/documents/roomListSnapshot';
 
 export interface DesktopRoomListState {
   /** In the order shown. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
-import type { RoomMessage } from '@/model/room';
+import type { RoomMessage } from '@/model/room/room';
 import { resolveDesktopRoomListPreview } from './resolveDesktopRoomListPreview';
 
 const joined = (sequence: number) =>

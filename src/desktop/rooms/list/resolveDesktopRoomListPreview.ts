@@ -1,7 +1,7 @@
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
-import { incrementRoomSequence } from '@/model/roomSequence';
-import type { RoomPreviewResolver } from '@/rooms/findRoomPreview';
-import { resolveRoomMessagePreview } from '@/rooms/roomPreview';
+import { incrementRoomSequence } from '@/model/room/roomSequence';
+import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
+import { resolveRoomMessagePreview } from '@/rooms/preview/roomPreview';
 
 const PREVIEW_PAGE = 50;
 

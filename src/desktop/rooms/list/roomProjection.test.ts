@@ -3,7 +3,7 @@ import {
   publishRoomLocalRead,
   publishRoomReplicaRevision,
   subscribeRoomEvents,
-} from '@/model/roomEvents';
+} from '@/model/room/roomEvents';
 import { startDesktopRoomProjection } from './roomProjection';
 
 function start() {

@@ -1,5 +1,5 @@
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
-import type { RoomBusEvent } from '@/model/roomEvents';
+import type { RoomBusEvent } from '@/model/room/roomEvents';
 
 interface ProjectionOptions<Snapshot> {
   /** Whether the account that is read is still the one signed in. */

@@ -3,7 +3,7 @@ import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useModel } from '@/ui/useModel';
 import { createDesktopRoomList } from './desktopRoomList';
 

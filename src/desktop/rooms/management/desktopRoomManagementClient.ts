@@ -8,10 +8,10 @@ import type {
   RoomJoinApplication,
   RoomMember,
   RoomPatch,
-} from '@/model/room';
+} from '@/model/room/room';
 import { accountCalls, ignored } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
-import type { RoomChanges } from '@/sync/account/roomAccountClient';
+import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 
 class DesktopRoomManagementError extends DesktopHostError {
   override name = 'DesktopRoomManagementError';

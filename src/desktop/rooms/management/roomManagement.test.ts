@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { RoomMember } from '@/model/room';
-import { publishRoomReplicaRevision } from '@/model/roomEvents';
+import type { RoomMember } from '@/model/room/room';
+import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import {
   BEN,
   holdAnswer,
@@ -15,7 +15,7 @@ import { buildDesktopRoomMemberRows } from './roomPermissions';
 /** A busy machine may take its time. */
 const PATIENTLY = { timeout: 20_000 };
 
-vi.mock('@/service/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
+vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
 /** A room with Ben in it, as its owner has it open, or as Ben has. */
 async function open(as: 'owner' | 'Ben' = 'owner') {

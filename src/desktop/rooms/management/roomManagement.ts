@@ -1,16 +1,16 @@
 import { createStore } from 'zustand/vanilla';
-import { isRefusal } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type {
   Room,
   RoomInvitation,
   RoomJoinApplication,
   RoomJoinPolicy,
   RoomMember,
-} from '@/model/room';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+} from '@/model/room/room';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';

@@ -1,4 +1,4 @@
-import type { Room, RoomInvitation, RoomMember } from '@/model/room';
+import type { Room, RoomInvitation, RoomMember } from '@/model/room/room';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { roomAddress } from '@/rooms/roomNavigation';
 import { findOwnMembership } from '@/rooms/roomStanding';

@@ -1,13 +1,13 @@
 import type { Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { DesktopContextMenu } from '@/ui/desktop/DesktopContextMenu';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
-import { useDesktopContextMenu } from '@/ui/desktop/useDesktopContextMenu';
+import { DesktopContextMenu } from '@/ui/desktop/menu/DesktopContextMenu';
+import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { DESKTOP_WORKSPACE_HEADER_HEIGHT } from '@/ui/desktop/workspaceMetrics';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   title: string;

@@ -3,7 +3,7 @@ import { WorkspaceAgentAvatar } from '@/rooms/workspace/RoomAgentPage';
 import type { RoomWorkspaceAgent } from '@/rooms/workspace/roomWorkspacePages';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   name: string;

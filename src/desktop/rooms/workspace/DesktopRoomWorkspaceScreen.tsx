@@ -12,10 +12,10 @@ import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomR
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspace/roomWorkspace';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth';
-import { themedStyles } from '@/ui/themedStyles';
-import { useGoBack } from '@/ui/useGoBack';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';

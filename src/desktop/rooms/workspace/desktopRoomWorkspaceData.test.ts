@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { DesktopRoomDataError } from '@/desktop/rooms/desktopRoomDataPort';
-import type { Room } from '@/model/room';
-import { publishRoomReplicaRevision } from '@/model/roomEvents';
+import type { Room } from '@/model/room/room';
+import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
 
 const readWorkspace = vi.fn(async (_: string, id: string) => ({

@@ -1,11 +1,15 @@
 import { createStore } from 'zustand/vanilla';
 import { desktopRoomLoss } from '@/desktop/rooms/desktopRoomDataPort';
 import { currentOnly } from '@/model/async/currentOnly';
-import { orHeld } from '@/model/deepEqual';
-import type { Room, RoomMember } from '@/model/room';
-import { isRoomMessageRevision, type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+import type { Room, RoomMember } from '@/model/room/room';
+import {
+  isRoomMessageRevision,
+  type RoomBusEvent,
+  subscribeRoomEvents,
+} from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import { orHeld } from '@/model/value/deepEqual';
 import type { RoomWorkspaceSource } from '@/rooms/workspace/roomWorkspace';
 import type { RoomWorkspaceData } from '@/rooms/workspace/roomWorkspaceData';
 import { RetryTimer } from '@/sync/engine/retryTimer';

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import type { Room } from '@/model/room';
+import type { Room } from '@/model/room/room';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 
 /**

@@ -1,5 +1,5 @@
 import { createElement } from 'react';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
 
 const LISTS = ['desktop-sidebar-navigation-list', 'desktop-room-public-messages'];
 const TABS = '[data-testid="desktop-room-agent-tabs"]';

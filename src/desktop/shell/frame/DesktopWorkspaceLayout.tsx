@@ -25,8 +25,8 @@ import {
   useDesktopWindowState,
 } from '@/desktop/shell/windowState/windowState';
 import { DesktopSidebar } from '@/desktop/sidebar/DesktopSidebar';
-import { useAuthStore } from '@/service/authStore';
-import { themedStyles } from '@/ui/themedStyles';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 
 /** In a narrower window the file takes the place of the screen. */

@@ -5,8 +5,8 @@ import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keyboardRing } from '@/ui/desktop/focusRing';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Icon } from '@/ui/Icon';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** Stands where the sidebar is not, and brings it back. */
 export function NavigationRail(props: { overlayOpen: boolean; onToggle: () => void }) {

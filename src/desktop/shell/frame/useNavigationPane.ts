@@ -7,8 +7,8 @@ import {
   useDesktopWindowState,
 } from '@/desktop/shell/windowState/windowState';
 import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
-import { useEscapeKey } from '@/ui/useModalFocus';
-import { focusWebModal } from '@/ui/webModalFocus';
+import { useEscapeKey } from '@/ui/modal/useModalFocus';
+import { focusWebModal } from '@/ui/modal/webModalFocus';
 
 /**
  * What stands left of the content: the sidebar or a rail, and in a narrow window the rail with the

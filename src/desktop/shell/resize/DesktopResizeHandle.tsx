@@ -7,7 +7,7 @@ import {
   startResizeDrag,
 } from '@/desktop/shell/resize/resizeDrag';
 import { keepsWindow } from '@/ui/desktop/windowDrag';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props extends ResizableEdge {
   label: string;

@@ -4,9 +4,9 @@ import {
   sanitizeDesktopRecoveryHref,
 } from '@/desktop/shell/place/recoveryHref';
 import { DESKTOP_SIDEBAR_MAX_WIDTH, DESKTOP_SIDEBAR_MIN_WIDTH } from '@/desktop/shell/sidebarWidth';
-import { isRecord } from '@/model/isRecord';
 import * as read from '@/model/read/fields';
-import type { ChatScrollPosition, ReadingPlace } from '@/storage/scrollPositions';
+import { isRecord } from '@/model/value/isRecord';
+import type { ChatScrollPosition, ReadingPlace } from '@/storage/documents/scrollPositions';
 
 export type DesktopSidebarSection = 'projects' | 'rooms' | 'agents';
 

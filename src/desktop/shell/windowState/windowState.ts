@@ -21,7 +21,7 @@ import {
   storableNavigation,
 } from '@/desktop/shell/windowState/snapshot';
 import { type WindowStorage, windowStorage } from '@/platform/windowStorage';
-import type { ChatScrollPosition } from '@/storage/scrollPositions';
+import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
 
 export interface DesktopReadingTarget {
   kind: 'room' | 'session';

@@ -1,11 +1,11 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useMemo } from 'react';
 import { parseImageGallery } from '@/files/gallery/imageGalleryPaths';
-import { resolvePreviewAttachmentCandidate } from '@/model/attachment';
+import { resolvePreviewAttachmentCandidate } from '@/model/message/attachment';
 import { useChatStore } from '@/model/stores/chatStore';
-import { useGoBack } from '@/ui/useGoBack';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { useModel } from '@/ui/useModel';
-import { useRouteParams } from '@/ui/useRouteParams';
 import { ChatImageGalleryScreen } from './ChatImageGalleryScreen';
 import { readPreviewRoute } from './previewRoute';
 import { SingleAttachmentPreviewScreen } from './SingleAttachmentPreviewScreen';

@@ -1,9 +1,9 @@
 import { Stack } from 'expo-router';
 import { useCallback, useMemo } from 'react';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
-import type { Attachment } from '@/model/attachment';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/useRelayConnectivitySnapshot';
-import { useGoBack } from '@/ui/useGoBack';
+import type { Attachment } from '@/model/message/attachment';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
+import { useGoBack } from '@/ui/frame/useGoBack';
 import { downloadGalleryImage, loadGalleryImage } from './chatGalleryImages';
 
 interface Props {

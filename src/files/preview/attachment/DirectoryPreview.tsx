@@ -1,8 +1,8 @@
 import { PreviewNote } from '@/files/preview/PreviewNote';
-import type { FsDirectoryListing, FsEntry } from '@/model/fsListing';
+import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import { formatSize } from '@/sync/previews/previewFailure';
 import { Icon } from '@/ui/Icon';
-import { LongList } from '@/ui/LongList';
+import { LongList } from '@/ui/list/LongList';
 import { Row } from '@/ui/list/Row';
 
 interface Props {

@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { PreviewHeader } from '@/files/preview/PreviewHeader';
-import type { Attachment } from '@/model/attachment';
-import { formatLocalResourceLineLabel } from '@/model/localResource';
-import { Screen } from '@/ui/Screen';
+import type { Attachment } from '@/model/message/attachment';
+import { formatLocalResourceLineLabel } from '@/model/message/localResource';
+import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { Toast, useToast } from '@/ui/status/Toast';
 import { Text } from '@/ui/Text';
-import { Toast, useToast } from '@/ui/Toast';
-import { useGoBack } from '@/ui/useGoBack';
 import { useModel } from '@/ui/useModel';
 import { createAttachmentPreview, shownItem } from './attachmentPreview';
 import { DirectoryPreview } from './DirectoryPreview';

@@ -1,11 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
-import { buildAttachmentMeta } from '@/model/attachment';
-import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relayConnectivity';
+import { buildAttachmentMeta } from '@/model/message/attachment';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { saveToDownloads } from '@/platform/downloads';
 import { requestPhotoLibraryWrite } from '@/platform/photoLibrary';
-import { db } from '@/storage/db';
+import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';

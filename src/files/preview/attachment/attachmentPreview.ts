@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { currentOnly } from '@/model/async/currentOnly';
-import { type Attachment, buildAttachmentMeta } from '@/model/attachment';
-import { lastSegment } from '@/model/fileName';
-import type { FsEntry } from '@/model/fsListing';
-import { readable } from '@/model/screenModel';
+import type { FsEntry } from '@/model/machine/fsListing';
+import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
+import { readable } from '@/model/screen/screenModel';
+import { lastSegment } from '@/model/text/fileName';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { getCachedFilePreview, loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';

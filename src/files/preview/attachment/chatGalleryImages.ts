@@ -1,4 +1,4 @@
-import type { Attachment } from '@/model/attachment';
+import type { Attachment } from '@/model/message/attachment';
 import { loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { downloadChatAttachment } from './downloadChatAttachment';
 

@@ -2,7 +2,7 @@ import { downloadRemoteFile, downloadRemoteFolder } from '@/files/transfer/downl
 import type { MachineSend, OnProgress } from '@/files/transfer/machineSend';
 import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
-import type { Attachment } from '@/model/attachment';
+import type { Attachment } from '@/model/message/attachment';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 

@@ -1,4 +1,4 @@
-import type { AttachmentKind } from '@/model/attachment';
+import type { AttachmentKind } from '@/model/message/attachment';
 import { oneOf, recordOrEmpty, text } from '@/model/read/fields';
 
 interface PreviewRoute {

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { db } from '@/storage/db';
+import { db } from '@/storage/database/db';
 
 /**
  * The machine of a session: undefined while it is looked up, null when there is none. The store

@@ -1,6 +1,6 @@
 import { memo, useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { codeText, getCodeColors, LINE_HEIGHT, useTokenStyles } from './codeLook';
 import { parseHighlightSegments } from './highlightSegments';
 import type { LineRange } from './lineRange';

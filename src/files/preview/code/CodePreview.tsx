@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { PreviewToolbar } from '@/files/preview/PreviewToolbar';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { BLOCK_LINES, CodeBlock } from './CodeBlock';
 import { getCodeColors, LINE_HEIGHT } from './codeLook';
 import { targetRange } from './lineRange';

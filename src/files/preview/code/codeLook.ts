@@ -1,5 +1,5 @@
-import { monospace } from '@/ui/monospace';
-import { themedStyles } from '@/ui/themedStyles';
+import { monospace } from '@/ui/theme/monospace';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 export const LINE_HEIGHT = 18;
 

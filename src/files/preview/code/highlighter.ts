@@ -29,7 +29,7 @@ import swift from 'highlight.js/lib/languages/swift';
 import typescript from 'highlight.js/lib/languages/typescript';
 import xml from 'highlight.js/lib/languages/xml';
 import yaml from 'highlight.js/lib/languages/yaml';
-import { escapeHtml } from '@/model/escapeHtml';
+import { escapeHtml } from '@/model/text/escapeHtml';
 import { solidity } from './solidity';
 
 const GRAMMARS = {

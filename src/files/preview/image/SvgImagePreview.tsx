@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { inlined } from '@/files/preview/dataUrl';
 import { svgPage } from '@/files/preview/framePages';
 import { PreviewPage } from '@/files/preview/PreviewPage';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
 
 /** `uri` is a data URL, a web address, or that of a file on this device. */
 export function SvgImagePreview({ uri, label }: { uri: string; label: string }) {

@@ -2,7 +2,7 @@ import { useCallback, useMemo } from 'react';
 import { View } from 'react-native';
 import { SourceText } from '@/files/preview/SourceText';
 import { openUrl } from '@/platform/openUrl';
-import { LongList } from '@/ui/LongList';
+import { LongList } from '@/ui/list/LongList';
 import { useLatest } from '@/ui/useLatest';
 import { MarkdownBlock } from './MarkdownBlock';
 import { OpenLink } from './MarkdownSpans';

@@ -1,5 +1,5 @@
 import type { MarkedToken, Token } from 'marked';
-import { BoundedLexer } from '@/chat-page/page/markdownLexer';
+import { BoundedLexer } from '@/chat-page/page/markdown/markdownLexer';
 import { textPieces } from '@/files/preview/textPieces';
 
 /** A longer document would stop the app while it is read. */

@@ -1,8 +1,8 @@
 import { StyleSheet } from 'react-native';
 import { codeText } from '@/files/preview/code/codeLook';
-import { monospace } from '@/ui/monospace';
-import type { ThemeColors } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { monospace } from '@/ui/theme/monospace';
+import type { ThemeColors } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 const getMarkdownPreviewPalette = (colors: ThemeColors, isDark: boolean) => ({
   blockSurface: isDark ? colors.surface : '#f6f6f7',

@@ -2,7 +2,7 @@ import { useCallback } from 'react';
 import { inlined } from '@/files/preview/dataUrl';
 import { CANNOT_PREVIEW, pdfPage } from '@/files/preview/framePages';
 import { PreviewPage } from '@/files/preview/PreviewPage';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
 
 /** Android's web view draws no PDF, so the page brings a viewer of its own. */
 export function PdfPreview({ uri, name }: { uri: string; name: string }) {

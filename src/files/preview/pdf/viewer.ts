@@ -2,7 +2,7 @@
 // Once the worker's code is in the page itself, pdf.js starts no worker and fetches none.
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs';
 import { getDocument, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { base64ToBytes } from '@/model/base64';
+import { base64ToBytes } from '@/model/text/base64';
 
 /** Base64 by file name. */
 declare const PDF_RESOURCES: Record<string, string>;

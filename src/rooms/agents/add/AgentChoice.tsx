@@ -1,14 +1,14 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
-import type { Agent } from '@/model/agent';
-import type { RoomActivationMode } from '@/model/room';
+import type { Agent } from '@/model/agent/agent';
+import type { RoomActivationMode } from '@/model/room/room';
 import { Icon } from '@/ui/Icon';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { Spinner } from '@/ui/Spinner';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   agent: Agent;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { anAgent, started } from '@/agents/testing/agentFixtures';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import { OTHER_PHONE, ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 import { getAddedRoomAgentIds, readManagedRoomBinding } from './selectionRules';

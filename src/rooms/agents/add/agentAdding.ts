@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import { currentOnly } from '@/model/async/currentOnly';
 import { keepingHeld } from '@/model/read/answers';
-import type { Room, RoomActivationMode, RoomMember } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import { newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';

@@ -1,5 +1,5 @@
-import { payloadOf } from '@/model/machineAnswer';
-import type { RoomActivationMode } from '@/model/room';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import type { RoomActivationMode } from '@/model/room/room';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, heldMachine } from '@/rooms/agents/managedBinding';

@@ -1,7 +1,7 @@
-import type { Agent } from '@/model/agent';
-import { isRecord } from '@/model/isRecord';
+import type { Agent } from '@/model/agent/agent';
 import { nonEmptyText } from '@/model/read/fields';
-import type { RoomActivationMode, RoomMember } from '@/model/room';
+import type { RoomActivationMode, RoomMember } from '@/model/room/room';
+import { isRecord } from '@/model/value/isRecord';
 import type { RoomAgentCapacity } from '@/rooms/roomLimits';
 import { isBound } from '@/rooms/roomMemberRules';
 

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { RoomMember } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomMember } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { selectRoomParticipationAgent } from '@/rooms/workspace/roomAgentScope';
 

@@ -1,15 +1,15 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { isMemberDimmed, MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
-import { Spinner } from '@/ui/Spinner';
-import { SwipeRow } from '@/ui/SwipeRow';
+import { SwipeRow } from '@/ui/list/SwipeRow';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
-import { themedStyles } from '@/ui/themedStyles';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   agent: RoomMember;

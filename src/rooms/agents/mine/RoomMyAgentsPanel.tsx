@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { Room, RoomMember } from '@/model/room';
+import type { Room, RoomMember } from '@/model/room/room';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { tellAgentLimit } from '@/rooms/agents/tellAgentLimit';
@@ -9,7 +9,7 @@ import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRe
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
-import { HeaderIconButton } from '@/ui/HeaderIconButton';
+import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';

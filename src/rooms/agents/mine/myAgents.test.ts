@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 
 const REMOVE = 'DELETE /rooms/*/members/*';

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import type { RoomMember } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomMember } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { RoomActivationMode } from '@/model/room';
+import type { RoomActivationMode } from '@/model/room/room';
 import {
   getRoomAgentStatusPresentation,
   roomActivationModeToParticipation,

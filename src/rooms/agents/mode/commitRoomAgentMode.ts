@@ -1,4 +1,4 @@
-import type { RoomActivationMode, RoomMember } from '@/model/room';
+import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { canChangeRoomAgentMode } from './workModes';
 

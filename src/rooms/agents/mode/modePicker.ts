@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { RoomActivationMode, RoomMember } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomActivationMode, RoomMember } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import { publishMembershipNotice } from '@/rooms/agents/membershipNotice';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';

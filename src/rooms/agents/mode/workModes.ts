@@ -1,4 +1,4 @@
-import type { RoomActivationMode, RoomMember, RoomOwnBinding } from '@/model/room';
+import type { RoomActivationMode, RoomMember, RoomOwnBinding } from '@/model/room/room';
 import { isBound, isOwnRoomAgent } from '@/rooms/roomMemberRules';
 
 /** In the order in which they are offered. */

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { getAgentDisplayName } from '@/model/agentDisplay';
+import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';

@@ -1,5 +1,5 @@
 import { keepingHeld } from '@/model/read/answers';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';

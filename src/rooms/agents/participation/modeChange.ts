@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { errorMessage } from '@/model/errorMessage';
-import type { RoomActivationMode } from '@/model/room';
-import { readable } from '@/model/screenModel';
-import { whenever } from '@/model/whenever';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { RoomActivationMode } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
+import { whenever } from '@/model/screen/whenever';
 import { publishMembershipNotice } from '@/rooms/agents/membershipNotice';
 import {
   commitRoomAgentMode,

@@ -1,6 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { anAgent, started } from '@/agents/testing/agentFixtures';
-import type { Session } from '@/model/session';
+import type { Session } from '@/model/session/session';
 import { aSession } from '@/projects/testing/heldAccount';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { PlainMessageKey } from '@/i18n/keys';
-import { errorMessage } from '@/model/errorMessage';
-import { readable } from '@/model/screenModel';
-import type { Session } from '@/model/session';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';

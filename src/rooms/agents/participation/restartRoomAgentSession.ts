@@ -1,5 +1,5 @@
-import { MachineRefusal, payloadOf } from '@/model/machineAnswer';
-import type { Session } from '@/model/session';
+import { MachineRefusal, payloadOf } from '@/model/machine/machineAnswer';
+import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, newAssignmentIntentId } from '@/rooms/agents/managedBinding';

@@ -1,7 +1,7 @@
-import type { Agent } from '@/model/agent';
-import type { Room, RoomMember, RoomSessionBinding } from '@/model/room';
-import type { Session } from '@/model/session';
-import { canManageSession, effectiveModelId } from '@/model/sessionRules';
+import type { Agent } from '@/model/agent/agent';
+import type { Room, RoomMember, RoomSessionBinding } from '@/model/room/room';
+import type { Session } from '@/model/session/session';
+import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { isBound } from '@/rooms/roomMemberRules';
 
 /** One's own agent in one room. All five tell of the same room, agent and session. */

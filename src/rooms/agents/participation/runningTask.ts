@@ -1,5 +1,5 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
-import { getSessionLiveActivity, type Session } from '@/model/session';
+import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { heldMachine } from '@/rooms/agents/managedBinding';

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import { watchAgentChanges } from '@/agents/agentChanges';
-import { isRefusal } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { subscribeRoomEvents } from '@/model/roomEvents';
-import { readable } from '@/model/screenModel';
-import { endAll } from '@/model/whenever';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { fetchRoomAgentSnapshot } from './fetchRoomAgentSnapshot';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';

@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
-import { useAuthStore } from '@/service/authStore';
-import { whileSameAccount } from '@/service/whileSameAccount';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { startLocalService } from '../../../../local-service/server';
 
 export const BEN = '+8613900000000';

@@ -1,4 +1,4 @@
-import { DEFAULT_AUTH_REDIRECT } from '@/service/authRedirect';
+import { DEFAULT_AUTH_REDIRECT } from '@/service/sign-in/authRedirect';
 import { AuthLayout } from '@/shell/AuthLayout';
 
 export default function DesktopAuthLayout() {

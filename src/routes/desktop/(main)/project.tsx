@@ -1,7 +1,7 @@
 import { desktopLaunchContext } from '@/desktop/projects/launch/desktopProjectLaunchDefaults';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { ProjectScreen } from '@/projects/page/ProjectScreen';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function DesktopProjectRoute() {
   const { machineId = '', workDir = '' } = useRouteParams();

@@ -1,6 +1,6 @@
 import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
 import { text } from '@/model/read/fields';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function DesktopRoomWorkspaceRoute() {
   const params = useRouteParams();

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { Machine } from '@/model/machine';
-import type { Session } from '@/model/session';
+import type { Machine } from '@/model/machine/machine';
+import type { Session } from '@/model/session/session';
 import { type BodyPlanEvent, type BodySurvey, initialBodyPlan, stepBodyPlan } from './bodyPlan';
 
 const MACHINE = {

@@ -1,9 +1,9 @@
 import { backoff } from '@/model/async/backoff';
-import type { Machine } from '@/model/machine';
-import type { Session } from '@/model/session';
-import { toMs } from '@/model/time';
-import { countSessionUnreadVisibleMessages } from '@/model/unreadMessages';
-import type { PersonalSessionBodyState } from '@/storage/personalSessionBodyRows';
+import type { Machine } from '@/model/machine/machine';
+import type { Session } from '@/model/session/session';
+import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
+import { toMs } from '@/model/text/time';
+import type { PersonalSessionBodyState } from '@/storage/bodies/personalSessionBodyRows';
 import { canServeBodies } from './machineCapabilities';
 
 const RETRY = { baseMs: 5000, maxMs: 300_000 };

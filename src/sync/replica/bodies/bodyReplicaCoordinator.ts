@@ -1,23 +1,23 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import type { Machine } from '@/model/machine';
+import type { Machine } from '@/model/machine/machine';
+import { generateTraceId } from '@/model/relay/traceId';
 import {
   incrementRuntimeMetric,
   isRuntimeMetricsEnabled,
   setRuntimeGauge,
-} from '@/model/runtimeMetrics';
-import type { Session } from '@/model/session';
-import { isManagerWorkerSession } from '@/model/sessionList';
-import { personalSyncIdentity, SESSION_HISTORY_LIMITS } from '@/model/sessionSync';
-import { toMs } from '@/model/time';
-import { generateTraceId } from '@/model/traceId';
+} from '@/model/session/runtimeMetrics';
+import type { Session } from '@/model/session/session';
+import { isManagerWorkerSession } from '@/model/session/sessionList';
+import { personalSyncIdentity, SESSION_HISTORY_LIMITS } from '@/model/session/sessionSync';
+import { toMs } from '@/model/text/time';
 import {
   isSequenceClash,
   type PersonalBodyDelta,
   PersonalBodyRevisionError,
-} from '@/storage/bodyRevision';
-import type { PersonalSessionBodyStore } from '@/storage/personalSessionBodyStore';
+} from '@/storage/bodies/bodyRevision';
+import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
+import { RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
 import type { RelayManager } from '@/sync/relay/relayManager';
-import { RelayTimeoutError } from '@/sync/relay/relayRequests';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {
   type BodyPlanEvent,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { personalSyncIdentity } from '@/model/sessionSync';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { type BodyStream, type BodyStreamEvent, stepBodyStream } from './bodyStream';
 
 const address = { ...personalSyncIdentity('daemon'), appInstallationId: 'app', streamId: 'stream' };

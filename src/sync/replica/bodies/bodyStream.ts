@@ -1,8 +1,8 @@
-import { echoes } from '@/model/echoes';
 import * as read from '@/model/read/fields';
-import type { RelayResponseFrame } from '@/model/relayFrame';
-import type { PersonalSyncIdentity } from '@/model/sessionSync';
-import type { PersonalBodyDelta } from '@/storage/bodyRevision';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
+import { echoes } from '@/model/value/echoes';
+import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import type { HighWatermark } from './bodyPlan';
 
 /** What both ends repeat in every frame of a stream, beside its generation. */

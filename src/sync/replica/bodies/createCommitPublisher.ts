@@ -1,6 +1,6 @@
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { db } from '@/storage/db';
+import { db } from '@/storage/database/db';
 import { listSessions } from '@/sync/showSessionChanges';
 
 const LONG_LIST = 200;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { personalSyncIdentity } from '@/model/sessionSync';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { assertSyncPage, type HistorySyncPage, judgeSyncPage } from './historySyncPage';
 
 const pageOf = (from: number, to: number, target: number, mutations = to - from) =>

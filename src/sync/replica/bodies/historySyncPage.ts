@@ -1,6 +1,6 @@
-import { echoes } from '@/model/echoes';
-import { personalSyncIdentity } from '@/model/sessionSync';
-import type { PersonalBodyDelta } from '@/storage/bodyRevision';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
+import { echoes } from '@/model/value/echoes';
+import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 
 /** A machine's answer to "session.history.sync". */
 export interface HistorySyncPage extends Omit<PersonalBodyDelta, 'subscriptionId'> {

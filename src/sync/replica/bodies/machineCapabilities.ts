@@ -1,5 +1,8 @@
-import type { Machine } from '@/model/machine';
-import { SESSION_SYNC_DATA_EPOCH, SESSION_SYNC_PROTOCOL_VERSION } from '@/model/sessionSync';
+import type { Machine } from '@/model/machine/machine';
+import {
+  SESSION_SYNC_DATA_EPOCH,
+  SESSION_SYNC_PROTOCOL_VERSION,
+} from '@/model/session/sessionSync';
 
 export type ServingMachine = Machine & { daemonInstallationId: string };
 

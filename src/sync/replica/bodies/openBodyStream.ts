@@ -1,7 +1,7 @@
-import type { RelayEventFrame } from '@/model/relayFrame';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import { personalSyncIdentity } from '@/model/sessionSync';
-import type { PersonalBodyDelta } from '@/storage/bodyRevision';
+import type { RelayEventFrame } from '@/model/relay/relayFrame';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
+import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import { holdMachine } from '@/sync/relay/holdMachine';
 import type { RelayManager } from '@/sync/relay/relayManager';
 import type { HighWatermark } from './bodyPlan';

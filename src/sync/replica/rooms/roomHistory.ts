@@ -1,8 +1,12 @@
-import type { RoomMessage, RoomSummary, RoomSyncState } from '@/model/room';
-import { compareRoomSequence, incrementRoomSequence, maxRoomSequence } from '@/model/roomSequence';
-import { incrementRuntimeMetric } from '@/model/runtimeMetrics';
-import { withLatestMessage } from '@/storage/roomListSnapshot';
-import type { RoomMessageQuery } from '@/sync/account/roomAccountClient';
+import type { RoomMessage, RoomSummary, RoomSyncState } from '@/model/room/room';
+import {
+  compareRoomSequence,
+  incrementRoomSequence,
+  maxRoomSequence,
+} from '@/model/room/roomSequence';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import { withLatestMessage } from '@/storage/documents/roomListSnapshot';
+import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
 import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
 
 const PAGE_SIZE = 100;

@@ -1,5 +1,5 @@
-import type { db } from '@/storage/db';
-import type { roomAccountClient } from '@/sync/account/roomAccountClient';
+import type { db } from '@/storage/database/db';
+import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** Whose rooms are replicated, from where and to where. */
 export interface RoomReplicaContext {

@@ -1,11 +1,11 @@
-import { deepEqual } from '@/model/deepEqual';
 import { keepingHeld } from '@/model/read/answers';
-import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room';
-import { compareRoomSequence } from '@/model/roomSequence';
-import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/runtimeMetrics';
-import { toMs } from '@/model/time';
-import { type RoomListSnapshot, withIncomingMessage } from '@/storage/roomListSnapshot';
-import { isRoomAccountForbidden } from '@/sync/account/roomAccountClient';
+import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import { compareRoomSequence } from '@/model/room/roomSequence';
+import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/session/runtimeMetrics';
+import { toMs } from '@/model/text/time';
+import { deepEqual } from '@/model/value/deepEqual';
+import { type RoomListSnapshot, withIncomingMessage } from '@/storage/documents/roomListSnapshot';
+import { isRoomAccountForbidden } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { RoomHistory } from '@/sync/replica/rooms/roomHistory';

@@ -1,20 +1,20 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { subscribeNativeBadgeRequests } from '@/model/badgeRequests';
-import type { RoomListItem, RoomMessage, RoomMessagePage, RoomSyncState } from '@/model/room';
+import { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
+import type { RoomListItem, RoomMessage, RoomMessagePage, RoomSyncState } from '@/model/room/room';
 import {
   publishRoomLocalRead,
   publishRoomRelayEvent,
   publishRoomSyncRequest,
-} from '@/model/roomEvents';
-import { useAuthStore } from '@/service/authStore';
-import { db } from '@/storage/db';
-import { getRoomDraft, saveRoomDraft } from '@/storage/roomDrafts';
+} from '@/model/room/roomEvents';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { getRoomDraft, saveRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   clearRoomListSnapshots,
   getRoomListSnapshot,
   setRoomListSnapshot,
-} from '@/storage/roomListSnapshot';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+} from '@/storage/documents/roomListSnapshot';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync';
 
 const at = (second: number) => new Date(second * 1000).toISOString();

@@ -1,8 +1,8 @@
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { boundTo } from '@/model/async/boundTo';
-import { scheduleNativeBadgeSync } from '@/model/badgeRequests';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/roomEvents';
-import { db } from '@/storage/db';
-import { removeRoomDraft } from '@/storage/roomDrafts';
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { db } from '@/storage/database/db';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   applyRoomMessageToListSnapshot,
   applyRoomReadToListSnapshot,
@@ -10,8 +10,8 @@ import {
   mergeRoomListSnapshot,
   setRoomListSnapshot,
   withReadMark,
-} from '@/storage/roomListSnapshot';
-import { roomAccountClient } from '@/sync/account/roomAccountClient';
+} from '@/storage/documents/roomListSnapshot';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { everyLook } from '@/sync/relay/everyLook';
 import {
   FULL_ROOM_SYNC,

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   icon: IconName;

@@ -3,9 +3,9 @@ import Animated, {
   type CSSAnimationKeyframes,
   type CSSAnimationProperties,
 } from 'react-native-reanimated';
-import { useAppIsActive } from '@/sync/relay/useAppIsActive';
+import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme';
+import { useTheme } from '@/ui/theme/theme';
 import { CallBars } from '@/voice/call/CallBars';
 import { classOfState, orbColor, type StateClass } from '@/voice/call/callLook';
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { singleFlight } from '@/model/async/singleFlight';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import type { VoiceChiefStartParams } from '@/voice/call/callLine';
 import type { VoiceChiefCall } from '@/voice/call/voiceChiefCall';
 import type { VoiceChiefController } from '@/voice/call/voiceChiefController';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ApiError } from '@/service/apiError';
+import { ApiError } from '@/service/http/apiError';
 import { createRoomAccess } from './roomAccess';
 import type { RoomAccessClient } from './roomAccessClient';
 

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
-import { cutText } from '@/model/cutText';
-import { readable } from '@/model/screenModel';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { readable } from '@/model/screen/screenModel';
+import { cutText } from '@/model/text/cutText';
 import type { RoomAccessClient, RoomInviteBootstrap } from './roomAccessClient';
 
 export interface RoomAccessState {

@@ -1,7 +1,7 @@
 import { readMember } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
-import { apiPath, jsonRequest } from '@/service/apiRequests';
-import { api } from '@/service/httpClient';
+import { apiPath, jsonRequest } from '@/service/http/apiRequests';
+import { api } from '@/service/http/httpClient';
 import { scopedRoomApi } from '@/service/scopedRoomApi';
 
 /** The room that this browser is invited to. */

@@ -8,7 +8,7 @@ import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
 import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
 import { composerArea } from '@/chat/composer/composerArea';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
-import type { ChatTypography } from '@/chat-page/chatFont';
+import type { ChatTypography } from '@/chat-page/font/chatFont';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import { hasFinePointer } from '@/platform/browserPage';
 import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
@@ -17,9 +17,9 @@ import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { canAddRoomAttachments, roomSendBlockReason } from '@/rooms/composer/roomComposerRules';
 import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
-import { ErrorLine } from '@/ui/ErrorLine';
+import { useEscapeKey } from '@/ui/modal/useModalFocus';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { useEscapeKey } from '@/ui/useModalFocus';
 import { useModel } from '@/ui/useModel';
 import {
   createScopedRoomComposer,

@@ -1,5 +1,5 @@
 import { askAccountForAiDataConsent } from '@/consent/askAiDataConsent';
-import type { RoomMember, RoomMessageDraft } from '@/model/room';
+import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
 import { randomUUID } from '@/platform/crypto';
 import { pickDocuments } from '@/platform/pickers';
 import {

@@ -1,15 +1,15 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { ChatTypography } from '@/chat-page/chatFont';
-import type { RoomMember, RoomMessage } from '@/model/room';
+import type { ChatTypography } from '@/chat-page/font/chatFont';
+import type { RoomMember, RoomMessage } from '@/model/room/room';
 import { describeRoomMessage } from '@/rooms/transcript/describeRoomMessage';
 import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
-import { AccessibleButton } from '@/ui/AccessibleButton';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 const AVATAR_SIZE = 30;
 

@@ -2,10 +2,10 @@ import { memo, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
-import type { ChatTypography } from '@/chat-page/chatFont';
-import type { RoomMember, RoomMessage } from '@/model/room';
+import type { ChatTypography } from '@/chat-page/font/chatFont';
+import type { RoomMember, RoomMessage } from '@/model/room/room';
 import { isHiddenRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
-import { Button } from '@/ui/Button';
+import { Button } from '@/ui/input/Button';
 import { ScopedRoomMessageRow } from './ScopedRoomMessageRow';
 
 interface Props {

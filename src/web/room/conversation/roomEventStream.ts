@@ -1,6 +1,6 @@
-import { isRecord } from '@/model/isRecord';
-import { endAll } from '@/model/whenever';
-import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/relaySocket';
+import { endAll } from '@/model/screen/whenever';
+import { isRecord } from '@/model/value/isRecord';
+import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/connection/relaySocket';
 
 export interface RoomEventStreamPorts {
   url: string;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RoomMessage } from '@/model/room';
-import { ApiError } from '@/service/apiError';
-import { scriptedSockets } from '@/sync/relay/scriptedSockets';
+import type { RoomMessage } from '@/model/room/room';
+import { ApiError } from '@/service/http/apiError';
+import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
 import type { ScopedRoomBootstrap, ScopedRoomClient } from '@/web/room/scopedRoomClient';
 import { createScopedRoomConversation } from './scopedRoomConversation';
 

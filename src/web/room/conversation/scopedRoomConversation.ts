@@ -1,22 +1,27 @@
 import { createStore } from 'zustand/vanilla';
-import { apiErrorStatus } from '@/model/apiErrorStatus';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { wakeAt } from '@/model/async/wakeAt';
-import { orHeld } from '@/model/deepEqual';
-import { isRecord } from '@/model/isRecord';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { keepingHeld, listedCount } from '@/model/read/answers';
 import { readRoomMessage } from '@/model/read/readRoom';
-import type { RoomJoinPolicy, RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room';
+import type {
+  RoomJoinPolicy,
+  RoomMessage,
+  RoomMessageDraft,
+  RoomSequence,
+} from '@/model/room/room';
 import {
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
   mergeRoomMessages,
-} from '@/model/roomSequence';
-import { readable } from '@/model/screenModel';
-import { toMs } from '@/model/time';
-import { endAll } from '@/model/whenever';
+} from '@/model/room/roomSequence';
+import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
+import { toMs } from '@/model/text/time';
+import { orHeld } from '@/model/value/deepEqual';
+import { isRecord } from '@/model/value/isRecord';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {

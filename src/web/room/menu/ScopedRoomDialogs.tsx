@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { RoomJoinPolicy } from '@/model/room';
+import type { RoomJoinPolicy } from '@/model/room/room';
 import { RoomShareContent } from '@/rooms/invite/RoomShareContent';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { RoomJoinPolicy } from '@/model/room';
+import type { RoomJoinPolicy } from '@/model/room/room';
 import { roomAddress } from '@/rooms/roomNavigation';
 import { useModel } from '@/ui/useModel';
 import { createScopedRoomClient, type ScopedRoomAccess } from '@/web/room/scopedRoomClient';

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { readable } from '@/model/screenModel';
+import { readable } from '@/model/screen/screenModel';
 
 /** Leads away from the room only once the service has ended this browser's access. */
 export function createBrowserLogout(logOut: () => Promise<void>, leave: () => void) {

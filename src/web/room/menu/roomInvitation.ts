@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { RoomJoinPolicy } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { RoomJoinPolicy } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import type { ScopedRoomClient } from '@/web/room/scopedRoomClient';
 
 export interface RoomInvitationState {

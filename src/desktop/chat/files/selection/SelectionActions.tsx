@@ -4,8 +4,8 @@ import { View } from 'react-native';
 import { FILE_SELECTION_AI_ACTIONS } from '@/chat/actions/fileSelectionTexts';
 import { DesktopFileToolbarButton } from '@/desktop/chat/files/DesktopFileToolbarButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { themedStyles } from '@/ui/themedStyles';
-import { useEscapeKey } from '@/ui/useModalFocus';
+import { useEscapeKey } from '@/ui/modal/useModalFocus';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { type SelectedText, selectionIn } from './selectedText';
 
 interface Props {

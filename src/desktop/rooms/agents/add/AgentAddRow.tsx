@@ -1,13 +1,13 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import type { Agent } from '@/model/agent';
-import type { RoomActivationMode } from '@/model/room';
+import type { Agent } from '@/model/agent/agent';
+import type { RoomActivationMode } from '@/model/room/room';
 import { ROOM_ACTIVATION_MODES } from '@/rooms/agents/mode/workModes';
-import { useAuthStore } from '@/service/authStore';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { Icon } from '@/ui/Icon';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   agent: Agent;

@@ -10,16 +10,16 @@ import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopR
 import { desktopNavigationGuard } from '@/desktop/shell/navigation/desktopNavigationGuard';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
-import { whileSameAccount } from '@/service/whileSameAccount';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { LoadState } from '@/ui/LoadState';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
-import { useGoBack } from '@/ui/useGoBack';
-import { useKeyboardShortcut } from '@/ui/useKeyboardShortcut';
+import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAddRow } from './AgentAddRow';
 import {

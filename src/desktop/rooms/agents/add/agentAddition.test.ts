@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { addDesktopRoomAgents } from '@/desktop/rooms/agents/desktopRoomAgentPort';
 import { hostWorld, ROOM } from '@/desktop/rooms/testing/hostWorld';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { createAgentAdditions } from './agentAddition';
 
 const both = ['a', 'b'].map((agentIdentityId) => ({

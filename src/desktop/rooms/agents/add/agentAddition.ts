@@ -5,10 +5,10 @@ import type {
   DesktopRoomAgentChoice,
 } from '@/desktop/rooms/agents/desktopRoomAgentPort';
 import { addDesktopRoomAgents, UNKNOWN_RESULT } from '@/desktop/rooms/agents/desktopRoomAgentPort';
-import { errorMessage } from '@/model/errorMessage';
-import { readable } from '@/model/screenModel';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { readable } from '@/model/screen/screenModel';
 import { randomUUID } from '@/platform/crypto';
-import { useAuthStore } from '@/service/authStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface AgentAdditionState {
   /** What was sent, in the order of selection. Empty until then, and never changed afterwards. */

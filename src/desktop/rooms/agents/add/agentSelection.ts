@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { DesktopRoomAgentChoice } from '@/desktop/rooms/agents/desktopRoomAgentPort';
-import type { Agent } from '@/model/agent';
+import type { Agent } from '@/model/agent/agent';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { Room, RoomActivationMode, RoomMember } from '@/model/room';
-import { readable } from '@/model/screenModel';
+import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
 import { getAddedRoomAgentIds, selectionHindrance } from '@/rooms/agents/add/selectionRules';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
 import type { AgentAdditionState } from './agentAddition';

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { RoomMessage } from '@/model/room';
+import type { RoomMessage } from '@/model/room/room';
 import { DESKTOP_CHAT_READABLE_WIDTH } from '@/ui/desktop/workspaceMetrics';
 import { useLatest } from '@/ui/useLatest';
 import { heightBetween, RowHeights, type RowSpan, rowsFromEnd, rowsWithin } from './timelineRows';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RoomMessage } from '@/model/room';
+import type { RoomMessage } from '@/model/room/room';
 import { estimateRoomMessageHeight, RowHeights, rowsFromEnd, rowsWithin } from './timelineRows';
 
 test.each([

@@ -1,4 +1,4 @@
-import type { RoomMessage } from '@/model/room';
+import type { RoomMessage } from '@/model/room/room';
 
 /** The rows from `from` up to, not including, `to`. */
 export interface RowSpan {

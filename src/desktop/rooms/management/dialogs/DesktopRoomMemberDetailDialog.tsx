@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   member: RoomMember;

@@ -3,7 +3,7 @@ import type {
   RoomManagement,
   RoomManagementState,
 } from '@/desktop/rooms/management/roomManagement';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { type DesktopRoomConfirmAction, endsPresence, settle } from './confirmation';
 import { DesktopRoomConfirmDialog } from './DesktopRoomConfirmDialog';
 import { DesktopRoomMemberDetailDialog } from './DesktopRoomMemberDetailDialog';

@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
-import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room';
+import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room/room';
 
 /** A change of a room that waits for the person's yes. */
 export type DesktopRoomConfirmAction =

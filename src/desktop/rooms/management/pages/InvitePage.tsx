@@ -4,17 +4,17 @@ import { View } from 'react-native';
 import { buildDesktopRoomInvitation } from '@/desktop/rooms/management/roomInvitationText';
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import { resolveDesktopRoomShareUrl } from '@/desktop/rooms/management/roomPermissions';
-import type { Room, RoomInvitation } from '@/model/room';
+import type { Room, RoomInvitation } from '@/model/room/room';
 import { RoomInviteQr } from '@/rooms/invite/RoomInviteQr';
 import { DesktopCopyButton } from '@/ui/desktop/DesktopCopyButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
-import { ErrorLine } from '@/ui/ErrorLine';
-import { LoadState } from '@/ui/LoadState';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   management: RoomManagement;

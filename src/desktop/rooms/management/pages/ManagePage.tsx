@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { Room, RoomJoinApplication, RoomJoinPolicy } from '@/model/room';
+import type { Room, RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { AGENT_LIMIT_CHOICES, resolveRoomLimits } from '@/rooms/roomLimits';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/themedStyles';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   room: Room;

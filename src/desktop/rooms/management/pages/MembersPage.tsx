@@ -5,11 +5,11 @@ import {
   buildDesktopRoomMemberRows,
   type DesktopRoomMemberRow,
 } from '@/desktop/rooms/management/roomPermissions';
-import type { RoomMember } from '@/model/room';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
+import type { RoomMember } from '@/model/room/room';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 
 interface Props {
   accountId: string;

@@ -5,7 +5,7 @@ import {
   type DesktopRoomPermissions,
   resolveDesktopOwnRoomAgents,
 } from '@/desktop/rooms/management/roomPermissions';
-import type { Room, RoomMember } from '@/model/room';
+import type { Room, RoomMember } from '@/model/room/room';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';

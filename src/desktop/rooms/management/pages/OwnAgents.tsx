@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
-import type { RoomMember } from '@/model/room';
+import type { RoomMember } from '@/model/room/room';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
-import { RoomIdentityAvatar } from '@/ui/Avatar';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 
 interface Props {
   agents: readonly RoomMember[];

@@ -1,6 +1,6 @@
 import { DesktopRoomAgentAddScreen } from '@/desktop/rooms/agents/add/DesktopRoomAgentAddScreen';
 import { textOrEmpty } from '@/model/read/fields';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function DesktopRoomAgentAddRoute() {
   const { roomId, createdAgentId } = useRouteParams();

@@ -1,6 +1,6 @@
 import { DesktopRoomAgentChooserScreen } from '@/desktop/rooms/agents/DesktopRoomAgentChooserScreen';
 import { textOrEmpty } from '@/model/read/fields';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function DesktopRoomAgentChooserRoute() {
   const { roomId, agentIdentityId } = useRouteParams();

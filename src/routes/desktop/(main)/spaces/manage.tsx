@@ -1,6 +1,6 @@
 import { DesktopRoomManagementScreen } from '@/desktop/rooms/management/DesktopRoomManagementScreen';
 import { textOrEmpty } from '@/model/read/fields';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function DesktopRoomManageRoute() {
   const { roomId } = useRouteParams();

@@ -1,6 +1,6 @@
 import { DesktopAgentDetailPage } from '@/desktop/agents/detail/DesktopAgentDetailPage';
 import { textOrEmpty } from '@/model/read/fields';
-import { useRouteParams } from '@/ui/useRouteParams';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 
 export default function DesktopAgentDetailRoute() {
   const { agentId, contextRoomId } = useRouteParams();

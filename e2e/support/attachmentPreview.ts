@@ -1,0 +1,14 @@
+import { onTestFinished } from 'vitest';
+import { writeFiles } from '../../local-service/demo/demoFiles';
+import { startLocalService } from '../../local-service/server';
+
+/** The demo account's service, with these files beside its own. It ends with the test. */
+export async function serviceWithFiles(files: Record<string, string | Uint8Array> = {}) {
+  const service = await startLocalService({ demo: true, control: true });
+  onTestFinished(service.close);
+  await writeFiles(service.folder, files);
+  return service;
+}
+
+export const previewPath = (params: Record<string, string>) =>
+  `/chat/sess_signups/preview?${new URLSearchParams(params)}`;

@@ -1,0 +1,55 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { HOME } from '../../local-service/server';
+import { at } from './app';
+import { transcript } from './conversation';
+import type { Stage } from './stage';
+
+interface Project {
+  files?: Record<string, string | Uint8Array>;
+  /** What the agent has answered. Without it the conversation is empty. */
+  reply?: string;
+  query?: string;
+  online?: boolean;
+  stored?: Record<string, string>;
+}
+
+/** The English chat of the session "sess_files", in a project folder that holds these files. */
+export async function openChatWithFiles(
+  openApp: Stage['openApp'],
+  { files = {}, reply, query = '', online = true, stored }: Project,
+) {
+  const app = await openApp({
+    path: `/chat/sess_files${query}`,
+    language: 'en',
+    signedIn: true,
+    stored,
+    async arrange(control) {
+      const { workDir } = control.addSession(
+        { ...HOME, id: 'sess_files', title: 'Files', workDir: 'project' },
+        reply
+          ? [
+              { role: 'user', payload: 'Show me.' },
+              { role: 'agent', payload: reply },
+            ]
+          : [],
+      );
+      control.setMachineOnline(HOME.machineId, online);
+      await mkdir(workDir, { recursive: true });
+      for (const [path, content] of Object.entries(files)) {
+        await mkdir(dirname(join(workDir, path)), { recursive: true });
+        await writeFile(join(workDir, path), content);
+      }
+    },
+  });
+  // The model comes with the machine.
+  await at(app.page, 'composer-model').or(at(app.page, 'desktop-model')).waitFor();
+  if (reply) await transcript(app.page).getByText('Show me.').waitFor();
+  return { ...app, transcript: transcript(app.page), workDir: join(app.service.folder, 'project') };
+}
+
+export async function pressFileBrowser(page: Page): Promise<void> {
+  await at(page, 'composer-plus').click();
+  await at(page, 'composer-menu-browser').click();
+}

@@ -1,0 +1,62 @@
+import type { SessionPatch } from '@/model/session/session';
+
+declare global {
+  interface Window {
+    /** The shell has heard of a change in a session. */
+    tellWindow(sessionId: string, change: SessionPatch): void;
+  }
+}
+
+interface ShellAccount {
+  accountId: string;
+  sessions: SessionPatch[];
+}
+
+/** Runs in the page before the app does: a native shell that keeps one machine with its sessions. */
+export function playShell({ accountId, sessions }: ShellAccount): void {
+  const common = {
+    ...{ userId: accountId, machineId: 'mac', agentType: 'codex', status: 'active' },
+    createdAt: new Date().toISOString(),
+  };
+  const held = new Map(sessions.map((session) => [session.id, { ...common, ...session }]));
+  const connectivity = {
+    ...{ phase: 'connected', reason: 'initial_connect', retryable: true, retryAttempt: 0 },
+    ...{ closeCode: null, closeReason: null, nextRetryAt: null, disconnectedAt: null },
+    ...{ lastConnectedAt: 1, connectionId: 'shell' },
+  };
+  let revision = 1;
+  const answer = async (value: unknown) => ({ ok: true, value });
+  const listeners = new Set<(event: object) => void>();
+  window.tellWindow = (sessionId, change) => {
+    const value = { ...held.get(sessionId), ...change };
+    revision += 1;
+    for (const listener of listeners) {
+      listener({ revision, accountId, type: 'session-upsert', value });
+    }
+  };
+  Object.assign(window, {
+    vantorelDesktop: {
+      sync: {
+        getState() {
+          performance.mark('snapshot');
+          return answer({
+            ...{ revision, accountId },
+            status: { phase: 'ready', remoteResolved: true, connectivity },
+            sessions: [...held.values()],
+            machines: [
+              { id: 'mac', name: 'Mac', online: true, role: 'owner', agentList: ['codex'] },
+            ],
+            projects: [],
+          });
+        },
+        subscribe(listener: (event: object) => void) {
+          listeners.add(listener);
+          return () => listeners.delete(listener);
+        },
+        command: () => answer(null),
+      },
+      account: { execute: () => answer(null) },
+      data: { query: () => answer([]) },
+    },
+  });
+}

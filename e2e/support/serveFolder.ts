@@ -1,0 +1,46 @@
+import { createReadStream, existsSync, statSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join } from 'node:path';
+import { captchaScript } from '../../local-service/captcha';
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.wasm': 'application/wasm',
+  '.ttf': 'font/ttf',
+  '.png': 'image/png',
+};
+
+/** A built app as a web server would give it: every unknown path is the app's own page. */
+export async function serveFolder(folder: string) {
+  const server = createServer((request, response) => {
+    const path = decodeURIComponent(new URL(request.url ?? '/', 'http://x').pathname);
+    if (path === '/captcha.js') {
+      response.setHeader('Content-Type', 'text/javascript').end(captchaScript);
+      return;
+    }
+    // One bundle serves all devices: each names its own service, which plays the registry too.
+    const port = /\bservicePort=(\d+)/.exec(request.headers.cookie ?? '')?.[1];
+    if (port && path.startsWith('/registry/')) {
+      response.writeHead(307, { Location: `http://127.0.0.1:${port}${path}` }).end();
+      return;
+    }
+    const wanted = join(folder, path);
+    const file =
+      wanted.startsWith(folder) && existsSync(wanted) && statSync(wanted).isFile()
+        ? wanted
+        : join(folder, 'index.html');
+    response.setHeader('Content-Type', types[extname(file)] ?? 'application/octet-stream');
+    // SQLite's worker shares memory with the page, which a browser allows only to isolated pages.
+    response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
+    response.setHeader('Cross-Origin-Embedder-Policy', 'credentialless');
+    createReadStream(file).pipe(response);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    close: () => new Promise((resolve) => server.close(resolve)),
+  };
+}

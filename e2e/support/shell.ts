@@ -1,0 +1,51 @@
+import type { Locator, Page } from 'playwright-core';
+import type { PushStandIn } from '@/platform/push';
+import type { Control } from '../../local-service/control';
+import { at } from './app';
+
+declare global {
+  var pushStandIn: PushStandIn;
+}
+
+/** Waits until the screen is the one on top. */
+export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
+
+export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** Presses a button of the topmost dialog once that has faded in, and waits until it has gone. */
+export async function answer(page: Page, name: string): Promise<void> {
+  const choice = page.getByRole('dialog').last().getByRole('button', { name, exact: true });
+  const pressed = await choice.elementHandle();
+  await choice.click();
+  await pressed?.waitForElementState('hidden');
+}
+
+export const reads = (page: Page, text: string) =>
+  page.getByText(text).filter({ visible: true }).waitFor();
+
+export const sent = (control: Control, name: string) =>
+  control.requests(name).map(({ body }) => body);
+
+export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
+
+export async function swipeAndDelete(row: Locator, label: string) {
+  const { mouse } = row.page();
+  await row.hover({ position: { x: 330, y: 30 } });
+  const y = ((await row.boundingBox())?.y ?? 0) + 30;
+  await mouse.down();
+  await mouse.move(130, y, { steps: 4 });
+  await mouse.up();
+  await button(row.page(), label).click();
+}
+
+/** Gives the account a machine, and on it the session "s1" with so many unread messages. */
+export function addSession(control: Control, { unread = 0 } = {}) {
+  const userId = control.signIn().user.id;
+  const machineId = control.addMachine(userId, { id: 'desk', name: 'Desk' }).id;
+  const userState = { sessionId: 's1', userId };
+  const attention = unread > 0 && { attentionCount: unread, lastAttentionId: 'last' };
+  return control.addSession(
+    { id: 's1', title: 'Notes', userId, machineId, workDir: 'atlas', userState, ...attention },
+    [{ id: 'last', role: 'agent', payload: 'Done.' }],
+  );
+}

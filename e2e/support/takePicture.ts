@@ -1,0 +1,112 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Page, Request } from 'playwright-core';
+import type { Control } from '../../local-service/control';
+import type { Opening, Stage } from './stage';
+
+export interface Shot extends Opening {
+  /** Pressed in turn before the picture is taken: test ids, labels or texts. */
+  presses?: string[];
+  type?: 'png' | 'webp';
+}
+
+/** Long enough for a delayed start, a debounce or a slide to show itself. */
+const CALM_MS = 700;
+/** What moves for this long, with nothing asked and no text changed, is an animation. */
+const ANIMATION_MS = 2500;
+const PATIENCE_MS = 30_000;
+
+/** The database works in a worker, for seconds at first, and nothing else tells that it does. */
+const watchDatabase = `
+  window.databaseCalls = { made: 0, open: new Set() };
+  window.Worker = class extends Worker {
+    constructor(...given) {
+      super(...given);
+      this.addEventListener('message', ({ data }) => databaseCalls.open.delete(data?.id));
+    }
+    postMessage(call, ...rest) {
+      databaseCalls.made += 1;
+      if (call?.id !== undefined) databaseCalls.open.add(call.id);
+      super.postMessage(call, ...rest);
+    }
+  };`;
+
+/** Opens the demo and gives its picture once it has settled, with what the looker should know. */
+export async function takePicture(stage: Stage, { presses = [], type = 'png', ...opening }: Shot) {
+  const notes = new Set<string>();
+  const unanswered = new Set<Request>();
+  const { page, control, url } = await stage.openApp({
+    demo: true,
+    ...opening,
+    async arrange(control, page) {
+      page.setDefaultTimeout(PATIENCE_MS);
+      page.on('pageerror', (error) => notes.add(`The page threw: ${error.message}`));
+      page.on('request', (request) => unanswered.add(request));
+      page.on('requestfinished', (request) => unanswered.delete(request));
+      page.on('requestfailed', (request) => unanswered.delete(request));
+      await page.addInitScript(watchDatabase);
+      await opening.arrange?.(control, page);
+    },
+  });
+  const settle = async () => {
+    if (!(await settles(page, control, unanswered))) notes.add('It has not come to rest.');
+  };
+
+  await settle();
+  for (const name of presses) {
+    await press(page, name);
+    await settle();
+  }
+  const shown = page.url().slice(url.length);
+  if (shown.split('?')[0] !== opening.path?.split('?')[0]) notes.add(`It shows ${shown}`);
+  const quality = type === 'webp' ? 80 : undefined;
+  return { picture: await page.screenshot({ type, quality }), notes: [...notes] };
+}
+
+async function press(page: Page, name: string): Promise<void> {
+  const exact = { exact: true };
+  const targets = page
+    .getByTestId(name)
+    .or(page.getByLabel(name, exact))
+    .or(page.getByText(name, exact))
+    .filter({ visible: true });
+  if ((await targets.count()) === 0) throw new Error(`Nothing on ${page.url()} is "${name}".`);
+  // What lies on top comes last in the document.
+  await targets.last().click();
+  await page.mouse.move(-1, -1);
+}
+
+/** Waits until something is drawn, nothing is being asked, and text and pixels stay as they are. */
+async function settles(page: Page, control: Control, unanswered: Set<Request>): Promise<boolean> {
+  const start = Date.now();
+  const content = calm();
+  const pixels = calm();
+  while (Date.now() - start < PATIENCE_MS) {
+    const texts = await Promise.all(
+      // A frame may be replaced while it is read.
+      page.frames().map((frame) => frame.innerText('body', { timeout: 1000 }).catch(() => '')),
+    );
+    const [made, open] = await page.evaluate<[number, number]>(
+      '[databaseCalls.made, databaseCalls.open.size]',
+    );
+    const busy = unanswered.size > 0 || open > 0 || texts.join('').trim() === '';
+    const contentCalm = content(busy ? null : [control.requests().length, made, ...texts].join());
+    const pixelsCalm = pixels(
+      contentCalm > 0 ? (await page.screenshot()).toString('base64') : null,
+    );
+    if (contentCalm > ANIMATION_MS || Math.min(contentCalm, pixelsCalm) > CALM_MS) return true;
+    await pause(100);
+  }
+  return false;
+}
+
+/** Tells for how long it has been shown the same value. Null is never the same. */
+function calm() {
+  let last: string | null = null;
+  let since = 0;
+  return (value: string | null): number => {
+    const now = Date.now();
+    if (value === null || value !== last) since = now;
+    last = value;
+    return now - since;
+  };
+}

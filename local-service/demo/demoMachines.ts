@@ -1,0 +1,24 @@
+import type { ServiceState } from '../state/state';
+
+const installer = (file: string, arch: string, megabytes: number, minimumSystem: string) => ({
+  version: '1.0.0',
+  url: `v1.0.0/${file}`,
+  size: megabytes * 1024 * 1024,
+  arch,
+  status: 'stable',
+  sha256: '0'.repeat(64),
+  minimumSystem,
+});
+
+/** A computer that waits to be paired, a newer program for the machines, and two installers. */
+export function addDemoMachines({ unpaired, releases }: ServiceState): void {
+  unpaired.set('vt-demo-pair-code', { id: 'machine_studio', name: 'Studio PC', os: 'Windows 11' });
+  releases.cliVersion = '0.3.72';
+  releases.manifest = {
+    version: '1.0.0',
+    platforms: {
+      macos: installer('Vantorel.dmg', 'universal', 148, 'macOS 13'),
+      windows: { ...installer('Vantorel.exe', 'x64', 96, 'Windows 10'), status: 'preview' },
+    },
+  };
+}

@@ -1,0 +1,144 @@
+import { readFileSync } from 'node:fs';
+import type { AuthUser } from '@/model/account/authUser';
+import type { RoomMessageAttachment } from '@/model/room/room';
+import type { Account } from '../state/accounts';
+import { type FileDescription, storeFile } from '../state/roomFiles';
+import type { ServiceState } from '../state/state';
+import type { StoredMember, StoredRoom } from '../state/storedRoom';
+import { barChartPng } from './barChartPng';
+import { SPECIAL_AGENTS } from './demoAgents';
+import { addDemoSchedules } from './demoSchedules';
+import { textPdf } from './textPdf';
+
+const ago = (minutes: number) => ({
+  createdAt: new Date(Date.now() - minutes * 60_000).toISOString(),
+});
+
+export function addDemoRooms(
+  state: ServiceState,
+  account: Account,
+  machineId: string,
+  workDir: string,
+): void {
+  const { accounts, agents, rooms, roomBindings } = state;
+  const { user: me } = account;
+  const nuo = accounts.add('+8613900000001', { name: '陈诺' }).user;
+  const maya = accounts.add('+8613900000002', { name: 'Maya Lindqvist' }).user;
+  const yian = accounts.add('+8613900000003', { name: '周以安' }).user;
+
+  const place = { machineId, workDir };
+  for (const [id, seed] of Object.entries(SPECIAL_AGENTS))
+    agents.seed(me.id, { ...place, ...seed }, id);
+  const newAgent = (id: string, displayName: string, description: string, runtimeAdapter: string) =>
+    agents.seed(me.id, { ...place, displayName, description, runtimeAdapter }, id);
+  const helper = newAgent('agent_helper', '代码助手', '回答代码问题，帮忙看提交', 'claude');
+  newAgent(
+    'agent_writer',
+    'Release writer',
+    'Turns the commits of a week into release notes',
+    'codex',
+  );
+
+  addLaunchRoom(state, me, [nuo, maya, yian]);
+
+  const product = rooms.create(me, {
+    id: 'room_product',
+    name: '产品讨论',
+    description: '每天的进展和决定',
+  });
+  const inProduct = [rooms.addPerson(product, nuo), rooms.addPerson(product, yian)];
+  const session = agents.assign(me.id, helper.id, 'demo', 'sess_helper');
+  addDemoSchedules(state, session.id);
+  roomBindings.bind(me.id, helper, { roomId: product.id, kivoSessionId: session.id });
+  backdate(product, 70);
+  const [first = inProduct[0], second = first] = inProduct;
+  const bot = product.members.find(({ agentIdentityId }) => agentIdentityId === helper.id);
+  if (first && second && bot) {
+    rooms.post(product, first, '新的登录页今天可以上线吗？', ago(64));
+    rooms.post(product, second, '测试都过了，就差文案确认。', ago(61));
+    rooms.post(product, bot, '文案已经更新到 `src/login.ts`，共 3 处改动。', ago(58));
+    rooms.post(product, first, '好，下午三点发布。', ago(40));
+    rooms.markRead(me.id, product, product.lastSequence);
+  }
+
+  const hike = rooms.create(maya, { id: 'room_hike', name: 'Sunday hike' });
+  rooms.addPerson(hike, me);
+  const [guide] = hike.members;
+  if (guide) {
+    rooms.post(hike, guide, 'Nine Creeks this time? The train leaves at 8:10.', ago(25));
+    rooms.post(hike, guide, 'Bring water, there is no shop on the way.', ago(24));
+  }
+
+  const review = rooms.create(me, { id: 'room_review', name: '发布评审', joinPolicy: 'approval' });
+  rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
+}
+
+/** Moves all that was said so far into the past. */
+function backdate(room: StoredRoom, minutes: number): void {
+  for (const message of room.messages) Object.assign(message, ago(minutes));
+}
+
+const CHATTER = [
+  '早，今天先过一遍发布清单。',
+  '支付回调在测试环境已经通了。',
+  'The English texts for the onboarding are ready.',
+  '收到，我下午看。',
+  '首页的图再压缩一下，现在有 1.2 MB，弱网下要等好几秒才出来。',
+  '👍',
+  'Can we move the check-in to 15:30? I have a call before it.',
+  '可以。',
+  '埋点的名字我按上周定的规则改完了，文档也同步了。',
+  'Android 上键盘会挡住提交按钮，我提了一个修复。',
+  'Merged, thanks!',
+];
+
+/** A long history, files of every kind, and two agents of one's own. */
+function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[]): void {
+  const { agents, rooms, roomBindings } = state;
+  const room = rooms.create(me, { id: 'room_launch', name: '2.0 发布' });
+  for (const person of others) rooms.admit(room, person);
+  for (const [id, kivoSessionId] of [
+    ['agent_writer', 'sess_launch_writer'],
+    ['agent_reader', 'sess_launch_reader'],
+  ] as const) {
+    agents.assign(me.id, id, kivoSessionId, kivoSessionId);
+    roomBindings.bind(me.id, agents.get(me.id, id), { roomId: room.id, kivoSessionId });
+  }
+  backdate(room, 60 * 72);
+
+  const member = (index: number) => room.members[index] as StoredMember;
+  for (let n = 0; n < 288; n += 1) {
+    // In bursts of eight, with an hour or two between them.
+    const minutesAgo = 60 * 70 - Math.floor(n / 8) * 108 - (n % 8);
+    const text = CHATTER[n % CHATTER.length] ?? '';
+    rooms.write(room, member(((n * 7) >> 1) % 4), text, ago(minutesAgo));
+  }
+
+  const file = (description: FileDescription, bytes: Buffer) =>
+    storeFile(rooms, room.id, description, bytes);
+  const chart = (name: string, ...drawing: Parameters<typeof barChartPng>) =>
+    file({ name, mediaKind: 'image', mimeType: 'image/png' }, barChartPng(...drawing));
+  const signups = chart('signups.png', [40, 58, 52, 86, 114], [37, 99, 235]);
+  const visits = chart('visits.png', [90, 72, 104, 96, 120], [16, 185, 129]);
+  const video = file(
+    { name: '启动动画.webm', mediaKind: 'file', mimeType: 'video/webm' },
+    readFileSync(new URL('./demoVideo.webm', import.meta.url)),
+  );
+  const checklist = file(
+    { name: '发布清单.pdf', mediaKind: 'file', mimeType: 'application/pdf' },
+    textPdf(['2.0 发布清单', '1. 商店截图', '2. 更新说明', '3. 灰度 10 %']),
+  );
+  const latest: [author: number, text: string, ...RoomMessageAttachment[]][] = [
+    [1, '内测这五周的数据：', signups, visits],
+    [2, 'That last week looks great.'],
+    [3, '新的启动动画，大家看看。', video],
+    [1, '', checklist],
+    [0, '@Release writer 把这周的提交整理成更新说明。'],
+    [4, '2.0 更新说明\n1. 全新的登录页\n2. 首页加载快了一倍\n3. 修复重复预约的问题'],
+    [3, '没问题，就用这一版。'],
+  ];
+  for (const [index, [author, text, ...attachments]] of latest.entries()) {
+    rooms.write(room, member(author), text, { attachments, ...ago(150 - index * 2) });
+  }
+  rooms.markRead(me.id, room, room.lastSequence);
+}

@@ -1,0 +1,19 @@
+import type { ServiceState } from '../state/state';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** One task that repeats and one that runs once, three days from now at 09:30 in Shanghai. */
+export function addDemoSchedules({ schedules }: ServiceState, sessionId: string): void {
+  schedules.add({
+    sessionId,
+    prompt: '汇总昨天的提交，发到群里',
+    timeDescription: '每个工作日 09:00',
+  });
+  const at = new Date(Date.now() + 3 * DAY_MS).setUTCHours(1, 30, 0, 0);
+  schedules.add({
+    sessionId,
+    prompt: 'Check the sign-ups after the release and report anything unusual',
+    rule: { kind: 'once', at },
+    timeDescription: new Date(at).toISOString(),
+  });
+}

@@ -1,0 +1,35 @@
+import { escapeHtml } from '@/model/text/escapeHtml';
+
+const LINE = /[^\n]+\n?/g;
+/** No screen wraps a line shorter than this. */
+const SHORT_LINE = 24;
+const DEEPEST_INDENT = 16;
+/** Odd, so that the rest of a line never passes for the next level of indentation. */
+const HANG = 3;
+
+let lastNumber = 0;
+
+export function codeBlockHtml(code: string, language = ''): string {
+  lastNumber += 1;
+  const label = language
+    ? `<span class="code-block-lang">${escapeHtml(language)}</span>`
+    : '<span></span>';
+  const copy = `<button type="button" class="code-block-copy" data-code-id="cb-${lastNumber.toString(36)}">Copy</button>`;
+  return (
+    `<div class="code-block-wrap" dir="ltr"><div class="code-block-header">${label}${copy}</div>` +
+    `<pre><code>${code.replace(LINE, lineHtml)}</code></pre></div>`
+  );
+}
+
+/** A line that wraps goes on under its own beginning, so the shape of the code stays readable. */
+function lineHtml(line: string): string {
+  if (line.length < SHORT_LINE) return escapeHtml(line);
+  const indent = line.replaceAll('\t', '  ').search(/[^ ]|$/);
+  return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + HANG}ch">${escapeHtml(line)}</span>`;
+}
+
+/** The code behind a Copy button. The block itself holds it, so no button outlives its text. */
+export function codeBlockText(copyId: string): string | undefined {
+  const button = document.querySelector(`[data-code-id="${CSS.escape(copyId)}"]`);
+  return button?.closest('.code-block-wrap')?.querySelector('code')?.textContent ?? undefined;
+}

@@ -1,0 +1,124 @@
+import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
+
+/** Longer names first: the first one that an info text begins with is taken. */
+const FENCE_LANGUAGES = (
+  'shellscript typescript javascript plaintext dockerfile markdown console python kotlin swift ' +
+  'bash fish shell text jsonc html scss rust java yaml toml diff zsh txt jsx tsx json css sql yml ' +
+  'ini md sh js ts py go rs'
+).split(' ');
+
+/** Languages of their own whose names begin with a listed one. */
+const LONGER_NAMES = (
+  'python3 py3 golang gomod mdx json5 jsonl jsonnet javascriptreact typescriptreact javadoc ' +
+  'textile sqlite tsv rst'
+).split(' ');
+
+const GLUED_FENCE = /(?<![`~])(```|~~~)([a-z][^`~]*)(?:$|\1)/i;
+const LANGUAGE_WORD = /^[a-z][\w+#.-]*$/i;
+/** As in `shell-session`, `ts:src/app.ts`, `js{1,3}` and `ts title="app.ts"`. */
+const REST_OF_LABEL = /^(?:[-+,:][\w./](?!.*\{$)|\s*\{[\d\s,-]+\}|\w*\s+[a-z_]+=["'{])/;
+/** As in `shellsession` and `sh copy`, but also in `bashls` and `bash ls`. Two plain words are code. */
+const LABEL_OR_CODE = /^(?:\s+\S+(?:\s+(?:[\w-]+=|\{\d).*)?|[\w.]+|\{[^"{}]+\}|\[[^"[\]]+\])\s*$/;
+const MARKDOWN_BOUNDARY =
+  /^(?:(?:#{1,6}|[-*+>]|\d+[.)])\s+\S|([-*_])\1{2,}$|\*\*[^*]|[\u4e00-\u9fff][^`]*[。；：，、])/;
+
+/**
+ * Models glue fences to sentences and to code, and forget to close them. This gives each fence a
+ * line of its own and changes nothing inside a closed block. In a text that still grows, an open
+ * block is not a mistake yet.
+ */
+export function normalizeMalformedCodeFences(text: string, growing = false): string {
+  if (!/```|~~~/.test(text)) return text;
+  const lines = text.split(/\r?\n/);
+  for (let index = 0; index < lines.length; index++) {
+    repairJoinedCodeFence(lines, index);
+    const opening = parseFenceOpening(lines[index] ?? '');
+    if (!opening) continue;
+    const end = closingLine(lines, index, opening);
+    if (end !== null) index = end;
+    else if (growing) break;
+    else if (opening.prefix.length <= 3 && !opening.prefix.trim()) {
+      index = closeLeakingCodeFence(lines, index, opening);
+    }
+  }
+  return lines.join('\n');
+}
+
+/** Whether a line ends a sentence with a fence, which the repair will move to a line of its own. */
+export function gluedFenceOpening(line: string): FenceOpening | null {
+  const match = GLUED_FENCE.exec(line);
+  const [, marks = '', info = ''] = match ?? [];
+  const opens = match?.[0] === marks + info && LANGUAGE_WORD.test(info);
+  return opens ? { prefix: '', marks, info } : null;
+}
+
+function repairJoinedCodeFence(lines: string[], index: number): void {
+  const line = lines[index] ?? '';
+  const match = GLUED_FENCE.exec(line);
+  if (!match) return;
+  const [whole, marks = '', info = ''] = match;
+  const before = line.slice(0, match.index);
+  const closedAtOnce = whole !== marks + info;
+  const endsSoon = closedAtOnce || !!lines[index + 1]?.trimEnd().endsWith(marks);
+  const glued = splitGluedInfo(info, endsSoon);
+
+  if (before) {
+    const isInPlace = !closedAtOnce && parseFenceOpening(line);
+    const isBlock = closedAtOnce ? glued : gluedFenceOpening(line);
+    if (isBlock && !isInPlace) lines.splice(index, 1, before, '', line.slice(match.index));
+    return;
+  }
+  if (!glued) return;
+
+  lines.splice(index, 1, marks + glued.language, glued.code + line.slice((marks + info).length));
+  // Whoever glues the first line of code to its fence may do the same with the last.
+  const last = lines.findIndex((other, at) => at > index && other.includes(marks));
+  const lastLine = lines[last];
+  if (lastLine === undefined || parseFenceOpening(lastLine)) return;
+  const at = lastLine.indexOf(marks);
+  const parts = [lastLine.slice(0, at), marks, lastLine.slice(at + marks.length)];
+  lines.splice(last, 1, ...parts.filter(Boolean));
+}
+
+/** `endsSoon`: the block has no line of code of its own, so what may be a label is rather its code. */
+function splitGluedInfo(
+  info: string,
+  endsSoon: boolean,
+): { language: string; code: string } | null {
+  const lower = info.toLowerCase();
+  const word = /^\w*/.exec(lower)?.[0] ?? '';
+  const name = LONGER_NAMES.includes(word)
+    ? word
+    : FENCE_LANGUAGES.find((language) => lower.startsWith(language));
+  if (!name) return null;
+  const rest = info.slice(name.length);
+  if (!rest.trim() || REST_OF_LABEL.test(rest) || (!endsSoon && LABEL_OR_CODE.test(rest)))
+    return null;
+  return { language: info.slice(0, name.length), code: rest.trimStart() };
+}
+
+/** A block whose next fence names a language was left open: the closing fence after that is not its own. */
+function closingLine(lines: string[], start: number, opening: FenceOpening): number | null {
+  const showsMarkdown = /^\s*(?:markdown|mdx?)\s*$/i.test(opening.info);
+  for (let index = start + 1; index < lines.length; index++) {
+    const line = lines[index] ?? '';
+    if (closesFence(line, opening)) return index;
+    if (!showsMarkdown && line.startsWith(opening.marks) && parseFenceOpening(line)) return null;
+  }
+  return null;
+}
+
+/** Ends an open block where the prose after it begins, and gives the line of its closing fence. */
+function closeLeakingCodeFence(lines: string[], start: number, opening: FenceOpening): number {
+  let lastCode = start;
+  let sawBlank = false;
+  for (let index = start + 1; index < lines.length; index++) {
+    const line = lines[index] ?? '';
+    if (closesFence(line, opening)) return index;
+    if (!line.trim()) sawBlank = true;
+    else if (sawBlank && lastCode > start && MARKDOWN_BOUNDARY.test(line.trim())) break;
+    else lastCode = index;
+  }
+  lines.splice(lastCode + 1, 0, opening.prefix + opening.marks);
+  return lastCode + 1;
+}

@@ -1,0 +1,118 @@
+import { Lexer, type Token, type TokenizerThis } from 'marked';
+import { MarkdownTokenizer, TANGLED } from '@/chat-page/page/markdown/markdownTokenizer';
+import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
+import { autolinkLocalFileReferencesInMarkdown } from '@/model/message/autolinkLocalFiles';
+import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
+
+/** A formula on a line of its own needs no line breaks around it. */
+const BREAKS_AROUND_DISPLAY_MATHS = /\n(?= *VTMATHBLOCKTOKEN)|(?<=VTMATHBLOCKTOKEN\d+END) *\n/g;
+const BARE_ADDRESS = new RegExp(
+  String.raw`^(?:(?:https?|ftp)://|www\.)[^\s<${FULL_WIDTH_PUNCTUATION}]*`,
+  'i',
+);
+
+const LONGEST_PARAGRAPH = 8000;
+const DEEPEST_SPAN = 6;
+const SPARE_BRACKETS = 4;
+const CHARACTERS_A_BRACKET = 64;
+
+/**
+ * Reads the running text of each block once the blocks are known, or leaves it plain where reading
+ * it would hold up the page. That depends on the block alone, so an answer drawn block by block
+ * looks the same as one drawn whole.
+ */
+export class BoundedLexer extends Lexer {
+  private depth = 0;
+
+  /** With `breaks` every line's end is kept. */
+  constructor(
+    breaks: boolean,
+    private readonly rules = new MarkdownTokenizer(),
+  ) {
+    super({
+      gfm: true,
+      breaks,
+      tokenizer: rules,
+      // An extension: with a `url` rule of our own the converter would search for e-mail addresses slowly.
+      extensions: { inline: [bareAddress], renderers: {}, childTokens: {} },
+    });
+  }
+
+  override lex(source: string) {
+    this.rules.beginText(source);
+    return super.lex(source);
+  }
+
+  protected asWritten(source: string): string {
+    return source;
+  }
+
+  /** Sees running text alone, so code of no kind is touched. */
+  protected prepare(source: string): string {
+    return source;
+  }
+
+  override inlineTokens(source: string, tokens: Token[] = []): Token[] {
+    if (this.depth) return this.spanTokens(source, tokens);
+    const written = this.asWritten(source);
+    if (written.length <= LONGEST_PARAGRAPH && !hasManyOpenBrackets(written)) {
+      const text = this.prepare(source);
+      const state = { ...this.state };
+      this.rules.beginBlock(written);
+      try {
+        tokens.push(...this.spanTokens(text, []));
+        return tokens;
+      } catch (error) {
+        if (error !== TANGLED) throw error;
+        this.depth = 0;
+        this.state = state;
+      }
+    }
+    tokens.push({ type: 'html', block: false, pre: true, raw: source, text: source });
+    return tokens;
+  }
+
+  private spanTokens(source: string, tokens: Token[]): Token[] {
+    if (this.depth > DEEPEST_SPAN) throw TANGLED;
+    if (this.depth) this.rules.beginSpan(source);
+    this.depth += 1;
+    super.inlineTokens(source, tokens);
+    this.depth -= 1;
+    return tokens;
+  }
+}
+
+/** For a message: it has formulas, and its bare file paths become links. */
+export class MarkdownLexer extends BoundedLexer {
+  constructor(private readonly maths: ExtractedMaths) {
+    super(true);
+  }
+
+  protected override asWritten(source: string): string {
+    return this.maths.asWritten(source);
+  }
+
+  protected override prepare(source: string): string {
+    return autolinkLocalFileReferencesInMarkdown(source).replace(BREAKS_AROUND_DISPLAY_MATHS, ' ');
+  }
+}
+
+/** A bare address ends at full-width punctuation, as it does at a blank. */
+function bareAddress(this: TokenizerThis, source: string) {
+  const address = !this.lexer.state.inLink && BARE_ADDRESS.exec(source)?.[0];
+  return address ? this.lexer.options.tokenizer?.url(address) : undefined;
+}
+
+/** A link is open until its target has ended. */
+function hasManyOpenBrackets(text: string): boolean {
+  const most = SPARE_BRACKETS + text.length / CHARACTERS_A_BRACKET;
+  let open = 0;
+  for (let index = text.indexOf('['); index >= 0 && index < text.length; index++) {
+    const character = text[index];
+    if (character === '[') open += 1;
+    else if (open && (character === ')' || (character === ']' && text[index + 1] !== '(')))
+      open -= 1;
+    if (open > most) return true;
+  }
+  return false;
+}

@@ -1,0 +1,113 @@
+import { Renderer, type Tokens } from 'marked';
+import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/input/links';
+import { codeBlockHtml } from '@/chat-page/page/markdown/codeBlocks';
+import { DISPLAY_PLACEHOLDER, type ExtractedMaths } from '@/chat-page/page/markdown/maths';
+import {
+  appendLocalResourceLineLabel,
+  formatLocalResourceLineLabel,
+  getPathBasename,
+  getPathExt,
+  isLocalResourceHref,
+  localResourceLabelIncludesLocation,
+  normalizeLocalResourceHref,
+  parseLocalResourceLocation,
+} from '@/model/message/localResource';
+import { escapeHtml } from '@/model/text/escapeHtml';
+
+/** The page's rules for the converter: nothing that a message holds becomes markup or script. */
+export class MarkdownRenderer extends Renderer {
+  constructor(private readonly maths: ExtractedMaths) {
+    super();
+  }
+
+  override html(token: Tokens.HTML | Tokens.Tag): string {
+    const text = this.maths.asWritten(token.text);
+    if (token.block) return `<p class="md-source">${sourceHtml(text.trimEnd())}</p>\n`;
+    return 'pre' in token ? `<span class="md-source">${sourceHtml(text)}</span>` : escapeHtml(text);
+  }
+
+  /** After a tag such as <pre> the converter takes the text for HTML too, and calls it escaped. */
+  override text(token: Tokens.Text | Tokens.Escape): string {
+    if (token.type === 'escape') return escapeHtml(token.text);
+    if (token.tokens) return this.parser.parseInline(token.tokens);
+    return this.maths.render(super.text({ ...token, escaped: false }));
+  }
+
+  override paragraph(token: Tokens.Paragraph): string {
+    const html = this.parser.parseInline(token.tokens);
+    return DISPLAY_PLACEHOLDER.test(token.text) ? html : `<p>${html}</p>\n`;
+  }
+
+  /** Marks and rules stand on the side where their text begins. */
+  override list(token: Tokens.List): string {
+    return super.list(token).replace('>', ' dir="auto">');
+  }
+
+  override blockquote(token: Tokens.Blockquote): string {
+    return super.blockquote(token).replace('>', ' dir="auto">');
+  }
+
+  override code({ text, lang = '', codeBlockStyle }: Tokens.Code): string {
+    const code = codeBlockStyle === 'indented' ? text.replace(/\n$/, '') : text;
+    return codeBlockHtml(this.maths.asWritten(code), this.maths.asWritten(lang));
+  }
+
+  override codespan(token: Tokens.Codespan): string {
+    const text = this.maths.asWritten(token.text);
+    const code = `<code>${escapeHtml(text)}</code>`;
+    const path = normalizeLocalResourceHref(text);
+    const isFile = !/[\s<>]/.test(path) && isLocalResourceHref(path) && getPathExt(path);
+    return isFile ? `<a class="inline-resource-code"${hrefAttribute(path)}>${code}</a>` : code;
+  }
+
+  override link(token: Tokens.Link): string {
+    const href = this.target(token);
+    // The underscores of "pkg/__init__.py" are no emphasis.
+    const isItsOwnLabel = token.autolink || token.text.replace(/\\([[\]\\])/g, '$1') === href;
+    const label = isItsOwnLabel
+      ? escapeHtml(token.autolink ? this.maths.asWritten(token.text) : href)
+      : this.parser.parseInline(token.tokens);
+    const outside = isExternalOpenHref(href) ? ' target="_blank" rel="noopener noreferrer"' : '';
+    return `<a${hrefAttribute(href)}${outside}>${label}${lineLabelHtml(href, label)}</a>`;
+  }
+
+  override image(token: Tokens.Image): string {
+    const href = this.target(token);
+    const alt = this.maths.asWritten(
+      this.parser.parseInline(token.tokens, this.parser.textRenderer),
+    );
+    if (!isLocalResourceHref(href)) {
+      const isSafe = !isRunnableHref(href) || /^data:image\//i.test(href);
+      return `<img${isSafe ? ` src="${escapeHtml(href)}"` : ''} alt="${escapeHtml(alt)}">`;
+    }
+    const location = parseLocalResourceLocation(href);
+    const name = alt || getPathBasename(location.path) || 'Open image';
+    return (
+      `<button type="button" class="resource-pill resource-pill-image" data-resource-path="${escapeHtml(location.rawPath)}">` +
+      `${escapeHtml(appendLocalResourceLineLabel(name, location))}</button>`
+    );
+  }
+
+  /** Markdown reads the "\." of "C:\app\.env" as an escape; a path in angle brackets is meant as written. */
+  private target({ raw, href }: Tokens.Link | Tokens.Image): string {
+    const path = /\]\(<([^<>]*\\[^<>]*)>\)$/.exec(raw)?.[1];
+    const target = path && isLocalResourceHref(path) ? path : href.replaceAll('&amp;', '&');
+    return this.maths.asWritten(target);
+  }
+}
+
+/** In pieces: browsers take seconds to set one long run that keeps changing between two fonts. */
+function sourceHtml(text: string): string {
+  return (text.match(/.{1,200}\S{0,40}\s?/gsu) ?? []).map(escapeHtml).join('<wbr>');
+}
+
+function hrefAttribute(href: string): string {
+  return isRunnableHref(href) ? '' : ` href="${escapeHtml(href)}"`;
+}
+
+function lineLabelHtml(href: string, labelHtml: string): string {
+  if (!isLocalResourceHref(href)) return '';
+  const lines = formatLocalResourceLineLabel(parseLocalResourceLocation(href));
+  if (!lines || localResourceLabelIncludesLocation(labelHtml.replace(/<[^>]*>/g, ''))) return '';
+  return `<span class="resource-line-label">${lines}</span>`;
+}

@@ -1,0 +1,116 @@
+import temml from 'temml';
+import { escapeHtml } from '@/model/text/escapeHtml';
+import { maskMarkup } from '@/model/text/maskMarkup';
+
+interface Expression {
+  /** With its delimiters. */
+  written: string;
+  tex: string;
+  display: boolean;
+}
+
+/**
+ * A markdown text whose maths is out of the converter's reach. A placeholder becomes maths only in
+ * running text; in code and in attributes it turns back into what was written.
+ */
+export interface ExtractedMaths {
+  markdown: string;
+  render: (html: string) => string;
+  asWritten: (text: string) => string;
+}
+
+const DELIMITED: [pattern: RegExp, display: boolean][] = [
+  [/(?<!\\)\\\[((?:[^\\]|\\[^[])+?)\\\]/g, true],
+  [/\$\$([\s\S]+?)\$\$/g, true],
+  [/(?<!\\)\\\(((?:[^\\]|\\[^(])+?)\\\)/g, false],
+  // A sign before its unit, "10$\mu$F", is no variable of a shell.
+  [/(?<![\\$])\$(\^?\{?\\[a-zA-Z]{2,}\}?)\$(?=[A-Z])/g, false],
+  // Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are a shell's variables: a sign
+  // before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file".
+  [
+    /(?<![\\$])\$(?![\s，。、；]|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])(?!(?<=[/:])\$[a-z(])\$(?![\dA-Z{])/g,
+    false,
+  ],
+];
+
+/** Macros that call each other make millions of signs out of a few lines. */
+const DEFINES_MACRO = /\\(?:[egx]?def|(?:future)?let|(?:new|renew|provide)command)(?![a-zA-Z])/;
+/** `\begin{alignat}{9999999}` makes as many columns, and its name may be spelled in pieces. */
+const ENDLESS_COLUMNS =
+  /\\begin(?!\s*\{(?:align(?:ed)?at\*?\}\s*(?:\{\d\d?\}|\d)|(?!align(?:ed)?at)[a-zA-Z]+\*?\}))/;
+/** These draw their argument two or three times, so each one inside another multiplies the work. */
+const COPIES_ARGUMENT = /\\(?:cancelto|(?:math)?llap|equilibrium)|<=>>|<<=>/g;
+const MOST_COPYING = 3;
+const ROW_END = /\\(?:\\|cr|newline)/;
+const MOST_CELLS = 20_000;
+
+const PLACEHOLDER = /VTMATH(?:INLINE|BLOCK)TOKEN(\d+)END/g;
+export const DISPLAY_PLACEHOLDER = /^\s*VTMATHBLOCKTOKEN\d+END\s*$/;
+
+export function extractMathExpressions(text: string): ExtractedMaths {
+  const expressions: Expression[] = [];
+  const replace = (piece: string, by: (expression: Expression) => string) =>
+    piece.replace(PLACEHOLDER, (placeholder, index: string) => {
+      const expression = expressions[Number(index)];
+      return expression ? by(expression) : placeholder;
+    });
+  const asWritten = (piece: string) => replace(piece, ({ written }) => written);
+  const render = (html: string) => replace(html, renderMathExpression);
+  if (!/\$|\\[[(]/.test(text)) return { markdown: text, render, asWritten };
+
+  // Not tags: between "$a < b$" and "$c > d$" stands none.
+  let { masked, restore } = maskMarkup(text, ['code', 'links', 'urls']);
+  for (const [pattern, display] of DELIMITED) {
+    masked = masked.replace(pattern, (match, inner: string) => {
+      const tex = asWritten(restore(inner));
+      // Delimiters on both sides of code or of an address do not belong together.
+      if (/`|~~~|:\/\//.test(tex)) return match;
+      expressions.push({ written: asWritten(restore(match)), tex: unquoted(tex), display });
+      return `VTMATH${display ? 'BLOCK' : 'INLINE'}TOKEN${expressions.length - 1}END`;
+    });
+  }
+  return { markdown: restore(masked), render, asWritten };
+}
+
+/** Maths of several lines inside a quotation has the quotation's mark before its closing delimiter. */
+function unquoted(tex: string): string {
+  return /\n[ >]*> *$/.test(tex) ? tex.replace(/\n[ >]*>/g, '\n') : tex;
+}
+
+function renderMathExpression({ tex, display }: Expression): string {
+  const source = tex.trim();
+  const kind = display ? 'chat-math-block' : 'chat-math-inline';
+  const mathml = toMathml(source, display);
+  if (mathml) return `<span class="${kind}">${mathml}</span>`;
+  const tag = display ? 'span' : 'code';
+  return `<${tag} class="${kind} chat-math-fallback">${escapeHtml(source)}</${tag}>`;
+}
+
+/** The short rows of a matrix are filled up to the length of its first. */
+function makesTooManyCells(source: string): boolean {
+  const widths = source.split(ROW_END).map((row) => row.split('&').length - 1);
+  return (
+    ENDLESS_COLUMNS.test(source) ||
+    widths.some((width) => width * widths.length > source.length) ||
+    // What looks like the end of a row may lie inside a cell.
+    widths.reduce((sum, width) => sum + width) * widths.length > MOST_CELLS
+  );
+}
+
+function toMathml(source: string, display: boolean): string | null {
+  const copying = source.match(COPIES_ARGUMENT)?.length ?? 0;
+  if (DEFINES_MACRO.test(source) || copying > MOST_COPYING || makesTooManyCells(source))
+    return null;
+  try {
+    return temml.renderToString(source, {
+      displayMode: display,
+      throwOnError: true,
+      trust: false,
+      // Long formulas in a sentence break at their operators, and no rule fills the screen.
+      wrap: 'tex',
+      maxSize: [40, 400],
+    });
+  } catch {
+    return null;
+  }
+}

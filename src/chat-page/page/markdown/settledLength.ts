@@ -1,0 +1,52 @@
+import { gluedFenceOpening } from '@/chat-page/page/markdown/codeFences';
+import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
+
+const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
+/** The next characters may still make a list item of it. */
+const UNDECIDED = /^\d*$/;
+
+/**
+ * How much of a growing markdown text lies in blocks that further text will not change. With `from`
+ * (the previous answer) only the rest is read, so a caller draws `text.slice(from, settled)` once and
+ * `text.slice(settled)` again and again. What reaches across blocks (a link's definition further
+ * down, a fence that is never closed) comes out right when the finished text is drawn whole.
+ */
+export function settledLength(text: string, from = 0): number {
+  let settled = from;
+  let start = from;
+  let fence: FenceOpening | null = null;
+  let mathsEnd: string | null = null;
+  let inList = false;
+  let afterBlock = false;
+
+  for (const line of text.slice(from).split('\n')) {
+    if (fence) {
+      afterBlock = closesFence(line, fence) && !fence.prefix;
+      if (closesFence(line, fence)) fence = null;
+    } else if (mathsEnd) {
+      if (line.includes(mathsEnd)) mathsEnd = null;
+    } else if (!line.trim()) {
+      afterBlock = true;
+    } else {
+      const isItem = LIST_ITEM.test(line);
+      const continues = /^\s/.test(line) || (inList && (isItem || UNDECIDED.test(line)));
+      if (afterBlock && !continues) {
+        settled = start;
+        inList = false;
+      }
+      inList ||= isItem;
+      afterBlock = false;
+      fence = parseFenceOpening(line) ?? gluedFenceOpening(line);
+      mathsEnd = fence ? null : openMathsEnd(line);
+    }
+    start += line.length + 1;
+  }
+  return settled;
+}
+
+/** The delimiter that a line leaves to be closed. */
+function openMathsEnd(line: string): string | null {
+  const prose = line.replace(/`[^`]*`/g, '');
+  if (prose.split('$$').length % 2 === 0) return '$$';
+  return prose.lastIndexOf('\\[') > prose.lastIndexOf('\\]') ? '\\]' : null;
+}

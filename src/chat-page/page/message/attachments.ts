@@ -1,0 +1,70 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import {
+  type Attachment,
+  getInlinePreviewAttachments,
+  inferMimeTypeFromName,
+} from '@/model/message/attachment';
+import { getPathBasename } from '@/model/message/localResource';
+import { escapeHtml } from '@/model/text/escapeHtml';
+import { maskMarkup } from '@/model/text/maskMarkup';
+
+const IMAGE_REFERENCE = /!\[((?:(?!!\[)[^\]])*)\]\((?:<([^<>]+)>|((?:(?!\]\()[^)\s])+))\)/g;
+const PREVIEW_URL = /^(?:data|file|content|blob|https?):/i;
+const DEFAULT_TYPE = 'image/png';
+const ICON = '<span class="placeholder-icon" aria-hidden="true">🖼</span>';
+
+/** The strip of images above a message's text. */
+export function attachmentsHtml(message: ChatWebViewMessage): string {
+  const images = new Map<string, Attachment>();
+  const attached = getInlinePreviewAttachments(message.attachments);
+  const referenced = referencedImages(message.content);
+  // An image of the text joins the attachments when its thumbnail arrives, and must keep its place.
+  const others = attached.filter(({ path }) => !referenced.some((image) => image.path === path));
+  for (const image of [...others, ...referenced]) {
+    if (!image.path || images.has(image.path)) continue;
+    images.set(image.path, attached.find(({ path }) => path === image.path) ?? image);
+  }
+  if (!images.size) return '';
+  return `<div class="user-attachments">${[...images.values()].map(previewHtml).join('')}</div>`;
+}
+
+/** From now on a thumbnail that fails to load shows its icon and name, and stays pressable. */
+export function watchThumbnails(container: HTMLElement): void {
+  // Load errors do not bubble.
+  container.addEventListener(
+    'error',
+    ({ target }) => showThumbnailFallback(target as Element),
+    true,
+  );
+}
+
+export function showThumbnailFallback(image: Element): void {
+  image.closest('.attachment-thumb-btn')?.classList.add('attachment-thumb-failed');
+}
+
+/** A reference inside code is an example, not an image. */
+function referencedImages(content: string): Attachment[] {
+  if (!content.includes('![')) return [];
+  const { masked, restore } = maskMarkup(content, ['code']);
+  return [...masked.matchAll(IMAGE_REFERENCE)].map(([, label = '', bracketed, bare = '']) => {
+    const path = restore(bracketed ?? bare);
+    const name = restore(label) || getPathBasename(path) || 'image';
+    const types = [name, path].map(inferMimeTypeFromName);
+    const mimeType = types.find((type) => type.startsWith('image/')) ?? DEFAULT_TYPE;
+    return { path, name, mimeType, kind: 'image' };
+  });
+}
+
+function previewHtml({ path, name, mimeType, previewData }: Attachment): string {
+  const type = mimeType || DEFAULT_TYPE;
+  const label = escapeHtml(name);
+  const resource = `type="button" data-resource-path="${escapeHtml(path)}" data-resource-kind="image"`;
+  if (!previewData) {
+    return `<button class="attachment-image-placeholder" ${resource} data-resource-name="${label}" data-resource-mime="${escapeHtml(type)}" aria-label="${label}">${ICON}</button>`;
+  }
+  const source = PREVIEW_URL.test(previewData) ? previewData : `data:${type};base64,${previewData}`;
+  return (
+    `<button class="attachment-thumb-btn" ${resource}><img class="attachment-thumb" src="${escapeHtml(source)}" alt="${label}">` +
+    `<span class="attachment-thumb-fallback">${ICON}<span class="placeholder-label">${label}</span></span></button>`
+  );
+}

@@ -1,0 +1,85 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { renderMarkdown } from '@/chat-page/page/markdown/markdown';
+import { attachmentsHtml } from '@/chat-page/page/message/attachments';
+import { copyButtonHtml } from '@/chat-page/page/message/copyButton';
+import { deliveryCardHtml, inlineDeliveryHtml } from '@/chat-page/page/message/delivery';
+import { displayText, isToolMessage } from '@/chat-page/page/message/messageText';
+import { singleToolHtml } from '@/chat-page/page/message/toolCalls';
+import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/message/workerCard';
+import { pageText } from '@/chat-page/page/texts';
+import { escapeHtml } from '@/model/text/escapeHtml';
+
+/** The row of one message. */
+export function messageHtml(message: ChatWebViewMessage): string {
+  const { id, channelDelivery } = message;
+  if (isToolMessage(message)) return agentRowHtml(singleToolHtml(message), 'msg-tool', id);
+  if (channelDelivery)
+    return agentRowHtml(deliveryCardHtml(id, channelDelivery), 'msg-delivery', id);
+  const card = parseWorkerCard(message.content);
+  if (card) return agentRowHtml(workerCardHtml(card), 'worker-session-message', id);
+  return message.role === 'user' ? userRowHtml(message) : agentRowHtml(replyHtml(message), '', id);
+}
+
+export function agentRowHtml(content: string, classes: string, messageId?: string): string {
+  const id = messageId === undefined ? '' : ` data-id="${escapeHtml(messageId)}"`;
+  return `<div class="${`msg-row msg-agent ${classes}`.trim()}"${id}><div class="agent-wrap">${content}</div></div>`;
+}
+
+function userRowHtml(message: ChatWebViewMessage): string {
+  const text = displayText(message);
+  const body = text && `<div class="md md-user">${renderMarkdown(text)}</div>`;
+  const bubble = `<div class="bubble-user${message.status === 'error' ? ' error' : ''}">${attachmentsHtml(message)}${body}</div>`;
+  return (
+    `<div class="msg-row msg-user" data-id="${escapeHtml(message.id)}">` +
+    `<div class="user-wrap">${bubble}${messageCopyHtml(message.id, text)}</div>${sendStatusHtml(message)}</div>`
+  );
+}
+
+/** A message that may not have arrived can be sent again by a press on its status. */
+function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string {
+  if (queueMessageId) return '';
+  const resend = status === 'sending' ? '' : ' data-resend="true" role="button"';
+  if (status === 'error') {
+    return `<div class="msg-status"${resend}><span class="ephemeral-error">${escapeHtml(pageText('msgSendFailed'))}</span></div>`;
+  }
+  if (status !== 'sending' && status !== 'uncertain') return '';
+  // Nothing but the press sends a message that the machine has not got.
+  const invitation =
+    resend && `<span class="resend-label">${escapeHtml(pageText('msgResend'))}</span>`;
+  return (
+    `<div class="msg-status sending-status"${resend}><span class="sending"></span>` +
+    `<span class="sending-label">${escapeHtml(pageText('msgSending'))}</span>` +
+    `<span class="still-sending-label">${escapeHtml(pageText('msgStillSending'))}</span>${invitation}</div>`
+  );
+}
+
+function replyHtml(message: ChatWebViewMessage): string {
+  const text = displayText(message);
+  const previews = attachmentsHtml(message);
+  const failed = message.status === 'error';
+  const bubble =
+    text || previews || failed
+      ? `<div class="bubble-agent${failed ? ' bubble-agent-error' : ''}">${previews}` +
+        `<div class="md" data-msg-id="${escapeHtml(message.id)}">${renderMarkdown(text)}</div>` +
+        `${failed ? `<div class="agent-error-label">${escapeHtml(pageText('agentError'))}</div>` : ''}</div>`
+      : '';
+  return (
+    thinkingHtml(message, !!(message.content || previews)) +
+    bubble +
+    inlineDeliveryHtml(message.wechatRpaDelivery) +
+    messageCopyHtml(message.id, text)
+  );
+}
+
+function thinkingHtml({ id, thinking }: ChatWebViewMessage, hasAnswered: boolean): string {
+  if (!thinking) return '';
+  return (
+    `<details class="thinking-block" data-detail-key="thinking:${escapeHtml(id)}">` +
+    `<summary>${escapeHtml(pageText(hasAnswered ? 'thought' : 'thinking'))}</summary>` +
+    `<div class="thinking-content">${escapeHtml(thinking)}</div></details>`
+  );
+}
+
+function messageCopyHtml(messageId: string, text: string): string {
+  return text && copyButtonHtml('msg-copy-btn', messageId, pageText('copyFullText'), text);
+}

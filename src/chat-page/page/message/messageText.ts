@@ -1,0 +1,33 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { getInlinePreviewAttachments, stripAttachmentRefs } from '@/model/message/attachment';
+import { maskMarkup } from '@/model/text/maskMarkup';
+
+const IMAGE_REFERENCE_LINE = /^[ \t]*!\[[^\]\n]*\]\((?:<[^>\n]+>|[^)\s]+)\)[ \t]*$/gm;
+const WORKER_LINK = /^\s*\[(?:\\[\s\S]|[^\]\\])+\]\(vantorel:\/\/session\/sess_worker_[^)]+\)/;
+
+/** The text that is shown and copied: without the references of the images shown above it. */
+export function displayText({ role, content, attachments }: ChatWebViewMessage): string {
+  const text = stripAttachmentRefs(content, getInlinePreviewAttachments(attachments));
+  if (role !== 'user' || !text.includes('![')) return text;
+  const { masked, restore } = maskMarkup(text, []);
+  const rest = masked.replace(IMAGE_REFERENCE_LINE, '');
+  return rest === masked ? text : restore(rest.replace(/\n{3,}/g, '\n\n')).trim();
+}
+
+export function isToolMessage({ role, toolCalls, content, status }: ChatWebViewMessage): boolean {
+  return role === 'agent' && !!toolCalls?.length && !content && status !== 'error';
+}
+
+/** Whether a message can stand as the answer of its turn. */
+export function isFinalAgentMessage(message: ChatWebViewMessage): boolean {
+  if (message.role !== 'agent' || isToolMessage(message)) return false;
+  const { content, attachments, status, channelDelivery, wechatRpaDelivery } = message;
+  return (
+    status === 'error' || !!(content || attachments?.length || channelDelivery || wechatRpaDelivery)
+  );
+}
+
+/** A manager agent's report on one of its workers. */
+export function isWorkerSessionMessage({ role, content }: ChatWebViewMessage): boolean {
+  return role === 'agent' && WORKER_LINK.test(content);
+}

@@ -1,0 +1,133 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import {
+  isFinalAgentMessage,
+  isToolMessage,
+  isWorkerSessionMessage,
+} from '@/chat-page/page/message/messageText';
+
+/** One block of the transcript. `key` stays the same while its block grows or changes. */
+export type ChatRenderItem = {
+  key: string;
+  /** Times of the first and the last message. */
+  ts: number;
+  lastTs: number;
+  /** Belongs to the agent's reply to the user message before it; no time stands inside a reply. */
+  continuesTurn?: boolean;
+} & (
+  | { type: 'message'; message: ChatWebViewMessage }
+  | { type: 'tool-group'; messages: ChatWebViewMessage[] }
+  /** What a manager agent said and did between its reports, folded. */
+  | { type: 'collapsed-process'; messages: ChatWebViewMessage[] }
+  /** A finished turn: its answer, with everything that led to it folded. */
+  | {
+      type: 'collapsed-run';
+      /** The leading messages and the trailing tools. */
+      messages: ChatWebViewMessage[];
+      leadingMessages: ChatWebViewMessage[];
+      finalMessage: ChatWebViewMessage;
+      trailingTools: ChatWebViewMessage[];
+    }
+);
+
+type Messages = readonly ChatWebViewMessage[];
+
+/** The whole transcript. Every turn is folded around its answer, except the last one while it runs. */
+export function buildRenderItems(messages: Messages, isRunning: boolean): ChatRenderItem[] {
+  const starts = messages.flatMap(({ role }, index) => (role === 'user' ? [index] : []));
+  // The loaded history may begin in the middle of a turn.
+  const items = buildProcessRenderItems(messages.slice(0, starts[0]));
+  starts.forEach((start, turn) => {
+    const [question, ...run] = messages.slice(start, starts[turn + 1]);
+    if (!question) return;
+    items.push(messageItem(question));
+    if (run.some(isWorkerSessionMessage)) {
+      items.push(...managerRunItems(run));
+      return;
+    }
+    const isLive = isRunning && turn === starts.length - 1;
+    for (const item of isLive ? buildProcessRenderItems(run) : finishedRunItems(question.id, run)) {
+      items.push({ ...item, continuesTurn: true });
+    }
+  });
+  return items;
+}
+
+/** Runs of tools grouped, nothing folded. */
+export function buildProcessRenderItems(messages: Messages): ChatRenderItem[] {
+  return splitAt(
+    messages,
+    (message) => !isToolMessage(message),
+    (tools) => (tools.length > 1 ? [groupItem('tool-group', tools)] : tools.map(messageItem)),
+  );
+}
+
+function finishedRunItems(turnId: string, run: ChatWebViewMessage[]): ChatRenderItem[] {
+  const answerIndex = run.findLastIndex(isFinalAgentMessage);
+  const finalMessage = run[answerIndex];
+  if (!finalMessage) {
+    const onlyTools = run.length > 0 && run.every(isToolMessage);
+    return onlyTools ? [groupItem('tool-group', run, turnId)] : buildProcessRenderItems(run);
+  }
+  const leadingMessages = run.slice(0, answerIndex);
+  const trailingTools = run.slice(answerIndex + 1).filter(isToolMessage);
+  if (!leadingMessages.length && !trailingTools.length) return [messageItem(finalMessage)];
+  return [
+    {
+      type: 'collapsed-run',
+      key: `collapsed-run-${turnId}`,
+      ts: (leadingMessages[0] ?? finalMessage).ts,
+      lastTs: (trailingTools.at(-1) ?? finalMessage).ts,
+      messages: [...leadingMessages, ...trailingTools],
+      leadingMessages,
+      finalMessage,
+      trailingTools,
+    },
+  ];
+}
+
+/** The reports on workers and the manager's own answer stay in sight; what lies between them is folded. */
+function managerRunItems(run: Messages): ChatRenderItem[] {
+  const answer = run.findLast(
+    (message) => isFinalAgentMessage(message) && !isWorkerSessionMessage(message),
+  );
+  return splitAt(
+    run,
+    (message) => message === answer || isWorkerSessionMessage(message),
+    (between) =>
+      between.every(isToolMessage)
+        ? buildProcessRenderItems(between)
+        : [groupItem('collapsed-process', between)],
+  );
+}
+
+/** An item for each message that stands alone, and what `fold` makes of each stretch of the others. */
+function splitAt(
+  messages: Messages,
+  standsAlone: (message: ChatWebViewMessage) => boolean,
+  fold: (stretch: ChatWebViewMessage[]) => ChatRenderItem[],
+): ChatRenderItem[] {
+  const items: ChatRenderItem[] = [];
+  let stretch: ChatWebViewMessage[] = [];
+  for (const message of messages) {
+    if (standsAlone(message)) {
+      items.push(...fold(stretch), messageItem(message));
+      stretch = [];
+    } else {
+      stretch.push(message);
+    }
+  }
+  return [...items, ...fold(stretch)];
+}
+
+function messageItem(message: ChatWebViewMessage): ChatRenderItem {
+  return { type: 'message', key: message.id, ts: message.ts, lastTs: message.ts, message };
+}
+
+function groupItem(
+  type: 'tool-group' | 'collapsed-process',
+  messages: ChatWebViewMessage[],
+  id = messages[0]?.id,
+): ChatRenderItem {
+  const ts = messages[0]?.ts ?? 0;
+  return { type, key: `${type}-${id}`, ts, lastTs: messages.at(-1)?.ts ?? ts, messages };
+}

@@ -1,0 +1,236 @@
+import { describe, expect, it } from 'vitest';
+import type { ChatWebViewToolCall } from '@/chat-page/channel';
+import { messageHtml } from '@/chat-page/page/message/messageHtml';
+import { displayText } from '@/chat-page/page/message/messageText';
+import { createMessageRendering } from '@/chat-page/page/message/rendering';
+import { timeSeparatorHtml } from '@/chat-page/page/message/timeSeparator';
+import { parseWorkerCard } from '@/chat-page/page/message/workerCard';
+import { agent, conversation, type Step, shell, tool, user } from '@/chat-page/recorded/messages';
+import { buildAttachmentMeta } from '@/model/message/attachment';
+import type { RunPhase } from '@/model/session/session';
+
+const ask = user('ask');
+const ls = shell('ls', 'a');
+const thought = agent('', { thinking: 'hm' });
+const report = agent('[Agent 完成 · job](vantorel://session/sess_worker_1)');
+
+function page(steps: Step[], runPhase: RunPhase = 'idle', activeCount?: number) {
+  const messages = conversation('m', steps);
+  const rendering = createMessageRendering({
+    getMessages: () => messages,
+    getRunPhase: () => runPhase,
+    getActiveToolCallCount: () => activeCount,
+  });
+  const items = rendering.buildRenderItems(messages);
+  return { rendering, items, html: items.map(rendering.renderItemHtml).join('') };
+}
+
+const row = (step: Step) => messageHtml({ ...step, id: 'm', ts: 0, ephemeralFailure: false });
+
+/** The texts of some HTML, without the copy buttons. */
+const texts = (html: string) =>
+  html
+    .replace(/<button[^>]*msg-copy-btn[\s\S]*?<\/button>/g, '')
+    .split(/<[^>]*>/)
+    .map((text) => text.trim())
+    .filter(Boolean);
+
+describe('turns', () => {
+  // "+" marks an item that continues its turn.
+  it.each<[string, Step[], RunPhase, string]>([
+    ['a finished one folds', [ask, ls, ls, agent('a'), ls], 'idle', 'm-0 +collapsed-run-m-0'],
+    [
+      'a running one does not',
+      [ask, ls, ls, agent('a'), ls],
+      'thinking',
+      'm-0 +tool-group-m-1 +m-3 +m-4',
+    ],
+    [
+      'only the last one runs',
+      [ask, ls, agent('a'), ask, ls],
+      'thinking',
+      'm-0 +collapsed-run-m-0 m-3 +m-4',
+    ],
+    ['tools alone are a group', [ask, ls], 'idle', 'm-0 +tool-group-m-0'],
+    ['a thought after the answer is dropped', [ask, agent('a'), thought], 'idle', 'm-0 +m-1'],
+    ['without an answer nothing folds', [ask, thought, ls], 'idle', 'm-0 +m-1 +m-2'],
+    [
+      'an error is an answer',
+      [ask, ls, { ...ls, status: 'error' }],
+      'idle',
+      'm-0 +collapsed-run-m-0',
+    ],
+    ['history may begin inside one', [ls, ls, agent('a'), ask], 'idle', 'tool-group-m-0 m-2 m-3'],
+    [
+      "a manager's reports stay in sight",
+      [ask, agent('a'), report, ls, agent('b'), report, agent('c'), ls, ls],
+      'thinking',
+      'm-0 collapsed-process-m-1 m-2 collapsed-process-m-3 m-5 m-6 tool-group-m-7',
+    ],
+  ])('%s', (_, steps, phase, keys) => {
+    const { items } = page(steps, phase);
+    expect(items.map((item) => (item.continuesTurn ? '+' : '') + item.key).join(' ')).toBe(keys);
+  });
+
+  it.each<[Step[], string[]]>([
+    [
+      [ask, ls, ls, agent('text'), ls],
+      ['ask', '2 个工具', 'text', '1 个工具'],
+    ],
+    [
+      [ask, agent('a'), thought, ls, agent('text')],
+      ['ask', '1 条消息 · 1 个工具', 'text'],
+    ],
+    [
+      [ask, agent('a'), agent('b'), ls, ls, ls, agent('text')],
+      ['ask', '2 条消息 · 3 个工具', 'text'],
+    ],
+  ])('what is folded is counted and not drawn (%#)', (steps, shown) => {
+    expect(texts(page(steps).html)).toEqual(shown);
+  });
+
+  it("only the running group shows the machine's count", () => {
+    const { html } = page([ask, ls, ls, agent('a'), ls, ls], 'tool_running', 7);
+    expect(texts(html)).toEqual(['ask', '2 个工具', 'a', '7 个工具']);
+  });
+
+  it.each<[RunPhase, Step[], boolean]>([
+    ['tool_running', [ask, ls], true],
+    ['streaming_text', [ask], true],
+    ['streaming_text', [ask, agent('a')], false],
+    ['waiting_approval', [ask], false],
+  ])('typing dots while %s (%#)', (phase, steps, shown) => {
+    expect(page(steps, phase).rendering.shouldShowTypingIndicator()).toBe(shown);
+  });
+});
+
+it.each([
+  ['2025-03-09T09:05', '2025-03-09T23:00', '09:05'],
+  ['2025-02-28T23:59', '2025-03-01T00:01', '昨天 23:59'],
+  ['2025-03-07T09:05', '2025-03-09T08:00', '03/07 09:05'],
+  ['2024-12-31T09:05', '2025-01-01T08:00', '2024/12/31 09:05'],
+])('the time %s reads on %s as %s', (time, now, text) => {
+  expect(texts(timeSeparatorHtml(Date.parse(time), new Date(now)))).toEqual([text]);
+});
+
+it.each<[Partial<Step>, string[], boolean]>([
+  [{ status: 'sending' }, ['发送中…', '发送中…'], false],
+  [{ status: 'uncertain' }, ['发送中…', '发送中…', '重新发送'], true],
+  [{ status: 'error' }, ['发送失败'], true],
+  [{ status: 'error', queueMessageId: 'q' }, [], false],
+  [{ status: 'sent' }, [], false],
+])('the status line of a message with %j', (state, shown, canResend) => {
+  const html = row(user('hi', state));
+  expect(texts(html)).toEqual(['hi', ...shown]);
+  expect(html.includes('data-resend')).toBe(canResend);
+});
+
+describe('a tool call', () => {
+  const REDACTED = '[SYSTEM CONTEXT REDACTED]';
+  const context = '<environment_context>x</environment_context>';
+
+  it.each<[string, Omit<ChatWebViewToolCall, 'name'>, string[]]>([
+    [
+      'at the limit',
+      { command: 'c', result: 'x'.repeat(1200) },
+      ['命令', 'c', '结果', 'x'.repeat(1200)],
+    ],
+    [
+      'over the limit',
+      { command: 'c', result: 'x'.repeat(1201) },
+      ['命令', 'c', '结果', 'x'.repeat(1200), '已截断 1 字符，完整结果已保存。'],
+    ],
+    [
+      'whose summary names its command',
+      { command: 'c', argsSummary: { command: 'c' } },
+      ['参数', '{\n  &quot;command&quot;: &quot;c&quot;\n}'],
+    ],
+    [
+      'with system context',
+      {
+        args: [[context]],
+        result: '# AGENTS.md instructions for /a\n<INSTRUCTIONS>b</INSTRUCTIONS>',
+      },
+      ['参数', `[\n  [\n    &quot;${REDACTED}&quot;\n  ]\n]`, '结果', REDACTED],
+    ],
+    [
+      'that only quotes it',
+      { command: `${context} y` },
+      ['命令', '&lt;environment_context&gt;x&lt;/environment_context&gt; y'],
+    ],
+    [
+      'that stayed on a machine now offline',
+      { resultOmitted: true, detailStatus: 'offline' },
+      ['执行结果未同步，结果保存在运行机器上。', '需要运行机器在线才能查看详情。'],
+    ],
+  ])('%s', (_, call, shown) => {
+    expect(texts(row(tool({ name: 't', ...call })))).toEqual(['工具调用', ...shown]);
+  });
+});
+
+describe('images', () => {
+  const photo = { ...buildAttachmentMeta({ path: '/a/p.jpg' }), previewData: 'QUJD' };
+  const content = '![p.jpg](</a/p.jpg>)\n![](b/q.webp)\n\nlook\n```\n![r](r.png)\n```';
+  const message = user(content, { attachments: [photo] });
+
+  it('are shown once each, but not from code', () => {
+    const attributes = row(message).match(/(?<=(?:data-resource-(?:path|mime)|src)=")[^"]+/g);
+    expect(attributes).toEqual([
+      '/a/p.jpg',
+      'data:image/jpeg;base64,QUJD',
+      'b/q.webp',
+      'image/webp',
+    ]);
+  });
+
+  it('leave the text that is shown and copied', () => {
+    expect(conversation('m', [message]).map(displayText)).toEqual(['look\n```\n![r](r.png)\n```']);
+  });
+});
+
+describe('a worker card', () => {
+  const link = '(vantorel://session/sess_worker_a-1)';
+
+  it.each([
+    [
+      `[Agent 完成 · Fix login]${link} **Done**: see [log](a.log)`,
+      'completed',
+      'Fix login',
+      'Done: see log',
+    ],
+    [`[进展更新 · a\\] · b]${link}\n\`\`\`sh\nls\npwd\n\`\`\``, 'progress', 'a] · b', 'ls pwd'],
+    [
+      `[停止 Agent · a]${link}\n# _Why_\n- \`snake_case_name\``,
+      'stopped',
+      'a',
+      'Why snake_case_name',
+    ],
+  ])('is read from %j', (content, kind, title, preview) => {
+    expect(parseWorkerCard(content)).toMatchObject({ kind, title, preview });
+  });
+
+  it.each([
+    `[Agent done · a]${link}`,
+    `[Agent 完成 ·  ]${link}`,
+    `see [Agent 完成 · a]${link}`,
+    '[Agent 完成 · a](vantorel://session/sess_1)',
+  ])('is not %j', (content) => expect(parseWorkerCard(content)).toBeNull());
+});
+
+it.each([
+  [
+    { status: 'manual_review', copyText: ' hi ' },
+    ['发送状态不确定，请检查微信', '原消息内容', 'hi', '复制原消息'],
+  ],
+  [{ status: 'failed:user_active_timeout' }, ['你持续使用电脑超过 10 分钟，未能自动发送', 'why']],
+  [{ status: 'failed', content: '未能自动发送到微信' }, ['未能自动发送到微信']],
+])('the delivery card of %j', (record, shown) => {
+  const base = {
+    v: 1,
+    type: 'channel_delivery_status',
+    channel: 'wechat',
+    agentVisible: false,
+  } as const;
+  const html = row(agent('', { channelDelivery: { ...base, content: 'why', ...record } }));
+  expect(texts(html)).toEqual(['微信发送状态', ...shown]);
+});

@@ -1,0 +1,114 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { agentRowHtml, messageHtml } from '@/chat-page/page/message/messageHtml';
+import { isToolMessage } from '@/chat-page/page/message/messageText';
+import {
+  buildProcessRenderItems,
+  buildRenderItems,
+  type ChatRenderItem,
+} from '@/chat-page/page/message/renderItems';
+import { isTimeSeparated, timeSeparatorHtml } from '@/chat-page/page/message/timeSeparator';
+import { toolGroupHtml } from '@/chat-page/page/message/toolCalls';
+import { pageText } from '@/chat-page/page/texts';
+import type { RunPhase } from '@/model/session/session';
+import { escapeHtml } from '@/model/text/escapeHtml';
+
+export type { ChatRenderItem };
+
+/** The page's state, read at the moment of rendering. */
+export interface ConversationState {
+  getMessages: () => readonly ChatWebViewMessage[];
+  getRunPhase: () => RunPhase;
+  getActiveToolCallCount: () => number | undefined;
+}
+
+export interface MessageRendering {
+  /** The whole transcript, finished turns folded. */
+  buildRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
+  /** Runs of tools grouped, nothing folded: the content of an opened process section. */
+  buildProcessRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
+  renderItemHtml: (item: ChatRenderItem) => string;
+  /** One message's row; it carries `data-id`. */
+  messageHtml: (message: ChatWebViewMessage) => string;
+  /** Whether these messages are the run of tools that is running now. */
+  isActiveToolGroup: (messages: readonly ChatWebViewMessage[]) => boolean;
+  shouldShowTypingIndicator: () => boolean;
+  typingHtml: () => string;
+  timeSeparatorHtml: (ts: number) => string;
+  isTimeSeparated: (earlier: number, later: number) => boolean;
+}
+
+const TYPING_HTML = `<div class="typing-row" id="typing-indicator"><div class="typing-bubble">${'<span class="dot"></span>'.repeat(3)}</div></div>`;
+
+/** Makes items of messages and HTML of items. It keeps nothing, and no markup carries a handler. */
+export function createMessageRendering(state: ConversationState): MessageRendering {
+  const isRunning = () => state.getRunPhase() !== 'idle';
+
+  function isActiveToolGroup(messages: readonly ChatWebViewMessage[]): boolean {
+    const last = messages.at(-1);
+    return (
+      !!last && isRunning() && isToolMessage(last) && last.id === state.getMessages().at(-1)?.id
+    );
+  }
+
+  function renderItemHtml(item: ChatRenderItem): string {
+    switch (item.type) {
+      case 'message':
+        return messageHtml(item.message);
+      case 'tool-group': {
+        const active = isActiveToolGroup(item.messages);
+        const group = toolGroupHtml(item.messages, active, state.getActiveToolCallCount());
+        return agentRowHtml(group, 'msg-tool');
+      }
+      case 'collapsed-process':
+        return processSummaryHtml(item.messages);
+      case 'collapsed-run': {
+        const { leadingMessages, finalMessage, trailingTools } = item;
+        const trailing = trailingTools.length
+          ? agentRowHtml(toolGroupHtml(trailingTools), 'msg-tool trailing-tool-summary')
+          : '';
+        return processSummaryHtml(leadingMessages) + messageHtml(finalMessage) + trailing;
+      }
+    }
+  }
+
+  function shouldShowTypingIndicator(): boolean {
+    const phase = state.getRunPhase();
+    if (phase === 'streaming_text') return state.getMessages().at(-1)?.role !== 'agent';
+    return phase === 'thinking' || phase === 'tool_running';
+  }
+
+  return {
+    buildRenderItems: (messages) => buildRenderItems(messages, isRunning()),
+    buildProcessRenderItems,
+    renderItemHtml,
+    messageHtml,
+    isActiveToolGroup,
+    shouldShowTypingIndicator,
+    typingHtml: () => TYPING_HTML,
+    timeSeparatorHtml: (ts) => timeSeparatorHtml(ts),
+    isTimeSeparated,
+  };
+}
+
+/** Only the ids travel with the summary; the messages are drawn when it is first opened. */
+function processSummaryHtml(folded: readonly ChatWebViewMessage[]): string {
+  if (!folded.length) return '';
+  const ids = folded.map(({ id }) => id);
+  return (
+    `<details class="process-collapse" data-process-ids="${escapeHtml(ids.join(','))}" data-detail-key="process:${escapeHtml(ids[0])}">` +
+    `<summary>${escapeHtml(processLabel(folded))}</summary>` +
+    '<div class="process-collapse-content" data-loaded="false"></div></details>'
+  );
+}
+
+function processLabel(folded: readonly ChatWebViewMessage[]): string {
+  const messages = folded.filter(({ content }) => content.trim()).length;
+  const tools = folded.reduce((sum, { toolCalls }) => sum + (toolCalls?.length ?? 0), 0);
+  if (messages > 1 && tools > 1) return pageText('processMessagesWithTools', { messages, tools });
+  const messagesText = pageText(messages === 1 ? 'oneMessage' : 'processMessages', {
+    count: messages,
+  });
+  const toolsText = pageText(tools === 1 ? 'oneTool' : 'processTools', { count: tools });
+  if (!tools) return messagesText;
+  return messages ? `${messagesText} · ${toolsText}` : toolsText;
+}

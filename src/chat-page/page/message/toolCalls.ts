@@ -1,0 +1,135 @@
+import type {
+  ChatWebViewMessage,
+  ChatWebViewToolCall,
+  ToolDetailStatus,
+} from '@/chat-page/channel';
+import { recordMetric } from '@/chat-page/page/metrics';
+import { type PageTextKey, pageText } from '@/chat-page/page/texts';
+import { escapeHtml } from '@/model/text/escapeHtml';
+
+export const TOOL_RESULT_PREVIEW_CHARS = 1200;
+
+/** What agents tell themselves about their surroundings is not for the reader. */
+const SYSTEM_CONTEXT =
+  /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .[\s\S]*?<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;
+
+const DETAIL_HINTS: Record<ToolDetailStatus, PageTextKey> = {
+  loading: 'toolDetailLoading',
+  loaded: 'toolDetailCta',
+  offline: 'toolDetailOffline',
+  unsupported: 'toolDetailUnsupported',
+  unavailable: 'toolDetailUnavailable',
+  error: 'toolDetailError',
+};
+
+/** Whether the call's input is on the phone; if not, it can be fetched from its machine. */
+export function hasToolDetails({ args, argsSummary, command }: ChatWebViewToolCall): boolean {
+  return args != null || argsSummary != null || !!command;
+}
+
+export function singleToolHtml({ id, toolCalls }: ChatWebViewMessage): string {
+  const call = toolCalls?.[0];
+  if (!call) return '';
+  return (
+    `<details class="tool-disclosure tool-block" data-detail-key="tool:${escapeHtml(id)}" ${callAttributes(id, call)}>` +
+    `${summaryHtml(pageText('toolCall'))}<div class="tool-content">${sectionsHtml(call)}</div></details>`
+  );
+}
+
+/** A closed group carries only its ids: hundreds of tools cost one row. */
+export function toolGroupHtml(
+  messages: readonly ChatWebViewMessage[],
+  active = false,
+  activeCount?: number,
+): string {
+  const ids = messages.filter(({ toolCalls }) => toolCalls?.length).map(({ id }) => id);
+  return (
+    `<details class="tool-disclosure tool-group" data-tool-group-ids="${escapeHtml(ids.join(','))}" data-detail-key="tool-group:${escapeHtml(ids[0])}">` +
+    `${summaryHtml(toolGroupTitle(ids, active, activeCount))}<div class="tool-group-content" data-loaded="false"></div></details>`
+  );
+}
+
+/** While a run lasts, its machine may know of more calls than have arrived. */
+export function toolGroupTitle(
+  calls: readonly unknown[],
+  active: boolean,
+  activeCount = 0,
+): string {
+  const count = active && activeCount > 0 ? activeCount : calls.length;
+  return pageText(count === 1 ? 'oneTool' : 'toolGroupTools', { count });
+}
+
+export function toolGroupItemsHtml(
+  messages: readonly ChatWebViewMessage[],
+  start = 0,
+  limit = messages.length,
+): string {
+  const range = messages.slice(Math.max(0, start)).slice(0, limit);
+  recordMetric('tool_group.items_built', 0, range.length);
+  return range.map(toolGroupItemHtml).join('');
+}
+
+export function toolGroupMoreHtml(count: number): string {
+  if (count <= 0) return '';
+  return `<button type="button" class="tool-group-more" data-tool-group-more="true">${escapeHtml(pageText('toolGroupMore', { count }))}</button>`;
+}
+
+function toolGroupItemHtml({ id, toolCalls }: ChatWebViewMessage): string {
+  const call = toolCalls?.[0];
+  if (!call) return '';
+  const key = escapeHtml(`tool-item:${id}:${call.toolIndex ?? 0}`);
+  return (
+    `<details class="tool-group-item" data-detail-key="${key}" ${callAttributes(id, call)}>` +
+    `<summary class="tool-group-item-header"><span class="tool-item-label">${escapeHtml(pageText('toolCall'))}</span></summary>` +
+    `<div class="tool-group-item-body">${sectionsHtml(call)}</div></details>`
+  );
+}
+
+function callAttributes(messageId: string, { toolIndex, name }: ChatWebViewToolCall): string {
+  return `data-tool-message-id="${escapeHtml(messageId)}" data-tool-index="${escapeHtml(toolIndex ?? 0)}" data-tool-name="${escapeHtml(name)}"`;
+}
+
+function summaryHtml(title: string): string {
+  return `<summary><span class="tool-summary"><span class="tool-title">${escapeHtml(title)}</span></span></summary>`;
+}
+
+function sectionsHtml(call: ChatWebViewToolCall): string {
+  const { args, argsSummary, command, result, resultOmitted, detailStatus } = call;
+  const input = args ?? argsSummary;
+  const isInSummary = (argsSummary as { command?: unknown } | undefined)?.command === command;
+  let html = '';
+  if (command && args == null && !isInSummary) html += sectionHtml('command', redacted(command));
+  if (input != null) html += sectionHtml('arguments', redactedJson(input));
+  if (result != null) {
+    const text = typeof result === 'string' ? redacted(result) : redactedJson(result);
+    html += sectionHtml('result', text, TOOL_RESULT_PREVIEW_CHARS);
+  } else if (resultOmitted) {
+    html += `<div class="tool-detail-hint">${escapeHtml(pageText('toolResultOmitted'))}</div>`;
+  }
+  if (!hasToolDetails(call)) {
+    const hint = pageText((detailStatus && DETAIL_HINTS[detailStatus]) || 'toolDetailCta');
+    html += `<div class="tool-detail-hint" data-tool-detail-placeholder="true">${escapeHtml(hint)}</div>`;
+  }
+  return html;
+}
+
+function sectionHtml(label: PageTextKey, text: string, limit = text.length): string {
+  const count = text.length - limit;
+  const footer =
+    count > 0
+      ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count }))}</div>`
+      : '';
+  // The parser drops one line break after <pre>; this one, not the text's own.
+  return (
+    `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
+    `<pre class="tool-code">\n${escapeHtml(text.slice(0, limit))}</pre>${footer}</div>`
+  );
+}
+
+function redacted(text: string): string {
+  return SYSTEM_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
+}
+
+function redactedJson(value: unknown): string {
+  return JSON.stringify(value, (_, part) => (typeof part === 'string' ? redacted(part) : part), 2);
+}

@@ -1,0 +1,81 @@
+import { parseElement } from '@/chat-page/page/dom';
+import type { Entry } from '@/chat-page/page/scroll/transcript';
+import { morph } from '@/chat-page/page/streaming/morph';
+
+export interface Block {
+  entry: Entry;
+  element: HTMLElement;
+}
+
+export interface BlockListConfig {
+  container: HTMLElement;
+  blockHtml: (entry: Entry) => string;
+  /** Prepares a block that is not in the document yet; `replaced` are the blocks that it follows. */
+  prepare: (fresh: HTMLElement, replaced: HTMLElement[]) => void;
+}
+
+/**
+ * The items that are in the document, between two spacers that stand for all others. A block whose
+ * item has not changed is never touched.
+ */
+export class BlockList {
+  blocks: Block[] = [];
+  private readonly above = spacer('top');
+  private readonly below = spacer('bottom');
+  private readonly list = parseElement('<div class="chat-virtual-window"></div>');
+  private tail: { html: string; element: HTMLElement } | null = null;
+
+  constructor(private readonly config: BlockListConfig) {}
+
+  clear(): void {
+    this.blocks = [];
+    this.tail = null;
+    this.list.replaceChildren();
+    this.config.container.replaceChildren(this.above, this.list, this.below);
+  }
+
+  /** `tailHtml` is one element that follows the last block, or nothing. */
+  show(entries: Entry[], tailHtml: string): void {
+    const wanted = new Set(entries.map(({ item }) => item.key));
+    const shown = new Map(this.blocks.map((block) => [block.entry.item.key, block]));
+    const leaving = this.blocks.filter(({ entry }) => !wanted.has(entry.item.key));
+    const left = leaving.map(({ element }) => element);
+    for (const element of left) element.remove();
+
+    if (tailHtml !== this.tail?.html) {
+      this.tail?.element.remove();
+      this.tail = tailHtml ? { html: tailHtml, element: parseElement(tailHtml) } : null;
+      if (this.tail) this.list.append(this.tail.element);
+    }
+
+    let next = this.list.firstChild;
+    this.blocks = entries.map((entry) => {
+      const element = this.draw(entry, shown.get(entry.item.key), left);
+      if (element === next) next = element.nextSibling;
+      else this.list.insertBefore(element, next);
+      return { entry, element };
+    });
+  }
+
+  setSpacers(above: number, below: number): void {
+    this.above.style.height = `${Math.round(above)}px`;
+    this.below.style.height = `${Math.round(below)}px`;
+  }
+
+  /** Where the blocks begin and end on the screen. */
+  edges(): DOMRect {
+    return this.list.getBoundingClientRect();
+  }
+
+  private draw(entry: Entry, shown: Block | undefined, left: HTMLElement[]): HTMLElement {
+    if (shown?.entry.signature === entry.signature) return shown.element;
+    const fresh = parseElement(this.config.blockHtml(entry));
+    this.config.prepare(fresh, shown ? [shown.element] : left);
+    if (!shown) return fresh;
+    morph(shown.element, fresh);
+    return shown.element;
+  }
+}
+
+const spacer = (side: string) =>
+  parseElement(`<div class="chat-virtual-spacer" data-virtual-spacer="${side}"></div>`);

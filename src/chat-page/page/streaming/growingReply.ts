@@ -1,0 +1,60 @@
+import { parseElement, parseNodes } from '@/chat-page/page/dom';
+import { renderMarkdown } from '@/chat-page/page/markdown/markdown';
+import { settledLength } from '@/chat-page/page/markdown/settledLength';
+import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
+import { morphChildren } from '@/chat-page/page/streaming/morph';
+
+/** Elements that have no room for a caret inside. */
+const CLOSED = 'br, hr, img, input, button, math';
+
+/** The body of a reply that is still being written. Only its last block is drawn again. */
+export class GrowingReply {
+  private text = '';
+  /** The beginning of the text, which is drawn for good, and its last node. */
+  private settled = '';
+  private lastSettled?: ChildNode;
+  private readonly caret = parseElement('<span class="streaming-caret"></span>');
+
+  constructor(private readonly body: Element) {}
+
+  /** False once the reply has been drawn anew by somebody else, which takes the caret away. */
+  isShownIn(body: Element): boolean {
+    return body.contains(this.caret);
+  }
+
+  write(text: string): void {
+    if (text === this.text && this.caret.isConnected) return;
+    this.text = text;
+    if (text.slice(0, this.settled.length) !== this.settled) {
+      this.settled = '';
+      this.lastSettled = undefined;
+    }
+
+    const end = settledLength(text, this.settled.length);
+    const finished = text.slice(this.settled.length, end);
+    const fresh = parseElement(`<div>${finished && renderMarkdown(finished)}</div>`);
+    const lastBlock = parseNodes(renderMarkdown(text.slice(end), { growing: true }));
+    const lastFinished = fresh.lastChild;
+    fresh.append(...lastBlock);
+    // A long reply that is on the screen already has its bundles.
+    if (lastFinished && !this.lastSettled) bundleBlocks(fresh, lastFinished);
+
+    this.caret.remove();
+    const first = this.lastSettled ? this.lastSettled.nextSibling : this.body.firstChild;
+    const nodes = morphChildren(this.body, first, [...fresh.childNodes]);
+    this.settled = text.slice(0, end);
+    if (lastFinished) {
+      this.lastSettled = nodes.at(-1 - lastBlock.length);
+      bundleBlocks(this.body, this.lastSettled);
+    }
+    placeAtEnd(this.body, this.caret);
+  }
+}
+
+/** Right behind the last character, in the innermost element that ends the text. */
+function placeAtEnd(element: Element, caret: Element): void {
+  let last = element.lastChild;
+  while (last instanceof Text && !/\S/.test(last.data)) last = last.previousSibling;
+  if (last instanceof Element && !last.matches(CLOSED)) placeAtEnd(last, caret);
+  else element.insertBefore(caret, last?.nextSibling ?? null);
+}

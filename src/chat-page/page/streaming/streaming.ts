@@ -1,0 +1,75 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { displayText } from '@/chat-page/page/message/messageText';
+import { GrowingReply } from '@/chat-page/page/streaming/growingReply';
+
+/** Text that arrives while no run is going on is complete once it has been quiet for this long. */
+const QUIET_MS = 500;
+const SHORTEST_WAIT_MS = 16;
+
+function streamingRenderInterval(length: number): number {
+  if (length > 32_000) return 420;
+  if (length > 12_000) return 260;
+  return length > 4000 ? 180 : 120;
+}
+
+export interface StreamingConfig {
+  rowOf: (messageId: string) => Element | undefined;
+  isIdle: () => boolean;
+  /** Has the message drawn anew, whole and without caret. */
+  redraw: (message: ChatWebViewMessage) => void;
+}
+
+interface Stream {
+  wroteAt: number;
+  reply?: GrowingReply;
+  writeTimer?: ReturnType<typeof setTimeout>;
+  quietTimer?: ReturnType<typeof setTimeout>;
+}
+
+/** Paces the drawing of replies that grow, and ends it. */
+export class Streaming {
+  private readonly streams = new Map<ChatWebViewMessage, Stream>();
+
+  constructor(private readonly config: StreamingConfig) {}
+
+  /** Writes the message's text now, or with whatever else has come when its interval is over. */
+  textChanged(message: ChatWebViewMessage): void {
+    const stream = this.streams.get(message) ?? { wroteAt: Number.NEGATIVE_INFINITY };
+    this.streams.set(message, stream);
+    clearTimeout(stream.quietTimer);
+    if (this.config.isIdle()) stream.quietTimer = setTimeout(() => this.finish(message), QUIET_MS);
+    if (stream.writeTimer !== undefined) return;
+
+    const write = () => {
+      stream.writeTimer = undefined;
+      stream.wroteAt = performance.now();
+      this.write(message, stream);
+    };
+    const wait =
+      stream.wroteAt + streamingRenderInterval(message.content.length) - performance.now();
+    if (wait <= 0) write();
+    else stream.writeTimer = setTimeout(write, Math.max(SHORTEST_WAIT_MS, Math.ceil(wait)));
+  }
+
+  finish(message: ChatWebViewMessage): void {
+    const stream = this.streams.get(message);
+    clearTimeout(stream?.writeTimer);
+    clearTimeout(stream?.quietTimer);
+    this.streams.delete(message);
+    this.config.redraw(message);
+  }
+
+  finishAll(): void {
+    for (const message of this.streams.keys()) this.finish(message);
+  }
+
+  /** A reply outside the window needs no writing: it is drawn whole when it comes in. */
+  private write(message: ChatWebViewMessage, stream: Stream): void {
+    const row = this.config.rowOf(message.id);
+    const body = row?.querySelector('.md[data-msg-id]');
+    if (body) {
+      if (!stream.reply?.isShownIn(body)) stream.reply = new GrowingReply(body);
+      stream.reply.write(displayText(message));
+    } else if (row) this.config.redraw(message);
+  }
+}

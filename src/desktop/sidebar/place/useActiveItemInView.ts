@@ -1,0 +1,44 @@
+import type { FlashListRef, ViewToken } from '@shopify/flash-list';
+import { type RefObject, useCallback, useEffect, useRef } from 'react';
+import { isDesktopWorkspaceRoot } from '@/desktop/shell/place/recoveryHref';
+import type { SidebarTreeItem } from '@/desktop/sidebar/sidebarTree';
+
+interface Shown {
+  items: readonly SidebarTreeItem[];
+  activeKey: string | null;
+  pathname: string;
+}
+
+/**
+ * Scrolls to the row of what has been opened, once, unless it is in sight. Where the sidebar starts
+ * out it stays: there the remembered offset comes back. Gives the list's report of what is in sight.
+ */
+export function useActiveItemInView(
+  { items, activeKey, pathname }: Shown,
+  listRef: RefObject<FlashListRef<SidebarTreeItem> | null>,
+) {
+  const handledKey = useRef<string | null>(null);
+  /** Null once it has been left. The root only leads on to the remembered place. */
+  const startPath = useRef<string | null>(pathname);
+  const keysInView = useRef<ReadonlySet<string>>(new Set());
+
+  useEffect(() => {
+    const start = startPath.current;
+    if (start !== null && start !== pathname) {
+      startPath.current = isDesktopWorkspaceRoot(start) ? pathname : null;
+    }
+    if (!activeKey || activeKey === handledKey.current) return;
+    const index = items.findIndex(({ key }) => key === activeKey);
+    if (index < 0) return;
+    handledKey.current = activeKey;
+    if (startPath.current !== null || keysInView.current.has(activeKey)) return;
+    const frame = requestAnimationFrame(() => {
+      void listRef.current?.scrollToIndex({ index, viewPosition: 0.5, animated: false });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [items, activeKey, pathname, listRef]);
+
+  return useCallback(({ viewableItems }: { viewableItems: ViewToken<SidebarTreeItem>[] }) => {
+    keysInView.current = new Set(viewableItems.map(({ item }) => item.key));
+  }, []);
+}

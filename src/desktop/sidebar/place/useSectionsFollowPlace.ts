@@ -1,0 +1,26 @@
+import { useEffect } from 'react';
+import type { NavigationChange } from '@/desktop/sidebar/useDesktopSidebarWindowState';
+
+/** The section of a new place opens by itself; none ever closes so. */
+export function useSectionsFollowPlace(
+  pathname: string,
+  change: (update: NavigationChange) => void,
+): void {
+  useEffect(() => {
+    const isRoom = pathname.includes('/spaces');
+    const isProject = !isRoom && /\/chat\/|\/project/.test(pathname);
+    const isAgent = pathname.includes('/agents');
+    change((navigation) => {
+      const next = {
+        roomsOpen: navigation.roomsOpen || isRoom,
+        projectsOpen: navigation.projectsOpen || isProject,
+        agentsOpen: navigation.agentsOpen || isAgent,
+      };
+      const isSame =
+        next.roomsOpen === navigation.roomsOpen &&
+        next.projectsOpen === navigation.projectsOpen &&
+        next.agentsOpen === navigation.agentsOpen;
+      return isSame ? navigation : { ...navigation, ...next };
+    });
+  }, [pathname, change]);
+}

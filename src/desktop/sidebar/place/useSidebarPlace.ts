@@ -1,0 +1,20 @@
+import { useGlobalSearchParams, usePathname } from 'expo-router';
+import { agentIdOfPath, sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
+import { getActiveSidebarProjectKey } from '@/desktop/sidebar/projects/projectNavigation';
+import type { Session } from '@/model/session/session';
+import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
+import type { OpenPlace } from './activeSidebarItem';
+
+/** What is open beside the sidebar. `sessions`: those that stand under its projects. */
+export function useSidebarPlace(sessions: readonly Session[]): OpenPlace & { pathname: string } {
+  const pathname = usePathname();
+  const { machineId, workDir, roomId } = useGlobalSearchParams();
+  const openId = sessionIdOfPath(pathname);
+  return {
+    pathname,
+    projectKey: getActiveSidebarProjectKey({ pathname, machineId, workDir, sessions }),
+    sessionId: sessions.some(({ id }) => id === openId) ? openId : null,
+    roomId: getActiveRoomNavigationId({ pathname, roomId }),
+    agentId: agentIdOfPath(pathname),
+  };
+}

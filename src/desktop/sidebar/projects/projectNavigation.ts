@@ -1,0 +1,137 @@
+import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
+import type { SidebarFileRow, SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
+import {
+  buildProjectKey,
+  filterProjectSessions,
+  getProjectDisplayName,
+  type ProjectGroup,
+  sortProjects,
+} from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
+import { keptIfSame } from '@/model/value/keptIfSame';
+import {
+  createProjectSummariser,
+  groupRecords,
+  type RecordsByKey,
+} from '@/projects/list/projectSummaries';
+import { sessionsByProject } from '@/projects/sessionsByProject';
+import type { SessionUnreadCounts } from '@/projects/sessionUnreadCounts';
+import { isDesktopProjectExpanded } from './projectExpansion';
+
+export const SESSIONS_PER_STEP = 5;
+
+const NO_SESSIONS: readonly Session[] = [];
+
+export interface ProjectBranchesInput {
+  sessions: readonly Session[];
+  records: readonly Project[];
+  machines: readonly Machine[];
+  unreadCounts: SessionUnreadCounts;
+  isPinned(projectKey: string): boolean;
+  expandedKeys: Readonly<Record<string, boolean>>;
+  visibleSessionCounts: Readonly<Record<string, number>>;
+  fileRowsFor?: (project: ProjectGroup) => readonly SidebarFileRow[] | undefined;
+}
+
+/**
+ * Gives a function that lists the projects of the account's machines, pinned ones first. A branch
+ * stays the same object while it shows the same, and only the projects that changed are summed up.
+ */
+export function createProjectBranches() {
+  const summarise = createProjectSummariser();
+  let records: RecordsByKey = new Map();
+  let held = new Map<string, SidebarProjectBranch>();
+
+  return (input: ProjectBranchesInput): SidebarProjectBranch[] => {
+    const machines = new Map(input.machines.map((machine) => [machine.id, machine]));
+    records = groupRecords(input.records, records);
+    const unreadCounts = new Map<string, number>();
+    const projects: ProjectGroup[] = [];
+    for (const { group, unreadCount } of summarise(input.sessions, records, input.unreadCounts)) {
+      const machine = machines.get(group.machineId);
+      if (!machine) continue;
+      const named = { ...group, machineName: machine.name.trim() || group.machineName };
+      projects.push(keptIfSame(held.get(group.key)?.project, named));
+      unreadCounts.set(group.key, unreadCount);
+    }
+
+    const byProject = sessionsByProject(input.sessions);
+    const branches = sortProjects(projects, { isPinned: ({ key }) => input.isPinned(key) }).map(
+      (project) => {
+        const { key } = project;
+        const machine = machines.get(project.machineId);
+        const fileRows = input.fileRowsFor?.(project);
+        return keptIfSame<SidebarProjectBranch>(held.get(key), {
+          project,
+          title: getProjectDisplayName(project, { showMachineName: machines.size > 1 }),
+          pinned: input.isPinned(key),
+          offline: !machine?.online,
+          removable: machine?.role !== 'granted',
+          sessions: byProject.get(key) ?? NO_SESSIONS,
+          unreadCount: unreadCounts.get(key) ?? 0,
+          expanded: isDesktopProjectExpanded(input.expandedKeys, key, projects.length),
+          visibleSessionCount: input.visibleSessionCounts[key] ?? SESSIONS_PER_STEP,
+          ...(fileRows && { fileRows }),
+        });
+      },
+    );
+    held = new Map(branches.map((branch) => [branch.project.key, branch]));
+    return branches;
+  };
+}
+
+type RouteValue = string | readonly string[] | undefined;
+
+const singleText = (value: RouteValue): string =>
+  (typeof value === 'string' ? value : value?.length === 1 && value[0]) || '';
+
+/** The project of the open chat, or else the one that the route names. */
+export function getActiveSidebarProjectKey(route: {
+  pathname: string;
+  machineId?: RouteValue;
+  workDir?: RouteValue;
+  sessions: readonly Session[];
+}): string | null {
+  const { pathname, sessions } = route;
+  const sessionId = sessionIdOfPath(pathname);
+  const session = sessionId && sessions.find(({ id }) => id === sessionId);
+  if (session) return buildProjectKey(session.machineId, session.workDir);
+  if (!pathname.includes('/project')) return null;
+  const [machineId, workDir] = [singleText(route.machineId), singleText(route.workDir)];
+  return machineId && workDir ? buildProjectKey(machineId, workDir) : null;
+}
+
+/** The keys rest while a chat is open that the sidebar's projects do not list, such as an agent's. */
+export function shouldEnableProjectSessionShortcuts(
+  pathname: string,
+  sessions: readonly Session[],
+): boolean {
+  const sessionId = sessionIdOfPath(pathname);
+  return (
+    sessionId === null ||
+    sessions.some(({ id, agentIdentityId }) => id === sessionId && !agentIdentityId)
+  );
+}
+
+/** What J and K walk through: the order of the store, whatever the tree shows of it. */
+export function listProjectSessions(
+  sessions: readonly Session[],
+  machines: readonly Machine[],
+): Session[] {
+  const known = new Set(machines.map(({ id }) => id));
+  return filterProjectSessions(sessions).filter(({ machineId }) => known.has(machineId));
+}
+
+/** Null where there is nowhere to go: no session at all, or the end of the list. */
+export function stepToSession(
+  sessions: readonly Session[],
+  pathname: string,
+  step: 1 | -1,
+): Session | null {
+  const openId = sessionIdOfPath(pathname);
+  const current = openId === null ? -1 : sessions.findIndex(({ id }) => id === openId);
+  const next = current < 0 ? 0 : current + step;
+  return sessions[next] ?? null;
+}

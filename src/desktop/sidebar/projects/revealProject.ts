@@ -1,0 +1,36 @@
+import type { DesktopShellNavigation } from '@/desktop/shell/windowState/snapshot';
+import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
+import { initializeDesktopProjectExpansion } from './projectExpansion';
+import { SESSIONS_PER_STEP } from './projectNavigation';
+
+interface Reveal {
+  branches: readonly SidebarProjectBranch[];
+  /** The lists are loaded. */
+  ready: boolean;
+  /** To be opened. */
+  projectKey: string | null;
+  /** To be listed, if its project is open. */
+  session: { projectKey: string; index: number } | null;
+}
+
+/** The same record when it shows all of it already. */
+export function revealProject(
+  navigation: DesktopShellNavigation,
+  { branches, ready, projectKey, session }: Reveal,
+): DesktopShellNavigation {
+  const projects = branches.map(({ project }) => project);
+  let expandedKeys = initializeDesktopProjectExpansion(navigation.expandedKeys, projects, ready);
+  if (projectKey && !expandedKeys[projectKey]) {
+    expandedKeys = { ...expandedKeys, [projectKey]: true };
+  }
+  let { visibleSessionCounts } = navigation;
+  if (session) {
+    const { projectKey: key, index } = session;
+    const isListed = index < (visibleSessionCounts[key] ?? SESSIONS_PER_STEP);
+    if (!isListed) visibleSessionCounts = { ...visibleSessionCounts, [key]: index + 1 };
+  }
+  const isSame =
+    expandedKeys === navigation.expandedKeys &&
+    visibleSessionCounts === navigation.visibleSessionCounts;
+  return isSame ? navigation : { ...navigation, expandedKeys, visibleSessionCounts };
+}

@@ -1,0 +1,51 @@
+import type { Ref } from 'react';
+import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { Icon, type IconName } from '@/ui/Icon';
+import { themedStyles } from '@/ui/theme/themedStyles';
+
+interface Props {
+  icon: IconName;
+  label: string;
+  hint?: string;
+  dimmed?: boolean;
+  onPress(): void;
+  buttonRef?: Ref<View>;
+  testID?: string;
+}
+
+/** The small square button at the end of a sidebar row. */
+export function SidebarIconButton({ icon, label, hint, dimmed, buttonRef, ...button }: Props) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      {...button}
+      ref={buttonRef}
+      role="button"
+      accessibilityLabel={label}
+      accessibilityHint={hint}
+      style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+        styles.button,
+        (hovered || pressed) && styles.lit,
+        dimmed && styles.dimmed,
+      ]}
+    >
+      <Icon name={icon} size={desktopControlMetrics.iconGlyphSize} tone="secondary" />
+    </Pressable>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  button: {
+    width: desktopControlMetrics.compactControlHeight,
+    height: desktopControlMetrics.compactControlHeight,
+    flexShrink: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: desktopControlMetrics.radiusSmall,
+    outlineColor: colors.brand,
+    outlineOffset: -1,
+  },
+  lit: { backgroundColor: colors.selectionBackgroundInactive },
+  dimmed: { opacity: 0.45 },
+}));

@@ -1,0 +1,193 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, View } from 'react-native';
+import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
+import { confirm } from '@/platform/dialogs';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
+import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
+import { Icon } from '@/ui/Icon';
+import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
+import { UnreadCountBadge } from '@/ui/status/CountBadge';
+import { Text } from '@/ui/Text';
+import { getPinnedSurfaceColor } from '@/ui/theme/rowSurfaces';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { MiddleEllipsisText } from './MiddleEllipsisText';
+import { SidebarIconButton } from './SidebarIconButton';
+
+interface Props {
+  branch: SidebarProjectBranch;
+  onToggleExpanded(): void;
+  onCreateSession(): void;
+  onTogglePin(): void;
+  /** The person has confirmed it. */
+  onRemove(): void;
+}
+
+/** A project's row. Its two buttons come with the pointer or the keyboard's focus. */
+export function SidebarProjectHeader({ branch, ...actions }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { title, pinned, offline, expanded, unreadCount } = branch;
+  const [isHovered, setIsHovered] = useState(false);
+  const [hasFocus, setHasFocus] = useState(false);
+  const [isMenuOpen, setIsMenuOpen] = useState(false);
+  const menuButton = useRef<View>(null);
+  const showsButtons = isHovered || hasFocus || isMenuOpen;
+
+  return (
+    <>
+      <View
+        onPointerEnter={() => setIsHovered(true)}
+        onPointerLeave={() => setIsHovered(false)}
+        style={[styles.row, pinned && styles.pinned, isHovered && styles.lit]}
+      >
+        <Pressable
+          role="button"
+          accessibilityLabel={offline ? `${title}, ${t('machine_offline')}` : title}
+          aria-expanded={expanded}
+          onPress={actions.onToggleExpanded}
+          style={styles.toggle}
+          testID={`sidebar-project-${branch.project.key}`}
+        >
+          <Icon
+            name={expanded ? 'folder-open-outline' : 'folder-outline'}
+            size={desktopControlMetrics.compactIconGlyphSize}
+            tone="secondary"
+          />
+          <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
+            {title}
+          </MiddleEllipsisText>
+          {offline && (
+            <Text step="desktop.caption" tone="muted" style={styles.offline}>
+              {t('machine_offline')}
+            </Text>
+          )}
+          <View style={styles.unread}>
+            <UnreadCountBadge count={unreadCount} />
+          </View>
+        </Pressable>
+        <View
+          onFocus={() => setHasFocus(true)}
+          onBlur={() => setHasFocus(false)}
+          style={[styles.buttons, !showsButtons && styles.hidden]}
+        >
+          <SidebarIconButton
+            buttonRef={menuButton}
+            icon="ellipsis-horizontal"
+            label={t('project_actions')}
+            onPress={() => setIsMenuOpen(true)}
+          />
+          <SidebarIconButton
+            icon="create-outline"
+            label={t('start_new_chat')}
+            hint={t('start_new_chat_hint')}
+            dimmed={offline}
+            onPress={actions.onCreateSession}
+          />
+        </View>
+      </View>
+      {/* Inside the row, the pointer on the menu would count as on the row. */}
+      {isMenuOpen && (
+        <ProjectMenu
+          branch={branch}
+          anchor={menuButton.current}
+          onClose={() => {
+            setIsMenuOpen(false);
+            restoreWebModalFocus(menuButton.current);
+          }}
+          {...actions}
+        />
+      )}
+    </>
+  );
+}
+
+interface MenuProps extends Pick<Props, 'branch' | 'onTogglePin' | 'onRemove'> {
+  anchor: unknown;
+  onClose(): void;
+}
+
+function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuProps) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { project, pinned, removable } = branch;
+
+  const remove = async () => {
+    const isConfirmed = await confirm({
+      title: t('remove_project'),
+      message: t('remove_project_confirm'),
+      confirmLabel: t('remove_project'),
+      cancelLabel: t('cancel'),
+      destructive: true,
+    });
+    if (isConfirmed) onRemove();
+  };
+  const closing = (act: () => void) => () => {
+    onClose();
+    act();
+  };
+
+  return (
+    <DesktopMenu
+      label={t('project_actions')}
+      heading={
+        <View style={styles.heading}>
+          <Text step="desktop.control" numberOfLines={1}>
+            {project.machineName || project.machineId}
+          </Text>
+          <Text selectable step="desktop.metadata" tone="secondary">
+            {project.workDir}
+          </Text>
+        </View>
+      }
+      items={[
+        { label: t(pinned ? 'unpin_project' : 'pin_project'), onSelect: closing(onTogglePin) },
+        ...(removable
+          ? [{ label: t('remove_project'), destructive: true, onSelect: closing(remove) }]
+          : []),
+      ]}
+      estimatedSize={{ width: MENU_WIDTH, height: 132 }}
+      place={(viewport, menu) =>
+        anchor instanceof HTMLElement
+          ? desktopListMenuPosition(anchor.getBoundingClientRect(), viewport, menu)
+          : { left: 8, top: 48 }
+      }
+      style={styles.menu}
+      onClose={onClose}
+    />
+  );
+}
+
+const MENU_WIDTH = 280;
+
+const useStyles = themedStyles((colors, isDark) => ({
+  row: {
+    minHeight: desktopControlMetrics.compactControlHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    marginHorizontal: 8,
+    borderRadius: desktopControlMetrics.radiusSmall,
+  },
+  pinned: { backgroundColor: getPinnedSurfaceColor(colors, isDark) },
+  lit: { backgroundColor: colors.surfaceHover },
+  toggle: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: desktopControlMetrics.compactControlHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 8,
+    borderRadius: desktopControlMetrics.radiusSmall,
+    outlineColor: colors.brand,
+    outlineOffset: -1,
+  },
+  offline: { flexShrink: 0 },
+  unread: { marginLeft: 'auto' },
+  buttons: { flexDirection: 'row' },
+  // Still there for the keyboard.
+  hidden: { width: 0, overflow: 'hidden', opacity: 0, pointerEvents: 'none' },
+  menu: { width: MENU_WIDTH },
+  heading: { gap: 2, paddingHorizontal: 10, paddingVertical: 6 },
+}));

@@ -1,0 +1,64 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDesktopRoomListPreview';
+import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
+import type { RoomSummary } from '@/model/room/room';
+import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
+import { RoomListRow } from '@/rooms/list/RoomListRow';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { DesktopContextMenu } from '@/ui/desktop/menu/DesktopContextMenu';
+import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
+
+interface Props {
+  room: RoomSummary;
+  rooms: Pick<DesktopRoomList, 'accountId' | 'togglePin' | 'removeRoom'>;
+  active: boolean;
+  separated: boolean;
+  onPress(): void;
+  onShow(dialog: 'details' | 'rename'): void;
+}
+
+export function SidebarRoomItem({ room, rooms, active, separated, onPress, onShow }: Props) {
+  const { t } = useTranslation();
+  const menu = useDesktopContextMenu();
+  const togglePin = () => void rooms.togglePin(room);
+  const mayRename = room.status === 'active' && room.membershipRole !== 'member';
+  const remove = () => void rooms.removeRoom(room);
+  return (
+    <View style={styles.row}>
+      <RoomListRow
+        compact
+        room={room}
+        accountId={rooms.accountId}
+        active={active}
+        compactSeparator={separated}
+        previewResolver={resolveDesktopRoomListPreview}
+        menuBindings={menu.bindings}
+        onPress={onPress}
+        onTogglePin={togglePin}
+        onDelete={remove}
+      />
+      <DesktopContextMenu
+        menu={menu}
+        actions={[
+          { label: t('spaces_details_accessibility'), onSelect: () => onShow('details') },
+          ...(mayRename ? [{ label: t('rename_session'), onSelect: () => onShow('rename') }] : []),
+          { label: t(room.pinnedAt ? 'spaces_unpin' : 'spaces_pin'), onSelect: togglePin },
+          {
+            label: t('spaces_remove_archived_room'),
+            destructive: true,
+            onSelect: async () => (await confirmRecordDeletion(room)) && remove(),
+          },
+        ]}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    marginHorizontal: 8,
+    borderRadius: desktopControlMetrics.radiusSmall,
+    overflow: 'hidden',
+  },
+});

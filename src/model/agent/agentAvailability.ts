@@ -1,0 +1,47 @@
+import type { ManagedAgentExecutionMode } from '@/model/agent/permissionPolicy';
+import type { MachineAgentInfo } from '@/model/machine/machine';
+
+/** The built-in agents that this client offers to install, in the order in which it offers them. */
+export const AVAILABLE_BUILTIN_AGENT_TYPES: readonly string[] = [
+  'pi',
+  'claude',
+  'codex',
+  'workbuddy',
+  'cursor',
+  'opencode',
+  'pi-coding-agent',
+];
+
+/** Usable where a machine already has it, but not offered for installation. */
+const AVAILABLE_WHEN_INSTALLED = 'gemini';
+
+export function isAvailableAgentType(agentType: string): boolean {
+  return (
+    AVAILABLE_BUILTIN_AGENT_TYPES.includes(agentType) ||
+    agentType === AVAILABLE_WHEN_INSTALLED ||
+    /^(?:acp|custom):./.test(agentType)
+  );
+}
+
+export function filterAvailableAgentTypes(agentTypes: readonly string[]): string[] {
+  return agentTypes.filter(isAvailableAgentType);
+}
+
+export function filterAvailableAgentInfos(infos: readonly MachineAgentInfo[]): MachineAgentInfo[] {
+  return infos.filter((info) => isAvailableAgentType(info.type));
+}
+
+/** Whether the runtime can back a managed agent. The service's own agent has no runtime to manage. */
+export function agentInfoSupportsAgent(info: MachineAgentInfo): boolean {
+  return info.type !== 'pi' && isAvailableAgentType(info.type);
+}
+
+/** Full access needs nothing from the runtime; a restriction needs one that reports how it enforces it. */
+export function agentInfoSupportsExecutionMode(
+  info: MachineAgentInfo,
+  mode: ManagedAgentExecutionMode,
+): boolean {
+  if (!agentInfoSupportsAgent(info)) return false;
+  const level = info.managedAgentProtection?.level;
+  return mode === 'native-full' || level === 'hard' || level === 'partial';
+}

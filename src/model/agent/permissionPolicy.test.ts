@@ -1,0 +1,35 @@
+import { describe, expect, it } from 'vitest';
+import {
+  DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY as FULL,
+  DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY as RESTRICTED,
+  resolveManagedAgentPermissionPolicy,
+} from '@/model/agent/permissionPolicy';
+
+describe('resolveManagedAgentPermissionPolicy', () => {
+  it('completes a restricted policy without widening it', () => {
+    const stored = {
+      executionMode: 'restricted',
+      externalCapabilities: { mcp: true, browser: 'yes' },
+    };
+    expect(resolveManagedAgentPermissionPolicy(stored)).toEqual({
+      ...RESTRICTED,
+      externalCapabilities: { ...RESTRICTED.externalCapabilities, mcp: true },
+    });
+  });
+
+  it.each([undefined, null, 'full', {}, { executionMode: 'other' }])(
+    'reads %j like an agent from before there were policies',
+    (stored) => {
+      expect(resolveManagedAgentPermissionPolicy(stored, 'legacy')).toEqual(FULL);
+      expect(resolveManagedAgentPermissionPolicy(stored)).toEqual(FULL);
+    },
+  );
+
+  it('gives equal policies one text and a copy of their own', () => {
+    const { version, ...rest } = resolveManagedAgentPermissionPolicy(null);
+    const reordered = resolveManagedAgentPermissionPolicy({ ...rest, version });
+    expect(JSON.stringify(reordered)).toBe(JSON.stringify(FULL));
+    reordered.externalCapabilities.mcp = false;
+    expect(FULL.externalCapabilities.mcp).toBe(true);
+  });
+});

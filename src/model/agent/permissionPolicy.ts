@@ -1,0 +1,116 @@
+import { isRecord } from '@/model/value/isRecord';
+
+export type ManagedAgentExecutionMode = 'native-full' | 'restricted';
+export type ManagedAgentFileAccess = 'workspace-read' | 'workspace-write' | 'host-full';
+
+/** In the order in which every screen lists them. */
+export const MANAGED_AGENT_EXTERNAL_CAPABILITIES = [
+  'commandNetwork',
+  'webSearch',
+  'browser',
+  'computerUse',
+  'mcp',
+] as const;
+
+export type ManagedAgentExternalCapability = (typeof MANAGED_AGENT_EXTERNAL_CAPABILITIES)[number];
+
+/** What a managed agent may do on its machine. The machine's daemon enforces it. */
+export interface PermissionPolicy {
+  version: number;
+  executionMode: ManagedAgentExecutionMode;
+  /** Counts only in restricted mode; a native-full agent reaches every file of the account. */
+  fileAccess: ManagedAgentFileAccess;
+  externalCapabilities: Record<ManagedAgentExternalCapability, boolean>;
+}
+
+/** Sent with an agent's configuration when it grants host-wide access or is only partly enforced. */
+export interface PermissionConfirmation {
+  runtimeAdapter: string;
+  runtimeVersion?: string;
+  platform?: string;
+  executableFingerprint: string;
+  executionMode: ManagedAgentExecutionMode;
+  hostFullAccess: boolean;
+  limitedProtection: boolean;
+}
+
+export const DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY: PermissionPolicy = freeze({
+  version: 1,
+  executionMode: 'native-full',
+  fileAccess: 'host-full',
+  externalCapabilities: {
+    commandNetwork: true,
+    webSearch: true,
+    browser: true,
+    computerUse: true,
+    mcp: true,
+  },
+});
+
+export const DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY: PermissionPolicy = freeze({
+  version: 1,
+  executionMode: 'restricted',
+  fileAccess: 'workspace-write',
+  externalCapabilities: {
+    commandNetwork: false,
+    webSearch: false,
+    browser: false,
+    computerUse: false,
+    mcp: false,
+  },
+});
+
+/** What an agent runs with that was stored before permission policies existed. */
+const FALLBACK_POLICIES = { legacy: DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY };
+
+const FILE_ACCESS: readonly unknown[] = ['workspace-read', 'workspace-write', 'host-full'];
+
+export function managedAgentExecutionMode(policy: PermissionPolicy): ManagedAgentExecutionMode {
+  return policy.executionMode === 'restricted' ? 'restricted' : 'native-full';
+}
+
+/**
+ * Reads a stored policy; null when the value is none. What the value leaves open is completed from
+ * the default of its mode, so a restricted policy never gains a right that it does not name.
+ */
+export function parseManagedAgentPermissionPolicy(value: unknown): PermissionPolicy | null {
+  if (!isRecord(value)) return null;
+  const { version, executionMode, fileAccess, externalCapabilities } = value;
+  if (executionMode !== 'native-full' && executionMode !== 'restricted') return null;
+  const defaults =
+    executionMode === 'restricted'
+      ? DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY
+      : DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY;
+  const capabilities = { ...defaults.externalCapabilities };
+  for (const capability of MANAGED_AGENT_EXTERNAL_CAPABILITIES) {
+    const granted = isRecord(externalCapabilities) ? externalCapabilities[capability] : undefined;
+    if (typeof granted === 'boolean') capabilities[capability] = granted;
+  }
+  return {
+    version: typeof version === 'number' ? version : defaults.version,
+    executionMode,
+    fileAccess: isFileAccess(fileAccess) ? fileAccess : defaults.fileAccess,
+    externalCapabilities: capabilities,
+  };
+}
+
+/**
+ * A complete policy of its own for whatever an agent's record holds. Members come in a fixed order,
+ * so two equal policies serialise to the same text.
+ */
+export function resolveManagedAgentPermissionPolicy(
+  value: unknown,
+  fallback: keyof typeof FALLBACK_POLICIES = 'legacy',
+): PermissionPolicy {
+  const policy = parseManagedAgentPermissionPolicy(value) ?? FALLBACK_POLICIES[fallback];
+  return { ...policy, externalCapabilities: { ...policy.externalCapabilities } };
+}
+
+function isFileAccess(value: unknown): value is ManagedAgentFileAccess {
+  return FILE_ACCESS.includes(value);
+}
+
+function freeze(policy: PermissionPolicy): PermissionPolicy {
+  Object.freeze(policy.externalCapabilities);
+  return Object.freeze(policy);
+}

@@ -1,0 +1,256 @@
+import {
+  isRemoteResourceHref,
+  normalizeLocalResourceHref,
+  normalizeWindowsDrivePath,
+  parseLocalResourceLocation,
+  resolveFilePath,
+  resolveResourcePath,
+  withoutTrailingSeparators,
+} from '@/model/message/localResource';
+import { fileNameOf, getExt } from '@/model/text/fileName';
+
+export type AttachmentKind = 'image' | 'file' | 'folder';
+
+/** A file on the session's machine that a message refers to. */
+export interface Attachment {
+  /** As the machine names it. */
+  path: string;
+  name: string;
+  /** "inode/directory" for folders. */
+  mimeType: string;
+  kind: AttachmentKind;
+  /** Known for uploaded files. */
+  byteSize?: number;
+  /** Lower-case hexadecimal digest, known for uploaded files. */
+  sha256?: string;
+  /** An on-device preview: a URI or bare base64. Never sent to a machine, never kept in a cache. */
+  previewData?: string;
+}
+
+/** A file chosen on this device, before its upload. */
+export interface PickedFile {
+  uri: string;
+  name: string;
+  mimeType: string;
+  size: number;
+}
+
+/** What is known of a file before it is an attachment. */
+interface FileDescription {
+  name: string;
+  mimeType: string;
+}
+
+export interface MessageWithAttachments {
+  attachments?: readonly Attachment[];
+}
+
+export interface AttachmentPreviewRouteTarget {
+  pathname: '/(main)/chat/[sessionId]/preview';
+  params: {
+    sessionId: string;
+    path: string;
+    name: string;
+    mimeType: string;
+    kind?: 'folder';
+    line?: string;
+    endLine?: string;
+    column?: string;
+  };
+}
+
+const MIME_TYPES: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  bmp: 'image/bmp',
+  svg: 'image/svg+xml',
+  heic: 'image/heic',
+  heif: 'image/heif',
+  md: 'text/markdown',
+  json: 'application/json',
+  pdf: 'application/pdf',
+  mp3: 'audio/mpeg',
+  m4a: 'audio/mp4',
+  aac: 'audio/aac',
+  wav: 'audio/wav',
+  ogg: 'audio/ogg',
+  oga: 'audio/ogg',
+  flac: 'audio/flac',
+  opus: 'audio/opus',
+  mp4: 'video/mp4',
+  m4v: 'video/mp4',
+  mov: 'video/quicktime',
+  webm: 'video/webm',
+  avi: 'video/x-msvideo',
+};
+
+const FOLDER_MIME_TYPES = new Set(['inode/directory', 'application/x-directory']);
+const IMAGE_EXTENSIONS = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'ico', 'svg']);
+const HEIC_MIME_TYPE = /^image\/hei[cf](?:-sequence)?$/;
+
+export function inferMimeTypeFromName(name: string): string {
+  const extension = getExt(name);
+  return (
+    (Object.hasOwn(MIME_TYPES, extension) && MIME_TYPES[extension]) || 'application/octet-stream'
+  );
+}
+
+export function inferAttachmentKind(name: string, mimeType: string): AttachmentKind {
+  const type = bareMimeType(mimeType);
+  if (FOLDER_MIME_TYPES.has(type)) return 'folder';
+  if (isHeicFile({ name, mimeType })) return 'file';
+  return type.startsWith('image/') || IMAGE_EXTENSIONS.has(getExt(name)) ? 'image' : 'file';
+}
+
+/** Describes a file of which little more than the path is known. */
+export function buildAttachmentMeta(file: {
+  path: string;
+  name?: string;
+  mimeType?: string;
+  kind?: AttachmentKind;
+}): Attachment {
+  const name = file.name?.trim() || fileNameOf(file.path);
+  const mimeType = file.mimeType?.trim() || inferMimeTypeFromName(name);
+  return {
+    path: file.path,
+    name,
+    mimeType,
+    kind: file.kind ?? inferAttachmentKind(name, mimeType),
+  };
+}
+
+/** Where a file uploaded from the phone lands on the machine. */
+export function resolveUploadPath(workDir: string, fileName: string): string {
+  return `${withoutTrailingSeparators(workDir)}/.uploads/${fileName}`;
+}
+
+/** The attachment's link in a message's markdown. The machine's agent reads the path from it. */
+export function buildAttachmentMarkdownRef(attachment: Attachment): string {
+  const label = attachment.name.replace(/[[\]\\]/g, '\\$&');
+  return `${attachment.kind === 'image' ? '!' : ''}[${label}](<${attachment.path}>)`;
+}
+
+export function buildAttachmentMarkdownRefs(attachments: readonly Attachment[]): string {
+  return attachments.map(buildAttachmentMarkdownRef).join('\n');
+}
+
+export function composeAttachmentMessageContent(
+  text: string,
+  attachments: readonly Attachment[],
+): string {
+  return [buildAttachmentMarkdownRefs(attachments), text.trim()].filter(Boolean).join('\n\n');
+}
+
+/** Takes the attachments' links out of a message, which gives back what the person typed. */
+export function stripAttachmentRefs(content: string, attachments: readonly Attachment[]): string {
+  if (attachments.length === 0) return content.trim();
+  const refs = new Set(attachments.map(buildAttachmentMarkdownRef));
+  const kept: string[] = [];
+  for (const line of content.split('\n')) {
+    const text = line.trim();
+    if (refs.has(text)) continue;
+    if (text || kept.at(-1)?.trim()) kept.push(line);
+  }
+  return kept.join('\n').trim();
+}
+
+export function getInlinePreviewAttachments(attachments: readonly Attachment[] | null | undefined) {
+  return (attachments ?? []).filter((attachment) => attachment.kind === 'image');
+}
+
+export function stripInlinePreviewAttachmentRefs(
+  content: string,
+  attachments: readonly Attachment[] | null | undefined,
+): string {
+  return stripAttachmentRefs(content, getInlinePreviewAttachments(attachments));
+}
+
+/**
+ * The path under which the machine finds what a conversation shows. An attachment's path is no link:
+ * nothing in it is a fragment.
+ */
+export const resolveShownPath = (
+  rawPath: string,
+  workDir: string,
+  messages: readonly MessageWithAttachments[],
+): string =>
+  !isRemoteResourceHref(rawPath) && findAttachment(messages, rawPath)
+    ? resolveFilePath(normalizeLocalResourceHref(rawPath), workDir)
+    : resolveResourcePath(rawPath, workDir);
+
+/** The preview screen's route for a link or path that was tapped in a conversation. */
+export function buildAttachmentPreviewRouteTarget(tapped: {
+  rawPath: string;
+  workDir: string;
+  sessionId: string;
+  hydratedMessages: readonly MessageWithAttachments[];
+}): AttachmentPreviewRouteTarget {
+  const { line, endLine, column } = parseLocalResourceLocation(tapped.rawPath);
+  const path = resolveShownPath(tapped.rawPath, tapped.workDir, tapped.hydratedMessages);
+  const attachment = findAttachment(tapped.hydratedMessages, path) ?? buildAttachmentMeta({ path });
+  return {
+    pathname: '/(main)/chat/[sessionId]/preview',
+    params: {
+      sessionId: tapped.sessionId,
+      path,
+      name: attachment.name,
+      mimeType: attachment.mimeType,
+      ...(attachment.kind === 'folder' && { kind: 'folder' as const }),
+      ...(line && { line: String(line) }),
+      ...(endLine && { endLine: String(endLine) }),
+      ...(column && { column: String(column) }),
+    },
+  };
+}
+
+/** What the preview screen shows for its route parameters; null without a path. */
+export function resolvePreviewAttachmentCandidate(route: {
+  path?: string;
+  name?: string;
+  mimeType?: string;
+  kind?: AttachmentKind;
+  /** The open conversation is the route's, so its messages may know more about the file. */
+  sessionMatches: boolean;
+  messages: readonly MessageWithAttachments[];
+}): Attachment | null {
+  if (!route.path) return null;
+  const path = normalizeWindowsDrivePath(route.path);
+  const known = route.sessionMatches ? findAttachment(route.messages, path) : undefined;
+  const { name, mimeType, kind } = route;
+  return known ?? buildAttachmentMeta({ path, name, mimeType, kind });
+}
+
+export function isHeicFile({ name, mimeType }: FileDescription): boolean {
+  return HEIC_MIME_TYPE.test(bareMimeType(mimeType)) || /\.hei[cf]$/i.test(name);
+}
+
+/** Whether a file can be drawn in the message itself. HEIC cannot, on most surfaces. */
+export function isInlineImage(file: FileDescription): boolean {
+  return file.mimeType.toLowerCase().startsWith('image/') && !isHeicFile(file);
+}
+
+export function uploadMediaKind(file: FileDescription): 'image' | 'audio' | 'file' {
+  if (isHeicFile(file)) return 'file';
+  const type = bareMimeType(file.mimeType);
+  if (type.startsWith('image/')) return 'image';
+  return type.startsWith('audio/') ? 'audio' : 'file';
+}
+
+/** "Audio/MPEG; codecs=mp3" is "audio/mpeg". */
+export function bareMimeType(mimeType: string): string {
+  return (mimeType.split(';')[0] ?? '').trim().toLowerCase();
+}
+
+export function findAttachment(
+  messages: readonly MessageWithAttachments[],
+  path: string,
+): Attachment | undefined {
+  for (const message of messages) {
+    const found = message.attachments?.find((attachment) => attachment.path === path);
+    if (found) return found;
+  }
+  return undefined;
+}

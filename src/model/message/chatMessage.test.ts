@@ -1,0 +1,111 @@
+import { describe, expect, it } from 'vitest';
+import type { Attachment } from '@/model/message/attachment';
+import {
+  chatMessageToEnvelope,
+  envelopeToChatMessage,
+  queuedMessageToChatMessage,
+} from '@/model/message/chatMessage';
+
+const file: Attachment = { path: '/w/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' };
+
+const fromAgent = (payload: unknown, deliveryState?: string) =>
+  envelopeToChatMessage(
+    {
+      id: 'm1',
+      sessionId: 's1',
+      role: 'agent',
+      ts: 5,
+      payload: typeof payload === 'string' ? payload : JSON.stringify(payload),
+    },
+    deliveryState,
+  );
+
+it('brings a user message back from storage, without its on-device preview', () => {
+  const message = { id: 'm1', role: 'user' as const, ts: 5, content: 'hi', attachments: [file] };
+  const envelope = chatMessageToEnvelope(
+    { ...message, attachments: [{ ...file, previewData: 'data:x' }] },
+    's1',
+  );
+  expect(envelope.payload).not.toContain('data:x');
+  expect(envelopeToChatMessage(envelope)).toEqual(message);
+  expect(chatMessageToEnvelope({ ...message, attachments: undefined }, 's1').payload).toBe('hi');
+});
+
+describe('an agent message', () => {
+  it('shows a tool call', () => {
+    const tool = { v: 1, type: 'tool_use', name: 'Read', durationMs: -1, toolIndex: 2 };
+    expect(fromAgent(tool)).toMatchObject({
+      content: '',
+      toolCalls: [{ name: 'Read', toolIndex: 2 }],
+    });
+    expect(fromAgent(tool).toolCalls?.[0]?.durationMs).toBeUndefined();
+    expect(fromAgent({ v: 1, type: 'tool_use' })).toEqual({
+      id: 'm1',
+      role: 'agent',
+      ts: 5,
+      content: '',
+    });
+  });
+
+  it('shows a permission request only with choices that can be read', () => {
+    const option = { id: 'o1', name: 'Allow', kind: 'allow_once' };
+    const request = { v: 1, type: 'approval_pending', content: 'Run it?', title: 7 };
+    const message = fromAgent({ ...request, permission: { id: 'p1', options: [option] } });
+    expect(message).toMatchObject({
+      content: 'Run it?',
+      approval: { title: '需要用户确认', permission: { id: 'p1', options: [option] } },
+    });
+    const broken = fromAgent({ ...request, permission: { id: 'p1', options: [null] } });
+    expect(broken.approval?.permission).toBeUndefined();
+  });
+
+  it('marks a failure, unless the delivery says otherwise', () => {
+    const failed = {
+      v: 1,
+      type: 'text',
+      content: 'Done\n::git-commit{x}\nso far',
+      error: 'x',
+      attachments: [file, {}],
+    };
+    expect(fromAgent(failed)).toMatchObject({
+      content: 'Done\n\nso far',
+      status: 'error',
+      attachments: [file],
+    });
+    expect(fromAgent(failed, 'committed').status).toBe('sent');
+  });
+
+  it.each(['{ "v":1,"type":"text","content":"x"}', '{"v":1,"content":{}}', '{"v":1,broken'])(
+    'is plain text when it is no payload: %s',
+    (text) => {
+      expect(fromAgent(text).content).toBe(text);
+    },
+  );
+});
+
+it.each([
+  ['queued', { status: 'sending', queueMessageId: 'm1' }],
+  ['cancelled', { status: 'error' }],
+  ['executing', { status: 'sent' }],
+])('reads the delivery state %s', (deliveryState, expected) => {
+  expect(fromAgent('x', deliveryState)).toMatchObject({ deliveryState, ...expected });
+});
+
+it('shows a queued message under the id that this device gave it', () => {
+  const entry = {
+    id: 'q1',
+    sessionId: 's1',
+    text: 'hi',
+    attachments: [file],
+    createdAt: 'unreadable',
+  };
+  const message = queuedMessageToChatMessage({ ...entry, clientMessageId: 'c1' });
+  expect(message).toMatchObject({
+    id: 'c1',
+    content: 'hi',
+    attachments: [file],
+    queueMessageId: 'q1',
+  });
+  expect(message.ts).toBeGreaterThan(0);
+  expect(queuedMessageToChatMessage(entry).id).toBe('q1');
+});

@@ -1,0 +1,228 @@
+import type { Attachment } from '@/model/message/attachment';
+import { isSystemControlPayload, stripGitDirectiveArtifacts } from '@/model/message/controlText';
+import {
+  type ApprovalPendingPayload,
+  type ApprovalPermission,
+  buildApprovalPendingPayload,
+  buildUserMessagePayload,
+  type ChannelDeliveryStatusPayload,
+  type MessageEnvelope,
+  parseAttachmentList,
+  parseChannelDeliveryStatusPayload,
+  parseStructuredMessagePayload,
+  parseUserMessagePayload,
+  type StructuredMessagePayload,
+  type ToolCallPayload,
+} from '@/model/message/messagePayload';
+import type { WeChatRpaPendingReply } from '@/model/session/session';
+import { toMs } from '@/model/text/time';
+
+export type ChatMessageStatus = 'sending' | 'sent' | 'delivered' | 'error' | 'uncertain';
+
+export interface ChatMessageError {
+  type: string;
+  message: string;
+}
+
+export interface ChatToolCall extends Omit<ToolCallPayload, 'v' | 'type'> {
+  name: string;
+}
+
+/** One message of the open conversation, as the screens render it. */
+export interface ChatMessage {
+  /** For user messages the client message id. */
+  id: string;
+  role: 'user' | 'agent';
+  /** Epoch milliseconds. */
+  ts: number;
+  /** Markdown; a user message with attachments starts with their references. */
+  content: string;
+  attachments?: Attachment[];
+  /** Delivery of a user message, or "error" on a failed agent message. */
+  status?: ChatMessageStatus;
+  error?: ChatMessageError;
+  /** The entry of the machine's queue that holds this message. */
+  queueMessageId?: string;
+  deliveryState?: string;
+  toolCalls?: ChatToolCall[];
+  approval?: ApprovalPendingPayload;
+  channelDelivery?: ChannelDeliveryStatusPayload;
+  thinking?: string;
+  /** Added by the chat screen to the copies that it shows. */
+  wechatRpaDelivery?: WeChatRpaPendingReply;
+}
+
+/** A message that waits on the machine until the agent is free. */
+export interface ChatQueueEntry {
+  id: string;
+  clientMessageId?: string;
+  sessionId: string;
+  /** A message payload: plain content or a structured user payload. */
+  text: string;
+  attachments?: Attachment[];
+  createdAt: string;
+  /** "provider_queued": it waits inside the agent's own program. */
+  pendingState?: string;
+}
+
+export interface ChatQueueSnapshot {
+  protocolVersion: number;
+  dataEpoch: number;
+  daemonInstallationId: string;
+  sessionId: string;
+  /** The agent is running. */
+  busy?: boolean;
+  pending: ChatQueueEntry[];
+  /** The entries that the person may be shown; a machine that lacks the first sends the second. */
+  visiblePending?: ChatQueueEntry[];
+  controllablePending?: ChatQueueEntry[];
+}
+
+const TOOL_TYPES: readonly unknown[] = ['tool', 'tool_use', 'tool_result'];
+
+/** The stored form of a message as the screens show it. A control text becomes an empty message, which the chat store drops. */
+export function envelopeToChatMessage(
+  envelope: MessageEnvelope,
+  deliveryState?: string | null,
+): ChatMessage {
+  const { id, role, ts, payload } = envelope;
+  const base = { id, role, ts };
+  const delivery = deliveryState ? deliveryFields(id, deliveryState) : {};
+
+  if (isSystemControlPayload(payload)) return { ...base, content: '', ...delivery };
+  if (role === 'user') return { ...base, ...userContent(payload), ...delivery };
+  return (
+    structuredAgentMessage(base, payload, delivery) ?? {
+      ...base,
+      content: stripGitDirectiveArtifacts(payload),
+      ...delivery,
+    }
+  );
+}
+
+export function chatMessageToEnvelope(message: ChatMessage, sessionId: string): MessageEnvelope {
+  const { id, role, ts, content } = message;
+  const attachments = message.attachments?.map(({ previewData: _, ...attachment }) => attachment);
+  const payload = role === 'user' ? buildUserMessagePayload(content, attachments) : content;
+  return { id, sessionId, role, ts, payload };
+}
+
+export function queuedMessageToChatMessage(entry: ChatQueueEntry): ChatMessage {
+  return {
+    id: entry.clientMessageId || entry.id,
+    role: 'user',
+    ts: toMs(entry.createdAt) || Date.now(),
+    ...queuedContent(entry),
+  };
+}
+
+/** What a message takes from the queue entry that holds it. */
+export function queuedContent(
+  entry: ChatQueueEntry,
+): Pick<ChatMessage, 'content' | 'attachments' | 'status' | 'queueMessageId'> {
+  return {
+    attachments: entry.attachments,
+    ...userContent(entry.text),
+    status: 'sending',
+    queueMessageId: entry.id,
+  };
+}
+
+export function isToolMessage(message: ChatMessage): boolean {
+  return message.role === 'agent' && !!message.toolCalls?.length && !message.content;
+}
+
+function deliveryFields(
+  id: string,
+  deliveryState: string,
+): Pick<ChatMessage, 'deliveryState' | 'status' | 'queueMessageId'> {
+  switch (deliveryState) {
+    case 'queued':
+      return { deliveryState, status: 'sending', queueMessageId: id };
+    case 'failed':
+    case 'cancelled':
+      return { deliveryState, status: 'error' };
+    default:
+      return { deliveryState, status: 'sent' };
+  }
+}
+
+function userContent(payload: string): Pick<ChatMessage, 'content' | 'attachments'> {
+  const parsed = parseUserMessagePayload(payload);
+  if (!parsed) return { content: payload };
+  return { content: parsed.content, attachments: parsed.attachments };
+}
+
+/** Null for a payload that is to be shown as the text that it is. */
+function structuredAgentMessage(
+  base: Pick<ChatMessage, 'id' | 'role' | 'ts'>,
+  text: string,
+  delivery: Partial<ChatMessage>,
+): ChatMessage | null {
+  const payload = text.startsWith('{"v":1,') ? parseStructuredMessagePayload(text) : null;
+  if (!payload) return null;
+
+  if (TOOL_TYPES.includes(payload.type) && typeof payload.name === 'string' && payload.name) {
+    return { ...base, content: '', toolCalls: [toToolCall(payload as unknown as ToolCallPayload)] };
+  }
+  if (payload.type === 'approval_pending') {
+    const approval = toApproval(payload);
+    return { ...base, content: approval.content, approval };
+  }
+  const channelDelivery = parseChannelDeliveryStatusPayload(text);
+  if (channelDelivery) return { ...base, content: channelDelivery.content, channelDelivery };
+
+  const content = payload.content || '';
+  if (typeof content !== 'string') return null;
+  const attachments = parseAttachmentList(payload.attachments);
+  return {
+    ...base,
+    content: stripGitDirectiveArtifacts(content),
+    ...(attachments.length > 0 && { attachments }),
+    ...((payload.type === 'error' || !!payload.error) && { status: 'error' as const }),
+    ...delivery,
+  };
+}
+
+function toToolCall(payload: ToolCallPayload): ChatToolCall {
+  const { name = '', durationMs, toolCallId, detailRevision, args, result, status } = payload;
+  const { resultOmitted, detailAvailable, detailRef, toolIndex } = payload;
+  return {
+    name,
+    durationMs: Number.isFinite(durationMs) && Number(durationMs) >= 0 ? durationMs : undefined,
+    toolCallId,
+    detailRevision,
+    args,
+    result,
+    status,
+    resultOmitted,
+    detailAvailable,
+    detailRef,
+    toolIndex,
+  };
+}
+
+function toApproval(payload: StructuredMessagePayload): ApprovalPendingPayload {
+  const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+  return JSON.parse(
+    buildApprovalPendingPayload({
+      title: text(payload.title),
+      content: text(payload.content),
+      source: text(payload.source),
+      actionHint: text(payload.actionHint),
+      permission: isPermission(payload.permission) ? payload.permission : undefined,
+    }),
+  );
+}
+
+/** A request whose choices cannot be read is shown without any, never half. */
+function isPermission(value: unknown): value is ApprovalPermission {
+  const { id, options } = (value ?? {}) as Partial<ApprovalPermission>;
+  return (
+    typeof id === 'string' &&
+    Array.isArray(options) &&
+    options.every((option) =>
+      [option?.id, option?.name, option?.kind].every((part) => typeof part === 'string'),
+    )
+  );
+}

@@ -1,0 +1,41 @@
+import { inferMimeTypeFromName, isHeicFile, type PickedFile } from '@/model/message/attachment';
+import { getPathExt } from '@/model/message/localResource';
+
+/** The images of a paste in a browser. Pasted pictures all arrive as "image.png", so they get names of their own. */
+export function extractClipboardImageFiles(
+  clipboard: Pick<DataTransfer, 'items'> | null | undefined,
+  now = Date.now(),
+  randomSegment = randomNameSegment,
+): PickedFile[] {
+  return Array.from(clipboard?.items ?? [])
+    .filter((item) => item.kind === 'file' && item.type.startsWith('image/'))
+    .flatMap((item, index) => {
+      const file = item.getAsFile();
+      if (!file) return [];
+      const type = file.type || item.type;
+      const extension = getPathExt(file.name) || extensionOfType(type);
+      const name =
+        file.name && isHeicFile({ name: file.name, mimeType: type })
+          ? file.name
+          : `pasted_image_${now}_${randomSegment()}_${index + 1}.${extension}`;
+      return [
+        {
+          uri: URL.createObjectURL(file),
+          name,
+          mimeType: file.type || inferMimeTypeFromName(name),
+          size: file.size,
+        },
+      ];
+    });
+}
+
+function extensionOfType(mimeType: string): string {
+  const subtype = /^image\/([a-z0-9.+-]+)/i.exec(mimeType)?.[1]?.toLowerCase();
+  if (subtype === 'jpeg') return 'jpg';
+  return subtype?.replace(/\+xml$/, '') || 'png';
+}
+
+function randomNameSegment(): string {
+  const uuid = globalThis.crypto?.randomUUID?.();
+  return (uuid ?? Math.random().toString(36).slice(2).padEnd(8, '0')).slice(0, 8);
+}

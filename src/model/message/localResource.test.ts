@@ -1,0 +1,65 @@
+import { describe, expect, it } from 'vitest';
+import {
+  appendLocalResourceLineLabel,
+  getPathBasename,
+  isLocalResourceHref,
+  parseLocalResourceLocation,
+  resolveResourcePath,
+} from '@/model/message/localResource';
+
+describe('parseLocalResourceLocation', () => {
+  it.each([
+    ['src/app.py#L10-L20', { path: 'src/app.py', line: 10, endLine: 20 }],
+    ['src/app.py#L10?raw=1', { path: 'src/app.py', line: 10 }],
+    ['a.py#L5-L3', { path: 'a.py', line: 5 }],
+    ['src/app.py:7:3', { path: 'src/app.py', line: 7, column: 3 }],
+    ['src/app.py:7-9', { path: 'src/app.py', line: 7, endLine: 9 }],
+    ['src/app.py:0', { path: 'src/app.py' }],
+    ['Makefile:10', { path: 'Makefile:10' }],
+    ['v1.2/Makefile:10', { path: 'v1.2/Makefile:10' }],
+    ['docs/a.md?x=1#intro', { path: 'docs/a.md' }],
+    ['&lt;docs/a b.md&gt;', { path: 'docs/a b.md' }],
+  ])('reads %s', (href, expected) => {
+    const { rawPath: _, ...location } = parseLocalResourceLocation(href);
+    expect(location).toEqual(expected);
+  });
+});
+
+describe('resolveResourcePath', () => {
+  it.each([
+    ['./a.md', '/w/', '/w/a.md'],
+    ['docs/a.md:12', '/w', '/w/docs/a.md'],
+    ['a.md', '/', '/a.md'],
+    ['a.md', '', 'a.md'],
+    ['~/x.md', '/w', '~/x.md'],
+    ['file:///C:/x/y%20z.txt', '/w', 'C:/x/y z.txt'],
+    ['file:///tmp/100%.txt', '/w', '/tmp/100%.txt'],
+    ['https://example.com/a?b#c', '/w', 'https://example.com/a?b#c'],
+  ])('finds %s under %s', (href, workDir, expected) => {
+    expect(resolveResourcePath(href, workDir)).toBe(expected);
+  });
+});
+
+it.each([
+  ['notes.txt', true],
+  ['C:\\work\\a.ts', true],
+  ['.uploads/a.png', true],
+  ['mailto:a@example.com', false],
+  ['FTP://host/a.txt', false],
+  ['custom://thing', false],
+  ['', false],
+])('tells whether %s is on the machine', (href, expected) => {
+  expect(isLocalResourceHref(href)).toBe(expected);
+});
+
+it('names the place in a label once', () => {
+  const location = parseLocalResourceLocation('src/a.ts#L3-L5');
+  expect(appendLocalResourceLineLabel('a.ts', location)).toBe('a.ts (lines 3-5)');
+  expect(appendLocalResourceLineLabel('a.ts:3', location)).toBe('a.ts:3');
+});
+
+it('takes the last segment of either kind of path', () => {
+  expect(getPathBasename('C:\\work\\app\\')).toBe('app');
+  expect(getPathBasename('/a/b.md#x')).toBe('b.md');
+  expect(getPathBasename('/')).toBe('/');
+});

@@ -1,0 +1,146 @@
+import { fileNameOf, getExt } from '@/model/text/fileName';
+
+/** A link target split into the file's path and the place in it. */
+export interface LocalResourceLocation {
+  /** The whole normalised link target. */
+  rawPath: string;
+  path: string;
+  line?: number;
+  /** Only when greater than `line`. */
+  endLine?: number;
+  column?: number;
+}
+
+const WINDOWS_DRIVE = /^[a-z]:[/\\]/i;
+const WEB_URL = /^https?:\/\//i;
+const FOREIGN_SCHEME = /^(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):/i;
+const LOCAL_START = /^(?:\/|\.\.?\/|\.uploads\/|~)/;
+
+/** The last segment of a link's path, without query and fragment. */
+export const getPathBasename = (path: string): string => fileNameOf(cutAt(path, /[#?]/));
+
+export const getPathExt = (path: string): string => getExt(getPathBasename(path));
+
+/** "/C:/x" and "\C:\x" are how URLs write a Windows path; machines want it without the first character. */
+export function normalizeWindowsDrivePath(path: string): string {
+  return /^[/\\][a-z]:[/\\]/i.test(path) ? path.slice(1) : path;
+}
+
+/** Brings a link target, as markdown and HTML may wrap it, to the path or URL that it means. */
+export function normalizeLocalResourceHref(href: string | null | undefined): string {
+  let text = (href ?? '').trim().replace(/^&lt;/i, '<').replace(/&gt;$/i, '>');
+  if (text.startsWith('<') && text.endsWith('>')) text = text.slice(1, -1).trim();
+  if (!/^file:\/\//i.test(text)) return text;
+  try {
+    return normalizeWindowsDrivePath(decodeURIComponent(new URL(text).pathname));
+  } catch {
+    return text.slice('file://'.length);
+  }
+}
+
+/** Whether a link points to a file on the session's machine. A bare relative name does. */
+export function isLocalResourceHref(href: string | null | undefined): boolean {
+  const target = normalizeLocalResourceHref(href);
+  if (!target || FOREIGN_SCHEME.test(target)) return false;
+  return LOCAL_START.test(target) || WINDOWS_DRIVE.test(target) || !target.includes('://');
+}
+
+export function isRemoteResourceHref(href: string | null | undefined): boolean {
+  return WEB_URL.test(normalizeLocalResourceHref(href));
+}
+
+/** Reads "a.ts#L10-L20", "a.ts:10:3", "a.ts:10-20" and "a.ts:10". */
+export function parseLocalResourceLocation(href: string | null | undefined): LocalResourceLocation {
+  const rawPath = normalizeLocalResourceHref(href).trim();
+  const plain = cutAt(rawPath, /[#?]/);
+
+  const hash = /^([\s\S]*)#L(\d+)(?:-L?(\d+))?$/i.exec(cutAt(rawPath, /\?/));
+  if (hash) return location(rawPath, hash[1] || plain, { line: hash[2], endLine: hash[3] });
+
+  const lineAndColumn = matchFileSuffix(plain, /^([\s\S]*):(\d+):(\d+)$/);
+  if (lineAndColumn) {
+    const [, path = '', line, column] = lineAndColumn;
+    return location(rawPath, path, { line, column });
+  }
+  const lines = matchFileSuffix(plain, /^([\s\S]*):(\d+)(?:-(\d+))?$/);
+  if (lines) {
+    const [, path = '', line, endLine] = lines;
+    return location(rawPath, path, { line, endLine });
+  }
+  return { rawPath, path: plain };
+}
+
+export function stripResourceFragment(href: string | null | undefined): string {
+  return parseLocalResourceLocation(href).path;
+}
+
+/** The path under which the machine finds a link's target. Web addresses stay whole. */
+export function resolveResourcePath(href: string | null | undefined, workDir: string): string {
+  const target = normalizeLocalResourceHref(href).trim();
+  if (WEB_URL.test(target)) return target;
+  return resolveFilePath(stripResourceFragment(target), workDir);
+}
+
+/** The same for what is a file's path already, in which "#" and "?" are just letters. */
+export function resolveFilePath(filePath: string, workDir: string): string {
+  const path = normalizeWindowsDrivePath(filePath);
+  if (!path || !workDir || /^[/~]/.test(path) || WINDOWS_DRIVE.test(path)) return path;
+  return `${withoutTrailingSeparators(workDir)}/${path.replace(/^\.\//, '')}`;
+}
+
+export function formatLocalResourceLineLabel(location: LocalResourceLocation): string {
+  const { line, endLine, column } = location;
+  if (!line) return '';
+  if (endLine && endLine > line) return `lines ${line}-${endLine}`;
+  return column ? `line ${line}:${column}` : `line ${line}`;
+}
+
+export function localResourceLabelIncludesLocation(label: string): boolean {
+  return /(?:^|[\s(:#])(?:L?\d+|lines?\s+\d+)/i.test(label);
+}
+
+export function appendLocalResourceLineLabel(
+  label: string,
+  location: LocalResourceLocation,
+): string {
+  const place = formatLocalResourceLineLabel(location);
+  return !place || localResourceLabelIncludesLocation(label) ? label : `${label} (${place})`;
+}
+
+export function withoutTrailingSeparators(path: string): string {
+  return path.replace(/(?<![/\\])[/\\]+$/, '');
+}
+
+function cutAt(text: string, separator: RegExp): string {
+  const index = text.search(separator);
+  return index < 0 ? text : text.slice(0, index);
+}
+
+/** "Makefile:10" may well be a file's name; only a name with a dot takes a line number. */
+function matchFileSuffix(path: string, pattern: RegExp): RegExpExecArray | null {
+  const match = pattern.exec(path);
+  const fileName = match?.[1]?.split(/[/\\]/).pop();
+  return fileName?.includes('.') ? match : null;
+}
+
+function location(
+  rawPath: string,
+  path: string,
+  digits: { line?: string; endLine?: string; column?: string },
+): LocalResourceLocation {
+  const line = positiveInteger(digits.line);
+  const endLine = positiveInteger(digits.endLine);
+  const column = positiveInteger(digits.column);
+  return {
+    rawPath,
+    path,
+    ...(line && { line }),
+    ...(line && endLine && endLine > line && { endLine }),
+    ...(column && { column }),
+  };
+}
+
+function positiveInteger(digits: string | undefined): number | undefined {
+  const value = Number(digits);
+  return Number.isSafeInteger(value) && value >= 1 ? value : undefined;
+}

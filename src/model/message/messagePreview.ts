@@ -1,0 +1,158 @@
+import type { Attachment } from '@/model/message/attachment';
+import {
+  APPROVAL_PREVIEW_TEXT,
+  extractPayloadText,
+  isApprovalPendingPayload,
+  isSystemControlPayload,
+  isToolPayload,
+  type MessageEnvelope,
+  parseUserMessagePayload,
+  sanitizeSessionPreview,
+} from '@/model/message/messagePayload';
+
+/** Length of list previews in UTF-16 code units, before the "…". */
+export const SESSION_PREVIEW_MAX_LEN = 100;
+
+/** What a list calls the attachments of a message without text. */
+export interface AttachmentPreviewLabels {
+  image: string;
+  images: (count: number) => string;
+  file: string;
+  files: (count: number) => string;
+}
+
+const DEFAULT_LABELS: AttachmentPreviewLabels = {
+  image: 'Image',
+  images: (count) => `${count} Images`,
+  file: 'File',
+  files: (count) => `${count} Files`,
+};
+
+interface AttachmentCounts {
+  images: number;
+  files: number;
+}
+
+function describeAttachments({ images, files }: AttachmentCounts, labels = DEFAULT_LABELS): string {
+  return [
+    images > 1 ? labels.images(images) : images === 1 && labels.image,
+    files > 1 ? labels.files(files) : files === 1 && labels.file,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** Reads the counts back from a stored preview such as "[2 Images · File]". */
+function parseAttachmentPreview(text: string): AttachmentCounts | null {
+  const match = /^\[(?:((?:\d+ )?Images?)(?: · ((?:\d+ )?Files?))?|((?:\d+ )?Files?))\]$/.exec(
+    text,
+  );
+  if (!match) return null;
+  const count = (part: string | undefined) => (part ? Number.parseInt(part, 10) || 1 : 0);
+  return { images: count(match[1]), files: count(match[2] ?? match[3]) };
+}
+
+// A label may hold brackets that are escaped with a backslash, as our own references write them.
+const LABEL = String.raw`(?:\\.|[^\]\\])`;
+const IMAGE_LINE = new RegExp(String.raw`^\s*!\[${LABEL}*\]\((?:<[^>]*>|[^)\s]+)\)\s*$`);
+const FILE_LINE = new RegExp(String.raw`^\s*\[${LABEL}+\]\(<(?:/|~/|[a-z]:[\\/])[^>]*>\)\s*$`, 'i');
+
+/**
+ * The list preview of one message: its text without the lines that only refer to a file, or, when
+ * nothing else is there, what is attached. The given attachments count before the references.
+ */
+export function buildSessionMessagePreview(
+  content: string,
+  attachments?: readonly Attachment[] | null,
+  { maxLength = SESSION_PREVIEW_MAX_LEN }: { maxLength?: number } = {},
+): string {
+  const given = attachments ?? [];
+  const lines = content.split('\n');
+  const isReference = (line: string) => IMAGE_LINE.test(line) || FILE_LINE.test(line);
+  const text = lines
+    .filter((line) => !isReference(line))
+    .join(' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  if (text) return sanitizeSessionPreview(text, maxLength) ?? '';
+
+  const images = given.length
+    ? given.filter((attachment) => attachment.kind === 'image').length
+    : lines.filter((line) => IMAGE_LINE.test(line)).length;
+  const files = given.length
+    ? given.length - images
+    : lines.filter((line) => FILE_LINE.test(line)).length;
+  const description = describeAttachments({ images, files });
+  return description && `[${description}]`;
+}
+
+/** The list preview of any payload; empty when it holds nothing to read. */
+export function extractPreviewText(payload: string | null | undefined): string {
+  if (!payload) return '';
+  if (isApprovalPendingPayload(payload)) return APPROVAL_PREVIEW_TEXT;
+  if (isToolPayload(payload) || isSystemControlPayload(payload)) return '';
+  const user = parseUserMessagePayload(payload);
+  return user
+    ? buildSessionMessagePreview(user.content, user.attachments)
+    : buildSessionMessagePreview(extractPayloadText(payload));
+}
+
+export function extractLatestReadablePreview(envelopes: readonly MessageEnvelope[]): string {
+  for (const envelope of [...envelopes].sort((a, b) => b.ts - a.ts)) {
+    const preview = extractPreviewText(envelope.payload);
+    if (preview) return preview;
+  }
+  return '';
+}
+
+export function trimPreviewText(text: string | null | undefined): string {
+  return sanitizeSessionPreview(text, SESSION_PREVIEW_MAX_LEN) ?? '';
+}
+
+export function isToolCallPayload(payload: string | null | undefined): boolean {
+  return isToolPayload(payload);
+}
+
+function stripLinePrefixes(text: string): string {
+  return text.replace(/^[ \t]{0,3}(?:#{1,6}\s+|>[ \t]*|[-+*]\s+)/gm, '');
+}
+
+/** Enough to fill a preview. The patterns below are too slow for a whole message. */
+const PREVIEW_SOURCE_LENGTH = 1000;
+
+const TARGET = String.raw`(?:[^()\n]|\([^()\n]*\))*`;
+const LINK = new RegExp(String.raw`!?\[(${LABEL}*)\]\((?:<[^>\n]*>|${TARGET})\)`, 'g');
+const OPEN_LINK = new RegExp(
+  String.raw`!?\[(${LABEL}*)\]\((?:<[^>\n]*|${TARGET}(?:\([^()\n]*)?)$`,
+  'gm',
+);
+
+function toLabel(_link: string, label: string): string {
+  return label.replace(/\\([[\]\\])/g, '$1');
+}
+
+/** Takes the markdown decoration off a preview, also where the cut has left it half open. */
+export function cleanPreviewDisplayText(text: string): string {
+  const start = text.slice(0, PREVIEW_SOURCE_LENGTH);
+  return stripLinePrefixes(start.replace(LINK, toLabel).replace(OPEN_LINK, toLabel))
+    .replace(/\*\*(.+?)\*\*/g, '$1')
+    .replace(/__(.+?)__/g, '$1')
+    .replace(/~~(.+?)~~/g, '$1')
+    .replace(/`([^`]+)`/g, '$1')
+    .replace(/(^|\s)\*([^*\n]+)\*(?=\s|$|[.,!?，。！？])/g, '$1$2')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+/** The form in which a list shows a stored preview; empty when it is not for reading. */
+export function formatSessionPreviewForDisplay(
+  text: string | null | undefined,
+  labels: Partial<AttachmentPreviewLabels> = {},
+): string {
+  const maxLength = Math.max(text?.length ?? 0, 1);
+  if (!text || sanitizeSessionPreview(text, maxLength) === null) return '';
+  const preview = buildSessionMessagePreview(stripLinePrefixes(text), null, { maxLength });
+  const counts = parseAttachmentPreview(preview);
+  if (counts) return describeAttachments(counts, { ...DEFAULT_LABELS, ...labels });
+  return trimPreviewText(cleanPreviewDisplayText(preview));
+}

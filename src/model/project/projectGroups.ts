@@ -1,0 +1,279 @@
+import type { Project } from '@/model/project/project';
+import type { Session } from '@/model/session/session';
+import {
+  filterManagerSubstrateSessions,
+  hasSessionUnread,
+  isManagerWorkerSession,
+  isSessionWorking,
+} from '@/model/session/sessionList';
+import { toMs } from '@/model/text/time';
+
+/** One row of a project list: a folder on a machine with its sessions summed up. */
+export interface ProjectGroup {
+  /** Empty for a group known only from its sessions. */
+  id: string;
+  key: string;
+  machineId: string;
+  machineName: string;
+  workDir: string;
+  /** The name to show. */
+  dirName: string;
+  lastActivityAt: string;
+  updatedAt: string;
+  createdAt: string;
+  sortActivityAt: string;
+  /** Empty while there is no session, like the title. */
+  latestSessionId: string;
+  latestSessionTitle: string;
+  latestSessionPreview: string | null;
+  latestAgentType: string;
+  latestModelId: string | null;
+  defaultAgentType: string | null;
+  defaultModelId: string | null;
+  sessionCount: number;
+  isWorking: boolean;
+  hasUnread: boolean;
+}
+
+const WINDOWS_PATH = /^(?:[a-z]:[\\/]|\\\\|\/\/)/i;
+
+/** One spelling for each directory: no trailing separator, and forward slashes in Windows paths. */
+export function normalizeProjectMatchPath(path: string): string {
+  const trimmed = path.trim();
+  const unified = WINDOWS_PATH.test(trimmed) ? trimmed.replaceAll('\\', '/') : trimmed;
+  return unified === '/' || unified === '~' ? unified : unified.replace(/[\\/]+$/, '');
+}
+
+/** The spellings under which sessions of one project may have stored their directory. */
+export function projectSessionPathCandidates(path: string): string[] {
+  const normalized = normalizeProjectMatchPath(path);
+  if (normalized === '/' || normalized === '~') return [normalized];
+  const isWindows = /^(?:[a-z]:(?:\/|$)|\/\/)/i.test(normalized);
+  const bases = isWindows ? [normalized, normalized.replaceAll('/', '\\')] : [normalized];
+  return [...new Set(bases.flatMap((base) => [base, `${base}/`, `${base}\\`]))];
+}
+
+export function buildProjectKey(machineId: string, workDir: string): string {
+  return `${machineId}:${normalizeProjectMatchPath(workDir)}`;
+}
+
+export function getProjectDirName(workDir: string): string {
+  const trimmed = workDir.trim();
+  if (trimmed === '~' || trimmed === '/') return trimmed;
+  const path = trimmed.replace(/[\\/]+$/, '');
+  return path.split(/[\\/]/).filter(Boolean).at(-1) ?? path;
+}
+
+export function getProjectDisplayName(
+  project: {
+    dirName?: string | null;
+    workDir: string;
+    machineName?: string | null;
+    machineId?: string | null;
+  },
+  { showMachineName = true }: { showMachineName?: boolean } = {},
+): string {
+  const name = project.dirName || getProjectDirName(project.workDir) || project.workDir;
+  const machine = showMachineName && (project.machineName || project.machineId);
+  return machine ? `${machine} · ${name}` : name;
+}
+
+/** The sessions that stand under projects; those of a named agent are listed under the agent. */
+export function filterProjectSessions<T extends Session>(sessions: readonly T[]): T[] {
+  const ordinary = new Set(filterManagerSubstrateSessions(sessions));
+  return sessions.filter(
+    (session) =>
+      !session.agentIdentityId && (ordinary.has(session) || isManagerWorkerSession(session)),
+  );
+}
+
+/** The latest of the given times; the first one on a tie, empty when none can be read. */
+export function latestTime(times: readonly (string | null | undefined)[]): string {
+  let latest = '';
+  for (const time of times) if (time && toMs(time) > toMs(latest)) latest = time;
+  return latest;
+}
+
+function getSessionActivityAt(session: Session): string {
+  return (
+    session.lastVisibleEventAt ||
+    session.lastMessagePreviewAt ||
+    latestTime([
+      session.lastActivityAt,
+      session.updatedAt,
+      session.activity?.updatedAt,
+      session.createdAt,
+    ])
+  );
+}
+
+type Times = Record<'sortActivityAt' | 'lastActivityAt' | 'updatedAt' | 'createdAt', number>;
+
+const readTimes = (of: Record<keyof Times, string>): Times => ({
+  sortActivityAt: toMs(of.sortActivityAt),
+  lastActivityAt: toMs(of.lastActivityAt),
+  updatedAt: toMs(of.updatedAt),
+  createdAt: toMs(of.createdAt),
+});
+
+/** One event sums up a project of thousands again; the times of each record are read once. */
+const sessionTimes = new WeakMap<Session, Times>();
+
+function timesOf(session: Session): Times {
+  let times = sessionTimes.get(session);
+  if (!times) {
+    times = readTimes({ ...session, sortActivityAt: getSessionActivityAt(session) });
+    sessionTimes.set(session, times);
+  }
+  return times;
+}
+
+/** A group while its sessions are added, with its times in epoch milliseconds. */
+interface Sum {
+  group: ProjectGroup;
+  times: Times;
+}
+
+const startSum = (group: ProjectGroup): Sum => ({ group, times: readTimes(group) });
+
+function groupFromProject(project: Project, key: string): ProjectGroup {
+  return {
+    id: project.id,
+    key,
+    machineId: project.machineId,
+    machineName: project.machineName,
+    workDir: project.workDir,
+    dirName: project.displayName || getProjectDirName(project.workDir),
+    lastActivityAt: project.lastActivityAt,
+    updatedAt: project.updatedAt,
+    createdAt: project.createdAt,
+    sortActivityAt: project.lastActivityAt,
+    latestSessionId: '',
+    latestSessionTitle: '',
+    latestSessionPreview: null,
+    latestAgentType: 'codex',
+    latestModelId: null,
+    defaultAgentType: project.defaultAgentType ?? null,
+    defaultModelId: project.defaultModelId ?? null,
+    sessionCount: 0,
+    isWorking: false,
+    hasUnread: false,
+  };
+}
+
+function latestSessionFields(session: Session) {
+  return {
+    latestSessionId: session.id,
+    latestSessionTitle: session.title,
+    latestSessionPreview: session.lastMessagePreview ?? null,
+    latestAgentType: session.agentType,
+    latestModelId: session.modelId ?? null,
+  };
+}
+
+function groupFromSession(session: Session, key: string): ProjectGroup {
+  return {
+    id: '',
+    key,
+    machineId: session.machineId,
+    machineName: session.machineName?.trim() ?? '',
+    workDir: session.workDir,
+    dirName: getProjectDirName(session.workDir) || session.workDir,
+    lastActivityAt: session.lastActivityAt,
+    updatedAt: session.updatedAt,
+    createdAt: session.createdAt,
+    sortActivityAt: getSessionActivityAt(session),
+    ...latestSessionFields(session),
+    defaultAgentType: null,
+    defaultModelId: null,
+    sessionCount: 1,
+    isWorking: isSessionWorking(session),
+    hasUnread: hasSessionUnread(session),
+  };
+}
+
+/** In place: a project may have thousands of sessions. */
+function addSession({ group, times }: Sum, session: Session): void {
+  const own = timesOf(session);
+  const take = (name: keyof Times, time: string) => {
+    group[name] = time;
+    times[name] = own[name];
+  };
+  const isLatest = own.sortActivityAt > times.sortActivityAt;
+  if (isLatest) take('sortActivityAt', getSessionActivityAt(session));
+  // A project's own activity time may be newer than all its sessions: the first one counts anyway.
+  if (isLatest || group.sessionCount === 0) Object.assign(group, latestSessionFields(session));
+  if (own.lastActivityAt > times.lastActivityAt) take('lastActivityAt', session.lastActivityAt);
+  if (own.updatedAt > times.updatedAt) take('updatedAt', session.updatedAt);
+  if (!group.createdAt || (own.createdAt > 0 && own.createdAt < times.createdAt)) {
+    take('createdAt', session.createdAt);
+  }
+  group.machineName ||= session.machineName?.trim() ?? '';
+  group.sessionCount += 1;
+  group.isWorking ||= isSessionWorking(session);
+  group.hasUnread ||= hasSessionUnread(session);
+}
+
+/** Of two service projects for one directory, the one written in normal form stands, else the smaller id. */
+function isBetterProject(project: Project, held: ProjectGroup): boolean {
+  const isNormal = (workDir: string) => workDir === normalizeProjectMatchPath(workDir);
+  const [projectIsNormal, heldIsNormal] = [isNormal(project.workDir), isNormal(held.workDir)];
+  return projectIsNormal === heldIsNormal ? project.id <= held.id : projectIsNormal;
+}
+
+/** The project rows in the order in which their directories first appear, service projects first. */
+export function groupSessionsIntoProjects(
+  sessions: readonly Session[],
+  projects: readonly Project[] = [],
+): ProjectGroup[] {
+  const sums = new Map<string, Sum>();
+  for (const project of projects) {
+    const key = buildProjectKey(project.machineId, project.workDir);
+    const held = sums.get(key);
+    if (held && !isBetterProject(project, held.group)) continue;
+    sums.set(key, startSum(groupFromProject(project, key)));
+  }
+  for (const session of filterProjectSessions(sessions)) {
+    if (session.deletedAt) continue;
+    const key = buildProjectKey(session.machineId, session.workDir);
+    const held = sums.get(key);
+    if (held) addSession(held, session);
+    else sums.set(key, startSum(groupFromSession(session, key)));
+  }
+  return [...sums.values()].map(({ group }) => group);
+}
+
+function getSortTime(group: ProjectGroup): number {
+  if (group.sessionCount > 0 && group.sortActivityAt) return toMs(group.sortActivityAt);
+  return Math.max(toMs(group.sortActivityAt), toMs(group.lastActivityAt), toMs(group.updatedAt));
+}
+
+/** Left to a tie: on a phone each of these calls goes to the system. */
+const compareNames = (a: string, b: string) =>
+  a.toLocaleLowerCase().localeCompare(b.toLocaleLowerCase());
+
+export function sortProjects(
+  groups: readonly ProjectGroup[],
+  { isPinned = () => false }: { isPinned?: (group: ProjectGroup) => boolean } = {},
+): ProjectGroup[] {
+  return groups
+    .map((group) => ({
+      group,
+      pinned: Number(isPinned(group)),
+      time: getSortTime(group),
+      createdAt: toMs(group.createdAt),
+      machine: group.machineName || group.machineId,
+    }))
+    .sort(
+      (a, b) =>
+        b.pinned - a.pinned ||
+        b.time - a.time ||
+        b.createdAt - a.createdAt ||
+        Number(b.group.isWorking) - Number(a.group.isWorking) ||
+        Number(b.group.hasUnread) - Number(a.group.hasUnread) ||
+        compareNames(a.machine, b.machine) ||
+        compareNames(a.group.workDir, b.group.workDir) ||
+        a.group.key.localeCompare(b.group.key),
+    )
+    .map(({ group }) => group);
+}

@@ -1,0 +1,57 @@
+import type { RelayCloseReason } from '@/model/relay/relayClose';
+
+export type RelayConnectivityPhase =
+  'connecting' | 'connected' | 'recovering' | 'blocked' | 'offline';
+
+export type RelayConnectivityReason = RelayCloseReason | 'initial_connect' | 'network_offline';
+
+/** The state of the one relay socket, as screens see it. */
+export interface RelayConnectivitySnapshot {
+  phase: RelayConnectivityPhase;
+  reason: RelayConnectivityReason;
+  /** 0 when the last close carried none; null from the start of an attempt on. */
+  closeCode: number | null;
+  closeReason: string | null;
+  retryable: boolean;
+  retryAttempt: number;
+  /** Epoch milliseconds, like the two times below. */
+  nextRetryAt: number | null;
+  /** Start of the current outage, kept through all retries. */
+  disconnectedAt: number | null;
+  lastConnectedAt: number | null;
+  connectionId: string | null;
+}
+
+export const DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT: Readonly<RelayConnectivitySnapshot> =
+  Object.freeze({
+    phase: 'recovering',
+    reason: 'unknown',
+    closeCode: null,
+    closeReason: null,
+    retryable: true,
+    retryAttempt: 0,
+    nextRetryAt: null,
+    disconnectedAt: null,
+    lastConnectedAt: null,
+    connectionId: null,
+  });
+
+export type RelayConnectivityEventName =
+  | 'relay_connect_started'
+  | 'relay_connected'
+  | 'relay_recovery_succeeded'
+  | 'relay_disconnected'
+  | 'relay_retry_scheduled'
+  | 'relay_recovery_failed'
+  | 'relay_manual_retry'
+  | 'relay_watchdog_rebuild';
+
+export interface RelayConnectivityEvent {
+  name: RelayConnectivityEventName;
+  /** A copy taken when the event was emitted. */
+  snapshot: RelayConnectivitySnapshot;
+  /** Epoch milliseconds. */
+  at: number;
+  /** From the start of the attempt to its establishment; only on the two events that report one. */
+  durationMs?: number;
+}

@@ -1,0 +1,268 @@
+import type { ProfileAvatar } from '@/model/account/authUser';
+import type { ReadList } from '@/model/read/answers';
+
+/**
+ * A room sequence number: a decimal text, because it may outgrow every number type. "0" stands for
+ * none. Compare and count with the functions of `roomSequence`.
+ */
+export type RoomSequence = string;
+
+export type RoomStatus = 'active' | 'archived' | 'deleted';
+export type RoomVisibility = 'private' | 'public_read';
+export type RoomJoinPolicy = 'open' | 'approval' | 'closed';
+export type RoomRole = 'owner' | 'admin' | 'member';
+export type RoomMembershipStatus = 'active' | 'left' | 'removed';
+export type RoomPrincipalType = 'human' | 'agent';
+export type RoomActivationMode = 'auto_follow' | 'mention_only' | 'paused';
+
+export interface RoomLimits {
+  maxHumanMembers: number;
+  maxAgentsPerMember: number;
+  maxAgentsPerRoom: number;
+  maxAutoFollowAgents: number;
+}
+
+export interface Room {
+  id: string;
+  name: string;
+  description: string;
+  /** Rooms other than "active" are read-only. */
+  status: RoomStatus;
+  visibility: RoomVisibility;
+  joinPolicy: RoomJoinPolicy;
+  lastSequence: RoomSequence;
+  /** Lowest sequence that this user may read. */
+  historyFromSequence: RoomSequence;
+  /** Highest sequence that this user may read; absent or null: no upper bound. */
+  historyThroughSequence?: RoomSequence | null;
+  membershipStatus?: RoomMembershipStatus;
+  limits?: Partial<RoomLimits>;
+  muteRegularNotifications?: boolean;
+  muteMentionNotifications?: boolean;
+}
+
+export interface RoomNotificationPreferences {
+  muteRegularNotifications: boolean;
+  muteMentionNotifications: boolean;
+}
+
+/** The settings of a room that a change has touched; those that it does not name stay. */
+export type RoomPatch = Partial<
+  Pick<Room, 'name' | 'joinPolicy' | 'limits'> & RoomNotificationPreferences
+>;
+
+/** An entry of the account's room list as the service sends it. */
+export interface RoomListItem {
+  id: string;
+  name: string;
+  status: RoomStatus;
+  visibility: RoomVisibility;
+  joinPolicy: RoomJoinPolicy;
+  humanCount: number;
+  agentCount: number;
+  lastSequence: RoomSequence;
+  lastReadSequence?: RoomSequence;
+  /** The app treats any value above 0 as one: there is something unread. */
+  unreadCount?: number;
+  membershipRole: RoomRole;
+  membershipStatus?: RoomMembershipStatus;
+  pinnedAt: string | null;
+  updatedAt: string;
+  latestMessage?: RoomMessage | null;
+  avatarMembers?: RoomMember[];
+  historyFromSequence: RoomSequence;
+}
+
+/** A room list entry as the phone keeps it, with what only the room's own request tells. */
+export interface RoomSummary extends RoomListItem {
+  roomDetail?: Room;
+  /** The user's own membership in the room. */
+  membershipId?: string | null;
+}
+
+/** What is left when somebody has deleted their record of a room. */
+export interface RoomRecordDeletion {
+  /** The person is still a member of a live room, which therefore stays on their list. */
+  activeMembershipRetained?: boolean;
+  historyFromSequence?: RoomSequence;
+}
+
+export interface RoomAgentParticipation {
+  activationMode: RoomActivationMode;
+  availability: string;
+}
+
+/** How the user's own agent takes part in a room. */
+export interface RoomOwnBinding extends RoomAgentParticipation {
+  agentIdentityId: string;
+  /** The agent's session in the room. */
+  kivoSessionId: string;
+  /** "active" or "paused" while bound. */
+  status: string;
+}
+
+export interface RoomMember {
+  id: string;
+  principalType: RoomPrincipalType;
+  /** The user who is this member, or who owns this agent. */
+  ownerUserId: string;
+  /** For agents: the membership of the person who brought it. */
+  parentHumanMembershipId: string | null;
+  displayAlias: string;
+  role: RoomRole;
+  joinedAt: string;
+  agentIdentityId?: string;
+  avatar?: ProfileAvatar | null;
+  ownerAvatar?: ProfileAvatar | null;
+  ownerDisplayName?: string;
+  description?: string;
+  agentParticipation?: RoomAgentParticipation;
+  ownBinding?: RoomOwnBinding;
+}
+
+export interface RoomMessageAttachment {
+  attachmentId: string;
+  name: string;
+  mediaKind: 'image' | 'audio' | 'video' | 'file';
+  mimeType: string;
+  /** Possibly a decimal text. */
+  byteSize: number | string;
+  /** "expired" once the file is gone. */
+  status: string;
+  expiresAt: string | null;
+}
+
+/** The author as it was when the message was written. */
+export interface RoomMessageAuthor {
+  membershipId: string;
+  principalType: RoomPrincipalType;
+  ownerUserId: string;
+  displayName: string;
+  avatar?: ProfileAvatar | null;
+  ownerDisplayName?: string;
+}
+
+export interface RoomMessage {
+  id: string;
+  roomId: string;
+  sequence: RoomSequence;
+  /** "system" marks a notice of the service; anything else is an ordinary message. */
+  kind: string;
+  source: string;
+  text: string;
+  attachments: RoomMessageAttachment[];
+  author: RoomMessageAuthor;
+  deletedAt: string | null;
+  createdAt: string;
+}
+
+export interface RoomMessageDraft {
+  clientMessageId: string;
+  text: string;
+  attachmentIds: string[];
+  mentionMembershipIds: string[];
+}
+
+export interface RoomMessagePage {
+  /** In ascending sequence. */
+  messages: ReadList<RoomMessage>;
+  /** More messages remain in the direction that was asked for. */
+  hasMore: boolean;
+  /** Messages created before this time are no longer kept by the service. */
+  retentionCutoff?: string;
+}
+
+/** A request of the signed-in user to join a room. */
+export interface RoomJoinRequest {
+  id: string;
+  roomId: string;
+  roomName: string;
+  status: 'pending';
+  createdAt: string;
+}
+
+/** Somebody's request to join a room, as the people who review it see it. */
+export interface RoomJoinApplication {
+  id: string;
+  applicant: { id: string; name: string };
+  createdAt: string;
+  message: string | null;
+}
+
+export interface RoomInvitation {
+  id: string;
+  status: 'active';
+  expiresAt: string | null;
+  /** The link to share. */
+  url: string;
+  version: number;
+}
+
+export interface RoomSessionBinding {
+  id: string;
+  status: 'pending_approval' | 'active' | 'paused' | 'detached';
+  activationMode: RoomActivationMode;
+  agentDisplayName: string;
+  room: { id: string; name: string; status: RoomStatus };
+}
+
+/** A browser that the signed-in user has let into a room. */
+export interface RoomBrowserAuthorization {
+  id: string;
+  roomId: string;
+  expiresAt: string;
+}
+
+/** A sign-in to the room from a web browser. */
+export interface RoomBrowserSession {
+  id: string;
+  /** "active" while valid. */
+  status: string;
+  clientLabel: string;
+  createdAt: string;
+  lastSeenAt: string;
+  expiresAt: string;
+}
+
+export interface RoomAttachmentDownload {
+  downloadUrl: string;
+  expiresAt: string;
+}
+
+export interface RoomAttachmentUploadRequest {
+  clientUploadId: string;
+  name: string;
+  mediaKind: 'image' | 'audio' | 'file';
+  mimeType: string;
+  byteSize: number;
+  sha256: string;
+}
+
+export interface RoomAttachmentUploadTicket {
+  attachment: {
+    id: string;
+    roomId: string;
+    /** Decimal text. */
+    byteSize: string;
+    sha256: string;
+    mimeType: string;
+  };
+  upload: {
+    url: string;
+    method: string;
+    headers: Record<string, string>;
+    expiresAt: string;
+  };
+}
+
+/** The stretch of a room's history that the phone holds without a gap. */
+export interface RoomSyncState {
+  accountId: string;
+  roomId: string;
+  windowStartSequence: RoomSequence;
+  windowEndSequence: RoomSequence;
+  hasOlder: boolean;
+  serverLastSequence: RoomSequence;
+  needsRepair: boolean;
+  updatedAt: string;
+}

@@ -1,0 +1,88 @@
+import type { Agent } from '@/model/agent/agent';
+import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
+import type { RoomMessage, RoomSummary } from '@/model/room/room';
+import {
+  compareRoomSequence,
+  incrementRoomSequence,
+  maxRoomSequence,
+} from '@/model/room/roomSequence';
+
+export type CompactAgentParticipation = 'paused' | 'auto' | 'mention';
+
+/** How an agent takes part in a room, in one word for a list row; null for people. */
+export function deriveCompactAgentParticipation(member: {
+  principalType: string;
+  activationMode?: string | null;
+  availability?: string | null;
+  bindingStatus?: string | null;
+}): CompactAgentParticipation | null {
+  if (member.principalType !== 'agent') return null;
+  switch (member.activationMode) {
+    case 'paused':
+      return 'paused';
+    case 'auto_follow':
+      return 'auto';
+    case 'mention_only':
+      return 'mention';
+    default:
+      return member.bindingStatus === 'paused' ? 'paused' : null;
+  }
+}
+
+export function isAgentRuntimeOffline(availability: string | null | undefined): boolean {
+  return availability === 'unavailable' || availability === 'recovering';
+}
+
+/** The agent as it stands once a machine has left the account. */
+export function projectAgentWorkspaceRuntimeUnavailable(
+  agent: Agent,
+  removedMachineId: string,
+): Agent {
+  const sessions = agent.sessions.filter((session) => session.machineId !== removedMachineId);
+  const runsThere = agent.machineId === removedMachineId;
+  if (!runsThere && sessions.length === agent.sessions.length) return agent;
+  return {
+    ...agent,
+    sessions,
+    ...(runsThere && { availability: 'unavailable', repairAction: null }),
+  };
+}
+
+export function isOwnHumanRoomMessage(
+  message: Pick<RoomMessage, 'author'>,
+  userId: string | null | undefined,
+): boolean {
+  const { principalType, ownerUserId } = message.author;
+  return Boolean(userId) && principalType === 'human' && ownerUserId === userId;
+}
+
+/**
+ * The read mark and unread flag of a room after a new message. The user's own message moves the read
+ * mark only when it directly follows it: with a gap before it, somebody else's message is unread.
+ */
+export function applyIncomingRoomMessageUnread(
+  summary: Pick<RoomSummary, 'lastReadSequence' | 'lastSequence' | 'unreadCount'>,
+  message: Pick<RoomMessage, 'author' | 'sequence'>,
+  userId: string | null | undefined,
+): Pick<RoomSummary, 'lastReadSequence'> & { unreadCount: number } {
+  const read = summary.lastReadSequence ?? '0';
+  const { sequence } = message;
+  const followsRead = compareRoomSequence(sequence, incrementRoomSequence(read)) <= 0;
+  if (followsRead && isOwnHumanRoomMessage(message, userId)) {
+    const lastReadSequence = maxRoomSequence(read, sequence);
+    const behind = compareRoomSequence(lastReadSequence, summary.lastSequence) < 0;
+    return { lastReadSequence, unreadCount: behind ? 1 : 0 };
+  }
+  return {
+    ...(summary.lastReadSequence != null && { lastReadSequence: summary.lastReadSequence }),
+    unreadCount: compareRoomSequence(sequence, read) > 0 ? 1 : (summary.unreadCount ?? 0),
+  };
+}
+
+/** Agents stored by an older version may lack a policy or parts of it. */
+export function normalizeAgentWorkspacePermissionPolicy(agent: Agent): Agent {
+  return {
+    ...agent,
+    permissionPolicy: resolveManagedAgentPermissionPolicy(agent.permissionPolicy, 'legacy'),
+  };
+}

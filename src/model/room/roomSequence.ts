@@ -1,0 +1,59 @@
+import type { RoomMessage, RoomSequence } from '@/model/room/room';
+
+/** The last read mark that a conversation sent, and the account and room it belongs to. */
+export interface RoomReadReport {
+  scope: string;
+  sequence: RoomSequence;
+}
+
+/** -1, 0 or 1, as integers of any size: "9" comes before "10". */
+export function compareRoomSequence(a: RoomSequence, b: RoomSequence): -1 | 0 | 1 {
+  const left = toInteger(a);
+  const right = toInteger(b);
+  if (left === right) return 0;
+  return left < right ? -1 : 1;
+}
+
+export function maxRoomSequence(a: RoomSequence, b: RoomSequence): RoomSequence {
+  return compareRoomSequence(a, b) >= 0 ? a : b;
+}
+
+export function incrementRoomSequence(sequence: RoomSequence): RoomSequence {
+  return String(toInteger(sequence) + 1n);
+}
+
+export function decrementRoomSequence(sequence: RoomSequence): RoomSequence {
+  return isAfterRoomSequence(sequence, '0') ? String(toInteger(sequence) - 1n) : '0';
+}
+
+export function isAfterRoomSequence(a: RoomSequence, b: RoomSequence): boolean {
+  return compareRoomSequence(a, b) > 0;
+}
+
+/** One list in room order, in which an incoming message replaces the one with its id. */
+export function mergeRoomMessages(
+  current: readonly RoomMessage[],
+  incoming: readonly RoomMessage[],
+): RoomMessage[] {
+  const byId = new Map([...current, ...incoming].map((message) => [message.id, message]));
+  return [...byId.values()].sort((a, b) => compareRoomSequence(a.sequence, b.sequence));
+}
+
+/** Unique on this device; not a secret. */
+export function createRoomClientMessageId(): string {
+  return `room-${Date.now()}-${Math.random().toString(36).slice(2, 12)}`;
+}
+
+export function shouldReportRoomRead(
+  last: RoomReadReport,
+  scope: string,
+  sequence: RoomSequence,
+): boolean {
+  return scope !== last.scope || compareRoomSequence(sequence, last.sequence) > 0;
+}
+
+/** The empty text counts as none. Anything else that is no decimal integer is an error of the sender. */
+function toInteger(sequence: RoomSequence): bigint {
+  if (!/^\d*$/.test(sequence)) throw new RangeError(`invalid room sequence "${sequence}"`);
+  return BigInt(sequence);
+}

@@ -1,0 +1,14 @@
+import type { SessionManagerConfig } from '@/model/session/session';
+
+/** What a person chose for a new session. The manager fields come only with that mode. */
+export interface SessionLaunchPayload {
+  machineId: string;
+  agentType: string;
+  workDir: string;
+  sessionMode: 'standard' | 'manager';
+  modelId?: string;
+  title?: string;
+  managerConfig?: SessionManagerConfig;
+  managerDefaultWorkerAgentType?: string | null;
+  managerDefaultWorkerModelId?: string | null;
+}

@@ -1,0 +1,105 @@
+import { describe, expect, it } from 'vitest';
+import type { Session } from '@/model/session/session';
+import {
+  filterManagerSubstrateSessions,
+  hasSessionExternalChannel,
+  hasSessionUnread,
+  isProjectVisibleSession,
+  sortSessions,
+} from '@/model/session/sessionList';
+
+const user = { sessionId: 's', userId: 'u' };
+const day = (date: number) => `2026-03-0${date}T00:00:00.000Z`;
+
+it('orders by the last user message, pinned sessions first whenever they were pinned', () => {
+  const sessions = [
+    { id: 'b', createdAt: day(2) },
+    { id: 'a', createdAt: day(2) },
+    { id: 'written', createdAt: day(1), lastUserMessageAt: day(5) },
+    {
+      id: 'pinned last',
+      createdAt: day(1),
+      lastUserMessageAt: day(3),
+      userState: { ...user, pinnedAt: day(9) },
+    },
+    {
+      id: 'pinned first',
+      createdAt: day(1),
+      lastUserMessageAt: day(4),
+      userState: { ...user, pinnedAt: day(8) },
+    },
+  ];
+  expect(sortSessions(sessions).map((session) => session.id)).toEqual([
+    'pinned first',
+    'pinned last',
+    'written',
+    'a',
+    'b',
+  ]);
+  expect(sessions[0]?.id).toBe('b');
+});
+
+it.each<[string, Partial<Session>, boolean]>([
+  ['marked by hand', { userState: { ...user, manualUnread: true } }, true],
+  [
+    'internal',
+    { userState: { ...user, manualUnread: true }, nativeSessionVisibility: 'internal' },
+    false,
+  ],
+  ['without a user state', { attentionCount: 2 }, false],
+  [
+    'with more to attend to',
+    { attentionCount: 2, userState: { ...user, lastReadAttentionCount: 1 } },
+    true,
+  ],
+  [
+    'with another latest event',
+    {
+      attentionCount: 2,
+      lastAttentionId: 'b',
+      userState: { ...user, lastReadAttentionCount: 2, lastReadAttentionId: 'a' },
+    },
+    true,
+  ],
+  [
+    'read',
+    {
+      attentionCount: 2,
+      lastAttentionId: 'a',
+      userState: { ...user, lastReadAttentionCount: 2, lastReadAttentionId: 'a' },
+    },
+    false,
+  ],
+])('unread: %s', (_name, session, expected) => {
+  expect(hasSessionUnread(session)).toBe(expected);
+});
+
+describe('visibility', () => {
+  it('hides what an internal session runs on, except for the manager itself', () => {
+    const sessions = [
+      { agentType: 'codex', agentSessionId: 'x', nativeSessionVisibility: 'internal' },
+      { agentType: 'codex', agentSessionId: 'x' },
+      { agentType: 'manager', agentSessionId: 'x' },
+      { agentType: 'codex', agentSessionId: null },
+      { agentType: 'codex', agentSessionId: 'y' },
+    ] as const;
+    expect(filterManagerSubstrateSessions(sessions)).toEqual(sessions.slice(2));
+  });
+
+  it('keeps an internal worker under its project unless an agent owns it', () => {
+    const worker = { id: 'sess_worker_1', nativeSessionVisibility: 'internal' } as const;
+    expect(isProjectVisibleSession(worker)).toBe(true);
+    expect(isProjectVisibleSession({ ...worker, agentIdentityId: 'agent' })).toBe(false);
+    expect(isProjectVisibleSession({ ...worker, id: 'sess_1' })).toBe(false);
+  });
+});
+
+it.each([
+  ['codex', { type: 'feishu', configured: false, connected: true }, false],
+  ['codex', { type: 'feishu', connected: true }, true],
+  ['custom:mine', { type: 'feishu', configured: true }, true],
+  ['other', { type: 'feishu', configured: true }, false],
+  ['codex', null, false],
+])('external channel of %s with %j', (agentType, externalChannel, expected) => {
+  expect(hasSessionExternalChannel({ agentType, externalChannel })).toBe(expected);
+});

@@ -1,0 +1,82 @@
+import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
+import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
+
+/** A search gives up where the next of its kind begins, or a text of openings would be read once for each. */
+const INLINE_MARKUP = {
+  code: /(?<!`)(`{1,8})(?!`).+?(?<!`)\1(?!`)/g,
+  links:
+    /!?(?<!\\)\[(?:\\.|[^[\]\\\n]|\[[^[\]\\\n]*\](?!\())*\]\((?:<[^<>\n]+>|(?:(?!\]\()[^)\n])+)\)/g,
+  tags: /<[^<>\n]+>/g,
+  urls: new RegExp(
+    String.raw`\b(?:https?|mailto|tel|data|javascript|vbscript|blob|ftp):[^\s<>()${FULL_WIDTH_PUNCTUATION}]+`,
+    'gi',
+  ),
+};
+
+type InlineMarkup = keyof typeof INLINE_MARKUP;
+
+interface TextRange {
+  start: number;
+  end: number;
+}
+
+export interface MaskedMarkdown {
+  /** The text with a short mark in place of each part taken out. */
+  masked: string;
+  /** Puts the parts back, in the whole text or in a piece of it. */
+  restore: (text: string) => string;
+}
+
+/** Takes code blocks and inline markup out of a markdown text, so that a search of the rest finds nothing in them. */
+export function maskMarkup(
+  text: string,
+  inline: readonly InlineMarkup[] = ['code', 'links', 'tags', 'urls'],
+): MaskedMarkdown {
+  const untouched: string[] = [];
+  let masked = '';
+  let position = 0;
+  for (const { start, end } of protectedRanges(text, inline)) {
+    if (start < position) continue;
+    masked += `${text.slice(position, start)}\0VTREF${untouched.length}\0`;
+    untouched.push(text.slice(start, end));
+    position = end;
+  }
+  masked += text.slice(position);
+  return {
+    masked,
+    restore: (piece) =>
+      piece.replace(/\0VTREF(\d+)\0/g, (_, index: string) => untouched[Number(index)] ?? ''),
+  };
+}
+
+function protectedRanges(text: string, inline: readonly InlineMarkup[]): TextRange[] {
+  const ranges = fencedCodeBlocks(text);
+  for (const kind of inline) {
+    for (const match of text.matchAll(INLINE_MARKUP[kind])) {
+      ranges.push({ start: match.index, end: match.index + match[0].length });
+    }
+  }
+  return ranges.sort((a, b) => a.start - b.start);
+}
+
+/** A fence without its closing line protects the rest of the text: the answer may still be streaming. */
+function fencedCodeBlocks(text: string): TextRange[] {
+  const blocks: TextRange[] = [];
+  let open: { start: number; fence: FenceOpening } | null = null;
+  let start = 0;
+  for (const line of text.split('\n')) {
+    const end = start + line.length;
+    if (open) {
+      if (closesFence(line, open.fence)) {
+        blocks.push({ start: open.start, end });
+        open = null;
+      }
+    } else {
+      const fence = parseFenceOpening(line);
+      if (fence && end < text.length) open = { start, fence };
+    }
+    start = end + 1;
+  }
+  if (open) blocks.push({ start: open.start, end: text.length });
+  return blocks;
+}

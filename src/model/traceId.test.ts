@@ -1,9 +1,0 @@
-import { expect, it } from 'vitest';
-import { generateTraceId } from '@/model/traceId';
-
-it('is always sixteen lower-case hexadecimal digits', () => {
-  const draws = [0, 0.999999, 0.65];
-  let next = 0;
-  expect(generateTraceId(() => draws[next++ % 3] ?? 0)).toBe('0fa0fa0fa0fa0fa0');
-  expect(generateTraceId()).toMatch(/^[0-9a-f]{16}$/);
-});

@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest';
+import { publishRoomReplicaRevision, publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
+import { watchRoomApprovals } from '@/rooms/approvals/watchRoomApprovals';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+
+const asked = vi.spyOn(roomAccountClient, 'listPendingJoinRequests');
+const settled = () => new Promise(setImmediate);
+const requests = (count: number) => Array(count).fill({});
+
+test('a count outlasts a failing network, but not the loss of the room', async () => {
+  asked.mockReset().mockResolvedValueOnce(requests(3));
+  const holds = [watchRoomApprovals('me', 'a'), watchRoomApprovals('me', 'a')];
+  const counts = [];
+  for (const failure of [new Error('offline'), { status: 403 }]) {
+    await settled();
+    counts.push(roomApprovalCounts.get('me', 'a'));
+    asked.mockRejectedValueOnce(failure);
+    publishRoomReplicaRevision('another room', []);
+    publishRoomReplicaRevision('a', []);
+  }
+  await settled();
+  expect([...counts, roomApprovalCounts.get('me', 'a')]).toEqual([3, 3, 0]);
+
+  for (const letGo of holds) letGo();
+  publishRoomSyncRequest('tab-focused');
+  expect(asked).toHaveBeenCalledTimes(3);
+});
+
+test('of two answers that overtake each other, the one asked for later counts', async () => {
+  let answerFirst = (_requests: unknown[]) => {};
+  const first = roomApprovalCounts.refresh('me', 'b', () => new Promise((r) => (answerFirst = r)));
+  await roomApprovalCounts.refresh('me', 'b', async () => requests(1));
+  answerFirst(requests(5));
+  await first;
+  expect(roomApprovalCounts.get('me', 'b')).toBe(1);
+});

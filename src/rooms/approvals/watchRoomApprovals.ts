@@ -1,0 +1,56 @@
+import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
+import {
+  isRoomAccountForbidden,
+  isRoomAccountNotFound,
+  roomAccountClient,
+} from '@/sync/account/clients/roomAccountClient';
+
+const watchers = new Map<string, { holders: number; stop: () => void }>();
+
+function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
+  switch (news.event) {
+    case 'room.sync.request':
+      return true;
+    case 'room.replica.updated':
+      // One that tells of messages comes with each of them.
+      return !news.scopes.includes('messages') && (news.roomId ?? roomId) === roomId;
+    case 'room.join_request.created':
+    case 'room.join_request.updated':
+    case 'room.membership.updated':
+    case 'room.updated':
+      return news.roomId === roomId;
+    default:
+      return false;
+  }
+}
+
+/** Nobody waits for a user who no longer owns the room. */
+const loadRequests = (roomId: string) =>
+  roomAccountClient.listPendingJoinRequests(roomId).catch((error) => {
+    if (isRoomAccountForbidden(error) || isRoomAccountNotFound(error)) return [];
+    throw error;
+  });
+
+function startWatching(accountId: string, roomId: string): () => void {
+  const refresh = () =>
+    void roomApprovalCounts.refresh(accountId, roomId, () => loadRequests(roomId));
+  refresh();
+  return subscribeRoomEvents((news) => {
+    if (mayChangeRequests(news, roomId)) refresh();
+  });
+}
+
+/** Keeps a room's count current until it is let go. All holders of a room share their requests. */
+export function watchRoomApprovals(accountId: string, roomId: string): () => void {
+  const key = JSON.stringify([accountId, roomId]);
+  const watcher = watchers.get(key) ?? { holders: 0, stop: startWatching(accountId, roomId) };
+  watchers.set(key, watcher);
+  watcher.holders += 1;
+  return () => {
+    watcher.holders -= 1;
+    if (watcher.holders > 0) return;
+    watcher.stop();
+    watchers.delete(key);
+  };
+}

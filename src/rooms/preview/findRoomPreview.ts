@@ -1,0 +1,34 @@
+import type { RoomMessage } from '@/model/room/room';
+import { compareRoomSequence } from '@/model/room/roomSequence';
+import { db } from '@/storage/database/db';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { resolveRoomMessagePreview } from './roomPreview';
+
+export type RoomPreviewResolver = (
+  accountId: string,
+  roomId: string,
+  latest: RoomMessage,
+) => Promise<RoomMessage | null>;
+
+const PAGE = 50;
+
+/** Among the messages that the phone holds, whatever is missing between them. */
+export const findStoredRoomPreview: RoomPreviewResolver = (accountId, roomId, latest) =>
+  resolveRoomMessagePreview(latest, async (before) => {
+    const messages = await db.getRoomMessages(accountId, roomId, { before, limit: PAGE });
+    return { messages, hasMore: messages.length === PAGE };
+  });
+
+/** From the database where that holds the room's whole history, otherwise from the service. */
+export const findRoomPreview: RoomPreviewResolver = async (accountId, roomId, latest) => {
+  const held = await db.getRoomSyncState(accountId, roomId).catch(() => null);
+  const isComplete =
+    held &&
+    !held.hasOlder &&
+    !held.needsRepair &&
+    compareRoomSequence(held.windowEndSequence, latest.sequence) >= 0;
+  if (isComplete) return findStoredRoomPreview(accountId, roomId, latest);
+  return resolveRoomMessagePreview(latest, (before) =>
+    roomAccountClient.listMessages(roomId, { before, limit: PAGE }),
+  );
+};

@@ -1,0 +1,69 @@
+import { useEffect, useReducer, useRef } from 'react';
+import type { RoomMessage } from '@/model/room/room';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { getRoomBodyPreview, setRoomBodyPreview } from '@/storage/documents/roomListSnapshot';
+import {
+  findRoomPreview,
+  findStoredRoomPreview,
+  type RoomPreviewResolver,
+} from './findRoomPreview';
+import { isRoomPreviewMessage } from './roomPreview';
+
+/**
+ * The message that stands for a room: its latest, or an older one where that says nothing. Undefined
+ * while it is looked for and none is known.
+ */
+export function useRoomPreviewMessage(
+  roomId: string,
+  latest: RoomMessage | null | undefined,
+  resolve: RoomPreviewResolver = findRoomPreview,
+): RoomMessage | null | undefined {
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const scope = `${accountId}/${roomId}`;
+  /** Stands in while an older message is looked for. */
+  const former = useRef<{ scope: string; message: RoomMessage | null }>(null);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const known =
+    !latest || isRoomPreviewMessage(latest)
+      ? (latest ?? null)
+      : getRoomBodyPreview(accountId, roomId, latest);
+
+  useEffect(() => {
+    if (known !== undefined) former.current = { scope, message: known };
+    if (known !== undefined || !latest || !accountId) return;
+    let phase: 'looking' | 'failed' | 'ended';
+    /** More may be known than when the look under way began. */
+    let isOutdated: boolean;
+    const look = async () => {
+      phase = 'looking';
+      isOutdated = false;
+      try {
+        const message = await resolve(accountId, roomId, latest);
+        if (phase === 'looking') setRoomBodyPreview(accountId, roomId, latest, message);
+      } catch {
+        const message = await findStoredRoomPreview(accountId, roomId, latest).catch(() => null);
+        if (phase !== 'looking') return;
+        phase = 'failed';
+        if (message) former.current = { scope, message };
+        if (isOutdated) void look();
+      }
+      redraw();
+    };
+    void look();
+    const unsubscribe = subscribeRoomEvents((news) => {
+      const mayKnow =
+        news.event === 'room.sync.request' ||
+        (news.event === 'room.replica.updated' && (news.roomId ?? roomId) === roomId);
+      if (mayKnow) isOutdated = true;
+      if (phase === 'failed' && mayKnow) void look();
+    });
+    return () => {
+      phase = 'ended';
+      unsubscribe();
+    };
+  }, [accountId, roomId, scope, latest, known, resolve]);
+
+  if (known !== undefined) return known;
+  return former.current?.scope === scope ? former.current.message : undefined;
+}

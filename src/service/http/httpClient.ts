@@ -1,0 +1,238 @@
+import type { AuthUser } from '@/model/account/authUser';
+import { generateTraceId } from '@/model/relay/traceId';
+import {
+  SESSION_SYNC_DATA_EPOCH,
+  SESSION_SYNC_PROTOCOL_VERSION,
+} from '@/model/session/sessionSync';
+import { ApiError } from '@/service/http/apiError';
+import { withDeadline } from '@/service/http/requestDeadline';
+import { getServerUrl } from '@/service/http/serverAddress';
+import { setDesktopAuthRecoveryStatus } from '@/service/sign-in/authRecovery';
+import { DESKTOP_RENDERER_AUTH_SENTINEL, useAuthStore } from '@/service/sign-in/authStore';
+import { deviceNameLabel, getHydratedInstallationId } from '@/service/sign-in/installation';
+
+export interface ApiRequest {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: BodyInit;
+  signal?: AbortSignal;
+  credentials?: RequestCredentials;
+}
+
+/** Gives the parsed JSON of a 2xx answer; `path` begins with "/" and carries its own query. */
+export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promise<T>;
+
+export interface RefreshAnswer {
+  token: string;
+  refreshToken?: string;
+  user?: AuthUser;
+}
+
+export interface AuthBinding {
+  getToken(): string | null;
+  getRefreshToken(): string | null;
+  getUser(): AuthUser | null;
+  login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
+  logout(): Promise<void>;
+}
+
+export interface ApiClientOptions {
+  getBaseUrl(): string;
+  getHeaders?(path: string): Record<string, string>;
+  auth?: AuthBinding;
+  /** Further fields of the refresh request's body. */
+  getRefreshBody?(): Record<string, unknown>;
+  /** Replaces the refresh request. */
+  refreshAccessToken?(): Promise<RefreshAnswer>;
+  /** 0 or less: no limit. */
+  timeoutMs?: number;
+}
+
+interface Answer {
+  ok: boolean;
+  status: number;
+  /** The body, or the status text of a failure without one. */
+  text: string;
+}
+
+/** One token refresh, shared by all calls that need it. */
+interface Renewal {
+  /** The session's refresh tokens: the one that is spent, then the one it brings. */
+  refreshTokens: string[];
+  token: Promise<string>;
+}
+
+const sessionExpired = () => new ApiError(401, 'Session expired');
+
+/** `api` speaks for nobody; `authApi` as the signed-in user, whose tokens it keeps fresh. */
+export function createApiClient(options: ApiClientOptions): { api: ApiCall; authApi: ApiCall } {
+  const { getBaseUrl, getHeaders, auth, getRefreshBody, refreshAccessToken } = options;
+  const { timeoutMs = 15_000 } = options;
+  let renewal: Renewal | null = null;
+
+  function exchange(path: string, { signal, ...init }: ApiRequest): Promise<Answer> {
+    return withDeadline(timeoutMs, signal, (deadline) =>
+      fetchAnswer(getBaseUrl() + path, { ...init, signal: deadline }),
+    );
+  }
+
+  function send(path: string, request: ApiRequest = {}, token?: string): Promise<Answer> {
+    const headers = mergeHeaders(
+      request.body ? { 'Content-Type': 'application/json' } : {},
+      { 'x-trace-id': generateTraceId() },
+      request.headers ?? {},
+      getHeaders?.(path) ?? {},
+      token ? { Authorization: `Bearer ${token}` } : {},
+    );
+    return exchange(path, { ...request, headers });
+  }
+
+  async function requestRefresh(refreshToken: string): Promise<Answer> {
+    return exchange('/auth/refresh', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ refreshToken, ...getRefreshBody?.() }),
+    });
+  }
+
+  /**
+   * A refresh belongs to the session that asked for it. Whatever comes of it is dropped when the
+   * person has signed out, or into another account, meanwhile.
+   */
+  function startRenewal(session: AuthBinding, refreshToken: string): Renewal {
+    const refreshTokens = [refreshToken];
+    const isCurrent = () => holds(session, refreshTokens);
+
+    async function refresh(): Promise<RefreshAnswer> {
+      if (refreshAccessToken) return refreshAccessToken();
+      const answer = await requestRefresh(refreshToken);
+      if (answer.status !== 401 && answer.status !== 403) return parseAnswer(answer);
+      if (isCurrent()) await session.logout();
+      throw sessionExpired();
+    }
+
+    async function renew(): Promise<string> {
+      const answer = await refresh();
+      if (!answer.token) throw new Error('The refresh answer has no token');
+      if (!isCurrent()) throw sessionExpired();
+
+      const nextRefreshToken = answer.refreshToken || refreshToken;
+      refreshTokens.push(nextRefreshToken);
+      const user = answer.user ?? session.getUser();
+      if (user) await session.login(answer.token, nextRefreshToken, user);
+      return answer.token;
+    }
+
+    const token = renew().finally(() => {
+      if (renewal === started) renewal = null;
+    });
+    const started: Renewal = { refreshTokens, token };
+    return started;
+  }
+
+  async function authApi<T>(path: string, request?: ApiRequest): Promise<T> {
+    if (!auth) throw new ApiError(401, 'No auth configured');
+    const token = auth.getToken();
+    if (!token) throw new ApiError(401, 'Not authenticated');
+    const userId = auth.getUser()?.id;
+
+    const answer = await send(path, request, token);
+    if (answer.status !== 401) return parseAnswer(answer);
+
+    // Another account's tokens must not carry this call.
+    if (auth.getUser()?.id !== userId) throw sessionExpired();
+    const refreshToken = auth.getRefreshToken();
+    if (!refreshToken) {
+      await auth.logout();
+      throw sessionExpired();
+    }
+    if (!renewal?.refreshTokens.includes(refreshToken)) renewal = startRenewal(auth, refreshToken);
+    const { refreshTokens, token: renewed } = renewal;
+    const newToken = await renewed;
+    if (!holds(auth, refreshTokens)) throw sessionExpired();
+
+    const repeated = await send(path, request, newToken);
+    if (repeated.status === 401 && holds(auth, refreshTokens)) await auth.logout();
+    return parseAnswer(repeated);
+  }
+
+  return {
+    api: async (path, request) => parseAnswer(await send(path, request)),
+    authApi,
+  };
+}
+
+function holds(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
+  const held = auth.getRefreshToken();
+  return held !== null && refreshTokens.includes(held);
+}
+
+export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
+  const response = await fetch(url, init);
+  const { ok, status, statusText } = response;
+  if (ok) return { ok, status, text: await response.text() };
+  return { ok, status, text: (await response.text().catch(() => '')) || statusText };
+}
+
+export function parseAnswer<T>({ ok, status, text }: Answer): T {
+  if (!ok) throw new ApiError(status, text);
+  return JSON.parse(text);
+}
+
+/** Later headers replace earlier ones of the same name, however it is written. */
+export function mergeHeaders(...sources: Record<string, string>[]): Record<string, string> {
+  const merged = new Map<string, [name: string, value: string]>();
+  for (const source of sources) {
+    for (const [name, value] of Object.entries(source))
+      merged.set(name.toLowerCase(), [name, value]);
+  }
+  return Object.fromEntries(merged.values());
+}
+
+const PRIVATE_HOST = /^(localhost$|127\.0\.0\.1$|192\.168\.|10\.|172\.(1[6-9]|2\d|3[01])\.)/;
+
+/** A service in a private network has its API at the root, the public one under "/api". */
+export function apiBaseUrl(serverUrl: string): string {
+  try {
+    if (PRIVATE_HOST.test(new URL(serverUrl).hostname)) return serverUrl;
+  } catch {
+    // No address that can be judged; the call itself will fail on it.
+  }
+  return `${serverUrl}/api`;
+}
+
+export const getApiBaseUrl = (): string => apiBaseUrl(getServerUrl());
+
+export const { api, authApi } = createApiClient({
+  getBaseUrl: getApiBaseUrl,
+  getHeaders: () => ({
+    'x-vantorel-sync-protocol-version': String(SESSION_SYNC_PROTOCOL_VERSION),
+    'x-vantorel-data-epoch': String(SESSION_SYNC_DATA_EPOCH),
+  }),
+  auth: {
+    getToken() {
+      const { token } = useAuthStore.getState();
+      return token === DESKTOP_RENDERER_AUTH_SENTINEL ? null : token;
+    },
+    getRefreshToken() {
+      const { refreshToken } = useAuthStore.getState();
+      return refreshToken === DESKTOP_RENDERER_AUTH_SENTINEL ? null : refreshToken;
+    },
+    getUser: () => useAuthStore.getState().user,
+    login: (...session) => useAuthStore.getState().login(...session),
+    // Here it is the service that ends the sign-in, not the person.
+    logout() {
+      const ended = useAuthStore.getState().logout();
+      setDesktopAuthRecoveryStatus('expired');
+      return ended;
+    },
+  },
+  getRefreshBody() {
+    const installationId = getHydratedInstallationId();
+    return {
+      platform: 'android',
+      deviceName: deviceNameLabel(),
+      ...(installationId ? { installationId } : {}),
+    };
+  },
+});

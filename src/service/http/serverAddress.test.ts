@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+const key = 'vantorel:server';
+const day = 24 * 60 * 60 * 1000;
+const builtIn = 'https://vantorel.example';
+
+const probe = vi.fn<(url: string) => Promise<Response>>();
+beforeEach(() => {
+  vi.resetModules();
+  vi.stubGlobal('fetch', probe);
+  probe.mockReset().mockResolvedValue(new Response('', { status: 500 }));
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+/** The app starts on a phone that holds this record. */
+async function started(record?: unknown) {
+  const { getItem, setItem } = await import('@/platform/keyValue');
+  if (record !== undefined) {
+    await setItem(key, typeof record === 'string' ? record : JSON.stringify(record));
+  }
+  const address = await import('@/service/http/serverAddress');
+  await address.loadServerConfig();
+  return { ...address, stored: async () => JSON.parse((await getItem(key)) ?? 'null') };
+}
+
+test('the first detection stores the built-in address once anything answers there', async () => {
+  const app = await started();
+  probe.mockRejectedValueOnce(new Error('offline'));
+  await app.ensureDetected();
+  expect(await app.stored()).toBeNull();
+
+  await app.ensureDetected();
+  expect(probe.mock.lastCall?.[0]).toBe(`${builtIn}/health`);
+  expect(await app.stored()).toMatchObject({
+    resolvedUrl: builtIn,
+    region: 'cn',
+    source: 'timezone',
+  });
+});
+
+test.each([
+  ['6 days old', { detectedAt: Date.now() - 6 * day }, 0],
+  ['7 days old', { detectedAt: Date.now() - 7 * day }, 1],
+  ['without a date', {}, 1],
+])('a record %s serves until it is replaced', async (_age, fields, probes) => {
+  const app = await started({ resolvedUrl: 'http://10.0.0.9:4100', region: 'lab', ...fields });
+  expect(app.getServerUrl()).toBe('http://10.0.0.9:4100');
+  await app.ensureDetected();
+  expect(probe).toHaveBeenCalledTimes(probes);
+  expect(app.getServerUrl()).toBe(probes ? builtIn : 'http://10.0.0.9:4100');
+});
+
+test.each([
+  'no JSON',
+  { resolvedUrl: 'http://10.0.0.9', region: '' },
+  { resolvedUrl: '', region: 'cn' },
+  { resolvedUrl: 'https://api.vantorel.example', region: 'global' },
+])('%j leads to the built-in address', async (record) => {
+  const app = await started(record);
+  expect([app.getServerUrl(), app.getDetectedRegion()]).toEqual([builtIn, 'cn']);
+});

@@ -1,0 +1,99 @@
+import { getItem, setItem } from '@/platform/keyValue';
+import { withDeadline } from '@/service/http/requestDeadline';
+import {
+  FORMER_SERVER_HOST,
+  PUBLIC_SITE_URL,
+  SERVER_IS_GIVEN,
+  SERVERS,
+  WEB_APP_URL,
+} from '@/service/settings';
+
+/** Where the service was found, and when. */
+export interface ServerConfig {
+  /** Scheme and host, without "/api". */
+  resolvedUrl: string;
+  region: string;
+  detectedAt: number;
+  source: string;
+}
+
+const STORAGE_KEY = 'vantorel:server';
+const VALID_FOR_MS = 7 * 24 * 60 * 60 * 1000;
+const PROBE_TIMEOUT_MS = 3000;
+
+let current: ServerConfig | null = null;
+const loaded = load();
+
+async function load(): Promise<void> {
+  try {
+    const text = await getItem(STORAGE_KEY);
+    const stored = text ? (JSON.parse(text) as Partial<ServerConfig> | null) : null;
+    if (typeof stored?.resolvedUrl !== 'string' || !stored.resolvedUrl || !stored.region) return;
+    current = moveFromFormerHost(stored as ServerConfig);
+  } catch {
+    // Without a record the built-in address serves.
+  }
+}
+
+function moveFromFormerHost(config: ServerConfig): ServerConfig {
+  if (!config.resolvedUrl.includes(FORMER_SERVER_HOST)) return config;
+  return { ...config, resolvedUrl: SERVERS.cn.url, region: 'cn' };
+}
+
+/** Settles when the stored record has been read; it is read once, when the app starts. */
+export function loadServerConfig(): Promise<void> {
+  return loaded;
+}
+
+export function getServerUrl(): string {
+  return current?.resolvedUrl ?? SERVERS.cn.url;
+}
+
+/** A public page or document of the service. Asked each time: the service is found after the start. */
+export const publicAddress = (path: string): string => getServerUrl().replace(/\/+$/, '') + path;
+
+export function getPublicSiteUrl(): string {
+  return PUBLIC_SITE_URL;
+}
+
+/** A page of the public site. */
+export const siteAddress = (path: string): string => PUBLIC_SITE_URL.replace(/\/+$/, '') + path;
+
+export function getWebAppUrl(): string {
+  return WEB_APP_URL;
+}
+
+export function getDocsUrl(): string {
+  return publicAddress('/docs');
+}
+
+export function getDetectedRegion(): string {
+  return current?.region ?? 'cn';
+}
+
+/** Only a page of the browser surface can stand on the web app's own host. */
+export function isCanonicalWebAppHost(): boolean {
+  return false;
+}
+
+/** Looks for the service again when the record is missing or a week old. */
+export async function ensureDetected(): Promise<void> {
+  await loaded;
+  // A record would outlive the developer's next start on another port.
+  if (SERVER_IS_GIVEN) return;
+  if (current && Date.now() - current.detectedAt < VALID_FOR_MS) return;
+  const { url } = SERVERS.cn;
+  if (!(await isReachable(url))) return;
+  current = { resolvedUrl: url, region: 'cn', detectedAt: Date.now(), source: 'timezone' };
+  await setItem(STORAGE_KEY, JSON.stringify(current));
+}
+
+/** Any answer will do, whatever its status. */
+async function isReachable(url: string): Promise<boolean> {
+  try {
+    await withDeadline(PROBE_TIMEOUT_MS, null, (signal) => fetch(`${url}/health`, { signal }));
+    return true;
+  } catch {
+    return false;
+  }
+}

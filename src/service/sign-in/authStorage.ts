@@ -1,0 +1,50 @@
+import type { AuthUser } from '@/model/account/authUser';
+import { keyValue } from '@/platform/keyValue';
+import type { KeyValueStore } from '@/platform/keyValue/types';
+import * as secrets from '@/platform/secrets';
+
+interface AuthRecord {
+  token: string | null;
+  refreshToken: string | null;
+  user: AuthUser | null;
+}
+
+type StoredTokens = Omit<AuthRecord, 'user'> & { userId: string | null };
+
+/**
+ * Keeps the tokens of a sign-in record in the keychain and its user record, which can outgrow a
+ * keychain value, in the plain store. The tokens name their user: halves of two different sign-ins,
+ * left by an interrupted write, count as no record.
+ */
+export function createKeychainAuthStorage(
+  keychain: KeyValueStore,
+  documents: KeyValueStore,
+): KeyValueStore {
+  const userKey = (key: string) => `${key}:user`;
+  return {
+    async getItem(key) {
+      const tokensText = await keychain.getItem(key);
+      const userText = await documents.getItem(userKey(key));
+      if (!tokensText || !userText) return null;
+      const { userId, ...tokens }: StoredTokens = JSON.parse(tokensText);
+      const user: AuthUser | null = JSON.parse(userText);
+      if (!user || user.id !== userId) return null;
+      return JSON.stringify({ ...tokens, user } satisfies AuthRecord);
+    },
+    async setItem(key, text) {
+      const { token, refreshToken, user }: AuthRecord = JSON.parse(text);
+      const tokens: StoredTokens = { token, refreshToken, userId: user?.id ?? null };
+      await keychain.setItem(key, JSON.stringify(tokens));
+      await documents.setItem(userKey(key), JSON.stringify(user));
+    },
+    async removeItem(key) {
+      // Losing either half ends the sign-in, so a locked keychain must not keep the other one.
+      await Promise.all([keychain.removeItem(key), documents.removeItem(userKey(key))]);
+    },
+  };
+}
+
+/** A browser has no keychain: there the record stays whole in the plain store. */
+export const authStorage: KeyValueStore = secrets.isKeychain
+  ? createKeychainAuthStorage(secrets, keyValue)
+  : keyValue;

@@ -1,0 +1,155 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AuthUser } from '@/model/account/authUser';
+import type { KeyValueStore } from '@/platform/keyValue/types';
+import { createKeychainAuthStorage } from '@/service/sign-in/authStorage';
+import { createAuthStore } from '@/service/sign-in/authStore';
+
+const ada: AuthUser = { id: 'ada', name: 'Ada' };
+const ben: AuthUser = { id: 'ben', name: 'Ben' };
+
+/** A store on disk that refuses the next so many writes or removals. */
+function disk(entries: Record<string, string> = {}) {
+  const held = new Map(Object.entries(entries));
+  const failures = { setItem: 0, removeItem: 0 };
+  const attempt = async (operation: keyof typeof failures, run: () => void) => {
+    if (failures[operation]-- > 0) throw new Error(`${operation} refused`);
+    run();
+  };
+  const store: KeyValueStore = {
+    getItem: async (key) => held.get(key) ?? null,
+    setItem: (key, value) => attempt('setItem', () => held.set(key, value)),
+    removeItem: (key) => attempt('removeItem', () => held.delete(key)),
+  };
+  return { ...store, held, failures };
+}
+
+let storage: ReturnType<typeof disk>;
+beforeEach(() => {
+  storage = disk();
+});
+
+/** What the app knows after a restart. */
+async function restarted(from: KeyValueStore = storage) {
+  const store = createAuthStore(from);
+  await store.getState().loadFromStorage();
+  return store.getState();
+}
+
+test('a sign-in outlives a restart, also when the disk refuses it twice', async () => {
+  storage.failures.setItem = 2;
+  await createAuthStore(storage).getState().login('a1', 'r1', ada);
+  expect(await restarted()).toMatchObject({
+    token: 'a1',
+    refreshToken: 'r1',
+    user: ada,
+    isAuthenticated: true,
+  });
+});
+
+test('a sign-in that cannot be written is taken back, unless a newer one has begun', async () => {
+  const store = createAuthStore(storage);
+  await store.getState().login('a1', 'r1', ada);
+
+  storage.failures.setItem = 3;
+  await expect(store.getState().login('b1', 's1', ben)).rejects.toThrow('setItem refused');
+  expect(store.getState()).toMatchObject({ token: 'a1', user: ada, isAuthenticated: true });
+
+  storage.failures.setItem = 3;
+  const failing = expect(store.getState().login('b1', 's1', ben)).rejects.toThrow();
+  const newer = store.getState().login('b2', 's2', ben);
+  await failing;
+  await newer;
+  expect(store.getState()).toMatchObject({ token: 'b2', refreshToken: 's2' });
+});
+
+test('a sign-out right after a sign-in wins on disk too', async () => {
+  const store = createAuthStore(storage);
+  const login = store.getState().login('a1', 'r1', ada);
+  const logout = store.getState().logout();
+  expect(store.getState()).toMatchObject({ token: null, user: null, isAuthenticated: false });
+  await Promise.all([login, logout]);
+  expect(storage.held.size).toBe(0);
+});
+
+test.each([2, 99])('a sign-out whose removal fails %i times is final', async (failures) => {
+  const store = createAuthStore(storage);
+  await store.getState().login('a1', 'r1', ada);
+  storage.failures.removeItem = failures;
+  await store.getState().logout();
+  expect((await restarted()).isAuthenticated).toBe(false);
+  expect([...storage.held.values()].join()).not.toMatch(/a1|r1/);
+});
+
+test.each(['', 'no JSON', 'null', '{"user":{"id":"ada"}}'])(
+  'the record %j signs nobody in',
+  async (record) => {
+    storage = disk({ vantorel_auth: record });
+    expect((await restarted()).isAuthenticated).toBe(false);
+  },
+);
+
+test.each([
+  ['no JSON', 'corrupt'],
+  ['{"token":null,"user":null}', 'missing'],
+  [new Error('locked'), 'unavailable'],
+])('a record of %s is reported as %s', async (record, status) => {
+  const report = vi.fn();
+  const getItem = async () => {
+    if (record instanceof Error) throw record;
+    return record;
+  };
+  await createAuthStore({ ...disk(), getItem }, { report })
+    .getState()
+    .loadFromStorage();
+  expect(report.mock.calls).toEqual([[status]]);
+});
+
+test('a sign-in during the start is not replaced by the stored one', async () => {
+  await createAuthStore(storage).getState().login('a1', 'r1', ada);
+  let read = () => {};
+  const slow: KeyValueStore = {
+    ...storage,
+    getItem: (key) => new Promise((resolve) => (read = () => resolve(storage.getItem(key)))),
+  };
+  const store = createAuthStore(slow);
+  const loading = store.getState().loadFromStorage();
+  await new Promise((resolve) => setTimeout(resolve));
+  await store.getState().login('b1', 's1', ben);
+  read();
+  await loading;
+  expect(store.getState().user).toBe(ben);
+});
+
+test('the keychain holds the tokens alone, and only together with the record of their user', async () => {
+  const keychain = disk();
+  const documents = disk();
+  const split = createKeychainAuthStorage(keychain, documents);
+  const user = { ...ada, avatar: null, bio: 'x'.repeat(4000) };
+  const store = createAuthStore(split);
+  await store.getState().login('a1', 'r1', user);
+
+  expect([...keychain.held.keys()]).toEqual(['vantorel_auth']);
+  expect(keychain.held.get('vantorel_auth')?.length).toBeLessThan(2048);
+  expect([...documents.held.values()].join()).not.toMatch(/a1|r1/);
+  expect(await restarted(split)).toMatchObject({ token: 'a1', refreshToken: 'r1', user });
+
+  // The app ends between the two writes of another account's sign-in.
+  documents.failures.setItem = 3;
+  await expect(store.getState().login('b1', 's1', ben)).rejects.toThrow();
+  expect((await restarted(split)).isAuthenticated).toBe(false);
+
+  await store.getState().logout();
+  expect(keychain.held.size + documents.held.size).toBe(0);
+});
+
+test('a sign-out holds although the keychain refuses every change', async () => {
+  const keychain = disk();
+  const split = createKeychainAuthStorage(keychain, disk());
+  const store = createAuthStore(split);
+  await store.getState().login('a1', 'r1', ada);
+  Object.assign(keychain.failures, { setItem: Infinity, removeItem: Infinity });
+
+  await store.getState().logout();
+
+  expect((await restarted(split)).isAuthenticated).toBe(false);
+});

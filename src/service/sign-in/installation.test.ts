@@ -1,0 +1,44 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+const key = 'vantorel:installationId';
+const upperCase = 'ABCDEF01-2345-4789-8ABC-DEF012345678';
+
+beforeEach(() => {
+  vi.resetModules();
+  vi.doUnmock('@/platform/keyValue');
+});
+
+test.each([
+  [upperCase, true],
+  ['no id', false],
+  [upperCase.replace('-4', '-9'), false],
+  [upperCase.replace('-8A', '-CA'), false],
+])('the stored id %s is kept: %s', async (stored, kept) => {
+  const { getItem, setItem } = await import('@/platform/keyValue');
+  await setItem(key, stored);
+  const { hydrateInstallationId } = await import('@/service/sign-in/installation');
+
+  const [id, same] = await Promise.all([hydrateInstallationId(), hydrateInstallationId()]);
+
+  expect(id === stored).toBe(kept);
+  expect(same).toBe(id);
+  expect(await getItem(key)).toBe(id);
+});
+
+test('an id that could not be written is tried again, not replaced', async () => {
+  const written: string[] = [];
+  vi.doMock('@/platform/keyValue', () => ({
+    getItem: async () => null,
+    setItem: async (_key: string, id: string) => {
+      written.push(id);
+      if (written.length <= 3) throw new Error('disk full');
+    },
+  }));
+  const installation = await import('@/service/sign-in/installation');
+
+  await expect(installation.hydrateInstallationId()).rejects.toThrow('disk full');
+  expect(installation.getHydratedInstallationId()).toBeNull();
+  const { installationId } = await installation.getAuthDeviceMetadata();
+
+  expect(written).toEqual(Array(4).fill(installationId));
+});

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { ApiError } from '@/service/http/apiError';
+import { requestTimeoutError } from '@/service/http/requestDeadline';
+import {
+  getSendCodeErrorTranslationKey,
+  getVerifyCodeErrorTranslationKey,
+  readPhoneLoginCode,
+  readPhoneLoginNumber,
+} from '@/service/sign-in/phoneLogin';
+
+test.each([
+  ['138 0013-8000', '13800138000'],
+  ['+86 138 0013 8000', '13800138000'],
+  ['0086-138-0013-8000', '13800138000'],
+  ['（＋８６）１３８　００１３－８０００', '13800138000'],
+  ['\u202d+86\u00a0138\u20110013\u20118000\u202c', '13800138000'],
+  ['138001380009', '13800138000'],
+  ['18612345678', '18612345678'],
+  // Cut to eleven digits, these would be somebody else's number.
+  ['+86 138 0013 800', '861380013800'],
+  ['+86 138 0013 80009', '86138001380009'],
+])('%j in the number field is %s', (text, number) => {
+  expect(readPhoneLoginNumber(text)).toBe(number);
+});
+
+test('a pasted code is its first six digits', () => {
+  expect(readPhoneLoginCode('验证码：１２３ 456，5 分钟内有效')).toBe('123456');
+});
+
+test.each([
+  [new ApiError(429, ''), 'error_send_code_rate_limit'],
+  [new ApiError(503, 'timeout'), 'error_send_code_service_unavailable'],
+  [new ApiError(400, 'offline'), 'error_send_code'],
+  [requestTimeoutError(), 'error_send_code_timeout'],
+  [new Error('The operation was Aborted'), 'error_send_code_timeout'],
+  [new TypeError('Failed to fetch'), 'error_send_code_network'],
+  [new TypeError('Network request failed'), 'error_send_code_network'],
+  [new Error('fetch failed: Unable to resolve host'), 'error_send_code_network'],
+  [new TypeError('NetworkError when attempting to fetch resource.'), 'error_send_code_network'],
+  ['odd', 'error_send_code'],
+])('no code was sent because of %s', (error, key) => {
+  expect(getSendCodeErrorTranslationKey(error)).toBe(key);
+});
+
+test.each([
+  [new ApiError(400, '{"error":"invite_expired"}'), 'error_invite_expired'],
+  [new ApiError(403, '{"error":"login_intent_not_found"}'), 'device_auth_invalid'],
+  [new ApiError(400, '{"error":"toString"}'), 'error_verify_code'],
+  [new ApiError(400, 'null'), 'error_verify_code'],
+  [new ApiError(400, 'Bad code'), 'error_verify_code'],
+  [{ code: 'CREDENTIAL_COMMIT_FAILED' }, 'desktop_login_credential_commit_failed'],
+  [new Error('{"error":"invite_expired"}'), 'error_verify_code'],
+  [new ApiError(429, ''), 'error_send_code_rate_limit'],
+  [new ApiError(502, '<html>'), 'error_send_code_service_unavailable'],
+  [new ApiError(503, '{"error":"login_intent_unavailable"}'), 'device_auth_unavailable'],
+  [requestTimeoutError(), 'error_send_code_timeout'],
+  [new Error('fetch failed: Unable to resolve host'), 'error_send_code_network'],
+  [null, 'error_verify_code'],
+])('a code was not accepted because of %s', (error, key) => {
+  expect(getVerifyCodeErrorTranslationKey(error)).toBe(key);
+});

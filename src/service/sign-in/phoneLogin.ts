@@ -1,0 +1,223 @@
+import type { AuthUser } from '@/model/account/authUser';
+import { ApiError } from '@/service/http/apiError';
+import { apiPath, jsonRequest } from '@/service/http/apiRequests';
+import { api } from '@/service/http/httpClient';
+import { requestTimeoutError } from '@/service/http/requestDeadline';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  getDesktopCredentialBridge,
+  loginWithDesktopPhone,
+  requestDesktopPhoneCode,
+} from '@/service/sign-in/desktopCredentials';
+import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
+import type { ScopedNicknameSetup } from '@/service/sign-in/nicknameSetup';
+
+/** What the service tells everybody about signing in. */
+export interface AuthPublicConfig {
+  /** With an id, a captcha is solved before a code is sent. */
+  tencentCaptchaAppId: string | null;
+  googleWebClientId: string | null;
+  googleIosClientId: string | null;
+  googleAndroidClientId: string | null;
+  appleEnabled: boolean;
+  appleServiceId: string | null;
+  appleBundleId: string | null;
+}
+
+export function emptyPublicAuthConfig(): AuthPublicConfig {
+  return {
+    tencentCaptchaAppId: null,
+    googleWebClientId: null,
+    googleIosClientId: null,
+    googleAndroidClientId: null,
+    appleEnabled: false,
+    appleServiceId: null,
+    appleBundleId: null,
+  };
+}
+
+/** The defaults when the service does not answer. */
+export async function loadAuthPublicConfig(): Promise<AuthPublicConfig> {
+  const answer = await api<Partial<AuthPublicConfig>>('/auth/public-config').catch(() => ({}));
+  return { ...emptyPublicAuthConfig(), ...answer };
+}
+
+export function isPhoneLoginNumberComplete(phone: string): boolean {
+  return /^[0-9]{11}$/.test(phone);
+}
+
+export function isPhoneLoginCodeComplete(code: string): boolean {
+  return /^[0-9]{4,6}$/.test(code);
+}
+
+/** A Chinese keyboard writes full-width digits; a contact card adds dashes and direction marks. */
+const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
+
+/** What the number field keeps of a text. The field itself must not cut it: it counts blanks too. */
+export function readPhoneLoginNumber(text: string): string {
+  const digits = digitsOf(text);
+  const national = /^(?:00)?86(\d*)/.exec(digits)?.[1];
+  if (national === undefined) return digits.slice(0, 11);
+  // Uncut, so that a number can be typed with its country code too.
+  return isPhoneLoginNumberComplete(national) ? national : digits;
+}
+
+export const readPhoneLoginCode = (text: string): string => digitsOf(text).slice(0, 6);
+
+export const COUNTRY_CODE = '+86';
+
+/** The service knows numbers with their country code; the form holds the national one. */
+export function internationalPhone(phone: string): string {
+  return COUNTRY_CODE + phone;
+}
+
+/** A person waits for the code with the form in hand: shorter than the limit of other calls. */
+export const SEND_CODE_TIMEOUT_MS = 8000;
+
+export function createRequestTimeoutSignal(ms = SEND_CODE_TIMEOUT_MS): AbortSignal {
+  const controller = new AbortController();
+  setTimeout(() => controller.abort(requestTimeoutError()), ms);
+  return controller.signal;
+}
+
+export interface CaptchaProof {
+  ticket: string;
+  randstr: string;
+}
+
+export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Promise<void> {
+  const solved = proof?.ticket && proof.randstr ? proof : {};
+  const request = { phone: internationalPhone(phone), ...solved };
+  if (getDesktopCredentialBridge()) return requestDesktopPhoneCode(request);
+  await api('/auth/send-code', {
+    ...jsonRequest('POST', request),
+    signal: createRequestTimeoutSignal(),
+  });
+}
+
+interface SignInAnswer {
+  token: string;
+  refreshToken: string;
+  user: AuthUser;
+}
+
+/** Settles when the sign-in is on disk. */
+export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
+  const device = await getAuthDeviceMetadata();
+  const request = { phone: internationalPhone(phone), code, ...device };
+  const { token, refreshToken, user } = getDesktopCredentialBridge()
+    ? await loginWithDesktopPhone(request)
+    : await api<SignInAnswer>('/auth/verify-code', jsonRequest('POST', request));
+  if (!token || !refreshToken || !user) throw new Error('The sign-in answer is incomplete');
+  await useAuthStore.getState().login(token, refreshToken, user);
+  return user;
+}
+
+export interface ScopedRoomVerification {
+  /** The room whose access is verified. */
+  scopedRoomId?: string;
+  /** The room of the invitation that is accepted. */
+  scopedInviteRoomId?: string;
+  /** Verify only; the person joins later. */
+  deferScopedInviteJoin?: boolean;
+  /** For a room that asks applicants for a note. */
+  scopedJoinMessage?: string;
+}
+
+export interface ScopedRoomAnswer {
+  nicknameSetup?: ScopedNicknameSetup | null;
+  /** Where the room is now open to this browser. */
+  scopedPath?: string;
+  [field: string]: unknown;
+}
+
+/** Opens one room to a browser without signing it in; the access lies in cookies. */
+export function verifyScopedRoom(
+  phone: string,
+  code: string,
+  { scopedRoomId, scopedInviteRoomId, ...options }: ScopedRoomVerification,
+): Promise<ScopedRoomAnswer> {
+  const invitePath = options.deferScopedInviteJoin
+    ? '/room-invites/scoped/verify-phone'
+    : '/room-invites/scoped/verify-phone-and-join';
+  const path = scopedRoomId
+    ? apiPath`/room-browser/${scopedRoomId}/scoped/verify-phone`
+    : invitePath;
+  const body = {
+    phone: internationalPhone(phone),
+    code,
+    rememberBrowser: false,
+    // An undefined field is left out of the JSON text.
+    roomId: scopedInviteRoomId || undefined,
+    message: options.scopedJoinMessage?.trim() || undefined,
+  };
+  return api(path, { ...jsonRequest('POST', body), credentials: 'include' });
+}
+
+const NETWORK_FAILURE =
+  /network request failed|network ?error|failed to fetch|fetch failed|load failed|offline/i;
+
+/** The catalog key of a failure that says nothing about the number or the code. */
+function outageKey(error: unknown) {
+  if (error instanceof ApiError) {
+    if (error.status === 429) return 'error_send_code_rate_limit';
+    if (error.status >= 500) return 'error_send_code_service_unavailable';
+  } else if (error instanceof Error) {
+    const isCancelled = error.name === 'AbortError' || /aborted|timeout/i.test(error.message);
+    if (isCancelled) return 'error_send_code_timeout';
+    if (NETWORK_FAILURE.test(error.message)) return 'error_send_code_network';
+  }
+  return undefined;
+}
+
+/** The catalog key that explains why no code was sent. */
+export function getSendCodeErrorTranslationKey(error: unknown) {
+  return outageKey(error) ?? 'error_send_code';
+}
+
+const DESKTOP_FAILURES = {
+  CREDENTIAL_COMMIT_FAILED: 'desktop_login_credential_commit_failed',
+  RATE_LIMITED: 'error_send_code_rate_limit',
+} as const;
+
+const VERIFY_FAILURES = {
+  review_account_machine_access_forbidden: 'device_auth_review_forbidden',
+  login_intent_expired: 'device_auth_expired',
+  login_intent_not_found: 'device_auth_invalid',
+  login_intent_unavailable: 'device_auth_unavailable',
+  invite_required: 'error_invite_required',
+  invite_invalid: 'error_invite_invalid',
+  invite_expired: 'error_invite_expired',
+  invite_exhausted: 'error_invite_exhausted',
+  join_message_required: 'room_invite_message_required',
+  room_browser_session_limit_reached: 'room_browser_session_limit_reached',
+} as const;
+
+/** The catalog key that explains why a code was not accepted. */
+export function getVerifyCodeErrorTranslationKey(error: unknown) {
+  return (
+    lookUp(DESKTOP_FAILURES, textField(error, 'code')) ??
+    lookUp(VERIFY_FAILURES, serviceErrorCode(error)) ??
+    outageKey(error) ??
+    'error_verify_code'
+  );
+}
+
+function lookUp<T extends object>(table: T, key: unknown): T[keyof T] | undefined {
+  return typeof key === 'string' && Object.hasOwn(table, key) ? table[key as keyof T] : undefined;
+}
+
+function textField(value: unknown, name: string): unknown {
+  return typeof value === 'object' && value !== null
+    ? (value as Record<string, unknown>)[name]
+    : undefined;
+}
+
+function serviceErrorCode(error: unknown): unknown {
+  if (!(error instanceof ApiError)) return undefined;
+  try {
+    return textField(JSON.parse(error.message), 'error');
+  } catch {
+    return undefined;
+  }
+}

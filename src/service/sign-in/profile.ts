@@ -1,0 +1,21 @@
+import type { AuthUser } from '@/model/account/authUser';
+import type { ProfileDevice } from '@/model/account/profileDevice';
+import { readList, readMember } from '@/model/read/answers';
+import { readAuthUser } from '@/model/read/readAuthUser';
+import { readProfileDevice } from '@/model/read/readProfileDevice';
+import { authApi } from '@/service/http/httpClient';
+
+/** What signing in itself asks about the account; `profileAccountClient` offers these and the rest. */
+
+export async function getProfile(): Promise<AuthUser> {
+  return readMember(await authApi('/auth/me'), 'user', readAuthUser);
+}
+
+export async function updateProfile(name: string): Promise<AuthUser> {
+  const request = { method: 'PATCH', body: JSON.stringify({ name }) };
+  return readMember(await authApi('/auth/me', request), 'user', readAuthUser);
+}
+
+export async function listDevices(): Promise<ProfileDevice[]> {
+  return readList({ devices: await authApi('/auth/devices') }, 'devices', readProfileDevice);
+}

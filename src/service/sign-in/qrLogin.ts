@@ -1,0 +1,55 @@
+import type { AuthUser } from '@/model/account/authUser';
+import { apiPath, jsonRequest } from '@/service/http/apiRequests';
+import { api } from '@/service/http/httpClient';
+import {
+  createDesktopQrLogin,
+  getDesktopCredentialBridge,
+  pollDesktopQrLogin,
+} from '@/service/sign-in/desktopCredentials';
+import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
+
+export type QrLoginStatus = 'pending' | 'scanned' | 'confirmed' | 'expired';
+
+/** The tokens come with "confirmed". */
+export interface QrLoginAnswer {
+  status: QrLoginStatus;
+  token?: string;
+  refreshToken?: string;
+  user?: AuthUser;
+}
+
+/** What the waiting device shows for a signed-in phone to scan. */
+export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
+
+/** Gives the id under which the service keeps this device waiting. */
+export async function createQrLogin(): Promise<string> {
+  const device = await getAuthDeviceMetadata();
+  const { qrId } = getDesktopCredentialBridge()
+    ? await createDesktopQrLogin({ installationId: device.installationId })
+    : await api<{ qrId?: string }>('/auth/qr/create', jsonRequest('POST', device));
+  if (!qrId) throw new Error('The answer has no QR id');
+  return qrId;
+}
+
+export function pollQrLogin(qrId: string): Promise<QrLoginAnswer> {
+  return getDesktopCredentialBridge()
+    ? pollDesktopQrLogin(qrId)
+    : api(apiPath`/auth/qr/status/${qrId}`);
+}
+
+/** What the desktop host's failures carry. */
+const HOST_FAILURE_CODES = [
+  'CREDENTIAL_COMMIT_FAILED',
+  'UNAVAILABLE',
+  'WRITE_FAILED',
+  'INVALID_AUTH_RESPONSE',
+  'QR_STATUS_REJECTED',
+  'AUTH_OPERATION_SUPERSEDED',
+  'NO_ACTIVE_ACCOUNT',
+] as const;
+
+/** The code that the person can quote to support. */
+export function qrLoginFailureCode(error: unknown) {
+  const code = (error as { code?: unknown } | null | undefined)?.code;
+  return HOST_FAILURE_CODES.find((known) => known === code) ?? 'QR_LOGIN_FAILED';
+}

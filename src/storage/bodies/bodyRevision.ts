@@ -1,0 +1,184 @@
+import {
+  buildUserMessagePayload,
+  type MessageEnvelope,
+  parseUserMessagePayload,
+} from '@/model/message/messagePayload';
+import { nonEmptyText } from '@/model/read/fields';
+import {
+  type PersonalSyncIdentity,
+  SESSION_SYNC_DATA_EPOCH,
+  SESSION_SYNC_PROTOCOL_VERSION,
+} from '@/model/session/sessionSync';
+import { isRecord } from '@/model/value/isRecord';
+
+export const DELIVERY_STATES = [
+  'queued',
+  'committed',
+  'executing',
+  'completed',
+  'failed',
+  'cancelled',
+] as const;
+
+/** Where a durably sent user message stands on its machine. */
+export type DeliveryState = (typeof DELIVERY_STATES)[number];
+
+export interface PersonalBodyMutation extends PersonalSyncIdentity {
+  sessionId: string;
+  subscriptionId: string;
+  /** The body revision that this mutation creates. */
+  revision: number;
+  /** "tombstone" removes a message; every other kind inserts or replaces one. */
+  mutation: string;
+  messageId?: string;
+  message?: MessageEnvelope;
+  sequence?: number;
+  deliveryState?: DeliveryState;
+}
+
+/** A stretch of a conversation's history, as a machine sends it. */
+export interface PersonalBodyDelta extends PersonalSyncIdentity {
+  sessionId: string;
+  /** The stream or history request under which the mutations were produced. */
+  subscriptionId: string;
+  fromRevision: number;
+  toRevision: number;
+  mutations: PersonalBodyMutation[];
+}
+
+export interface PersonalBodySnapshotEntry {
+  message: MessageEnvelope;
+  sequence: number;
+  /** The revision that last wrote the message. */
+  revision: number;
+  deliveryState?: DeliveryState;
+}
+
+export interface PersonalBodySnapshot extends PersonalSyncIdentity {
+  sessionId: string;
+  snapshotRevision: number;
+  messages: PersonalBodySnapshotEntry[];
+  hasOlder: boolean;
+  /** The oldest sequence that the machine still holds. */
+  firstAvailableSeq: number | null;
+}
+
+/** Older messages of the snapshot with the same revision. */
+export type PersonalBodyPage = PersonalBodySnapshot;
+
+export type PersonalBodyRevisionErrorCode =
+  'invalid_payload' | 'revision_gap' | 'stale_snapshot' | 'session_deleted';
+
+/** Data that the replica refuses; nothing of it was stored. */
+export class PersonalBodyRevisionError extends Error {
+  override name = 'PersonalBodyRevisionError';
+
+  constructor(
+    readonly code: PersonalBodyRevisionErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** A message came with the sequence of another. The drivers have only SQLite's words in common. */
+export const isSequenceClash = (error: unknown): boolean =>
+  /UNIQUE constraint failed/.test(String(error));
+
+const invalid = (message: string) => new PersonalBodyRevisionError('invalid_payload', message);
+const gap = (message: string) => new PersonalBodyRevisionError('revision_gap', message);
+
+export function assertIdentity(accountId: string, sessionId: string): void {
+  if (!accountId || !sessionId) throw invalid('accountId and sessionId are required');
+}
+
+export function assertAuthorityIdentity(record: PersonalSyncIdentity): void {
+  if (
+    record.protocolVersion !== SESSION_SYNC_PROTOCOL_VERSION ||
+    record.dataEpoch !== SESSION_SYNC_DATA_EPOCH ||
+    typeof record.daemonInstallationId !== 'string' ||
+    !record.daemonInstallationId
+  ) {
+    throw invalid('invalid personal authority identity');
+  }
+}
+
+export function assertRevision(value: unknown, name: string): void {
+  if (!Number.isSafeInteger(value) || (value as number) < 0) {
+    throw invalid(`${name} must be a non-negative integer`);
+  }
+}
+
+export function assertPositive(value: unknown, name: string): void {
+  if (!Number.isSafeInteger(value) || (value as number) < 1) {
+    throw invalid(`${name} must be positive`);
+  }
+}
+
+/** What any message must have before it is written. */
+export function assertEntry(entry: PersonalBodySnapshotEntry, sessionId: string): void {
+  const { message, deliveryState } = entry;
+  if (
+    !nonEmptyText(message?.id) ||
+    typeof message.payload !== 'string' ||
+    message.sessionId !== sessionId ||
+    (message.role !== 'user' && message.role !== 'agent') ||
+    !Number.isSafeInteger(message.ts)
+  ) {
+    throw invalid('invalid canonical message');
+  }
+  assertRevision(entry.sequence, 'sequence');
+  if (deliveryState !== undefined && !DELIVERY_STATES.includes(deliveryState)) {
+    throw invalid('invalid delivery state');
+  }
+}
+
+/** A delta must go on exactly where the replica ends, without a gap or a repetition. */
+export function validateBodyDelta(cachedRevision: number, delta: PersonalBodyDelta): void {
+  assertRevision(delta.fromRevision, 'fromRevision');
+  assertRevision(delta.toRevision, 'toRevision');
+  if (delta.fromRevision !== cachedRevision) {
+    throw gap(`expected delta from ${cachedRevision}, received ${delta.fromRevision}`);
+  }
+  if (!Array.isArray(delta.mutations) || !delta.mutations.every(isRecord)) {
+    throw invalid('invalid delta mutations');
+  }
+  let expected = cachedRevision + 1;
+  for (const mutation of delta.mutations) {
+    if (
+      mutation.sessionId !== delta.sessionId ||
+      mutation.subscriptionId !== delta.subscriptionId
+    ) {
+      throw invalid('delta mutation identity mismatch');
+    }
+    if (
+      mutation.protocolVersion !== delta.protocolVersion ||
+      mutation.dataEpoch !== delta.dataEpoch ||
+      mutation.daemonInstallationId !== delta.daemonInstallationId
+    ) {
+      throw invalid('delta authority identity mismatch');
+    }
+    if (mutation.revision !== expected) throw gap(`expected mutation revision ${expected}`);
+    if (mutation.mutation !== 'tombstone' && !mutation.message) {
+      throw invalid('visible mutation requires message');
+    }
+    if (mutation.mutation === 'tombstone' && !nonEmptyText(mutation.messageId)) {
+      throw invalid('tombstone requires message id');
+    }
+    expected += 1;
+  }
+  if (delta.mutations.length === 0 || expected - 1 !== delta.toRevision) {
+    throw gap('delta range does not match mutations');
+  }
+}
+
+/** The payload as it is kept: attachments are described, their previews are not stored. */
+export function storedPayload(message: MessageEnvelope): string {
+  if (message.role !== 'user') return message.payload;
+  const parsed = parseUserMessagePayload(message.payload);
+  if (!parsed?.attachments?.length) return message.payload;
+  return buildUserMessagePayload(
+    parsed.content,
+    parsed.attachments.map(({ previewData: _, ...description }) => description),
+  );
+}

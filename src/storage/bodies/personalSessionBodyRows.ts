@@ -1,0 +1,254 @@
+import type { MessageEnvelope } from '@/model/message/messagePayload';
+import type { Statements } from '@/platform/database/types';
+import {
+  assertEntry,
+  type PersonalBodyDelta,
+  type PersonalBodyMutation,
+  PersonalBodyRevisionError,
+  type PersonalBodySnapshot,
+  type PersonalBodySnapshotEntry,
+  storedPayload,
+} from '@/storage/bodies/bodyRevision';
+
+/** How much of one conversation the phone holds. */
+export interface PersonalSessionBodyState {
+  accountId: string;
+  sessionId: string;
+  /** Every mutation up to this revision is applied. */
+  cachedBodyRevision: number;
+  firstCachedSeq: number | null;
+  lastCachedSeq: number | null;
+  /** The machine holds messages before `firstCachedSeq`. */
+  hasOlder: boolean;
+  lastSyncedAt: string | null;
+  lastAccessedAt: string;
+  /** Orders deletions and restorations. */
+  deletionRevision: number;
+  /** A deleted conversation takes no more data until it is restored. */
+  deleted: boolean;
+}
+
+export interface PersonalSessionMessage extends MessageEnvelope {
+  localSequence: number;
+  deliveryState?: string;
+}
+
+export type StateRow = Omit<PersonalSessionBodyState, 'hasOlder' | 'deleted'> & {
+  hasOlder: number;
+  deleted: number;
+};
+export type MessageRow = Omit<PersonalSessionMessage, 'deliveryState'> & {
+  deliveryState: string | null;
+};
+
+const STATE_COLUMNS = [
+  'accountId',
+  'sessionId',
+  'cachedBodyRevision',
+  'firstCachedSeq',
+  'lastCachedSeq',
+  'hasOlder',
+  'lastSyncedAt',
+  'lastAccessedAt',
+  'deletionRevision',
+  'deleted',
+] as const;
+export const SELECT_STATE = `SELECT ${STATE_COLUMNS.join(', ')} FROM personal_session_body_state`;
+
+export const stateFromRow = (row: StateRow): PersonalSessionBodyState => ({
+  ...row,
+  hasOlder: row.hasOlder === 1,
+  deleted: row.deleted === 1,
+});
+
+export const SELECT_MESSAGES = `
+  SELECT messageId AS id, sessionId, role, ts, payload, sequence AS localSequence, deliveryState
+  FROM personal_session_messages AS message
+  WHERE accountId = ? AND sessionId = ? AND NOT EXISTS (
+    SELECT 1 FROM personal_session_body_state AS body
+    WHERE body.accountId = message.accountId AND body.sessionId = message.sessionId
+      AND body.deleted = 1
+  )`;
+
+export const messageFromRow = ({
+  deliveryState,
+  ...message
+}: MessageRow): PersonalSessionMessage => ({
+  ...message,
+  ...(deliveryState && { deliveryState }),
+});
+
+export async function readState(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+): Promise<PersonalSessionBodyState | null> {
+  const row = await statements.get<StateRow>(
+    `${SELECT_STATE} WHERE accountId = ? AND sessionId = ?`,
+    [accountId, sessionId],
+  );
+  return row && stateFromRow(row);
+}
+
+export async function requireWritableState(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+): Promise<PersonalSessionBodyState | null> {
+  const state = await readState(statements, accountId, sessionId);
+  if (state?.deleted) {
+    throw new PersonalBodyRevisionError('session_deleted', 'late personal body data rejected');
+  }
+  return state;
+}
+
+export async function writeState(
+  statements: Statements,
+  state: PersonalSessionBodyState,
+): Promise<void> {
+  await statements.run(
+    `INSERT OR REPLACE INTO personal_session_body_state (${STATE_COLUMNS.join(', ')})
+     VALUES (${STATE_COLUMNS.map(() => '?').join(', ')})`,
+    STATE_COLUMNS.map((column) => {
+      const value = state[column];
+      return typeof value === 'boolean' ? Number(value) : value;
+    }),
+  );
+}
+
+export async function readBounds(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+): Promise<Pick<PersonalSessionBodyState, 'firstCachedSeq' | 'lastCachedSeq'>> {
+  // Asked for together, the two ends would cost a walk through the whole conversation.
+  const messages = 'FROM personal_session_messages WHERE accountId = ? AND sessionId = ?';
+  const bounds = await statements.get<{ firstCachedSeq: number; lastCachedSeq: number }>(
+    `SELECT (SELECT min(sequence) ${messages}) AS firstCachedSeq,
+       (SELECT max(sequence) ${messages}) AS lastCachedSeq`,
+    [accountId, sessionId, accountId, sessionId],
+  );
+  return bounds ?? { firstCachedSeq: null, lastCachedSeq: null };
+}
+
+/**
+ * Writes messages in the order given. A message stays removed below the revision of its removal,
+ * and a row gives way only to a revision that is not older than its own.
+ */
+export async function upsertMessages(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+  entries: readonly PersonalBodySnapshotEntry[],
+): Promise<void> {
+  if (entries.length === 0) return;
+  for (const entry of entries) assertEntry(entry, sessionId);
+  const rows = entries.map(({ message, sequence, revision, deliveryState }) => [
+    message.id,
+    sequence,
+    revision,
+    message.role,
+    message.ts,
+    storedPayload(message),
+    deliveryState,
+  ]);
+  await statements.run(
+    `INSERT INTO personal_session_messages
+       (accountId, sessionId, messageId, sequence, revision, role, ts, payload, deliveryState)
+     SELECT ?, ?, value ->> 0, value ->> 1, value ->> 2, value ->> 3, value ->> 4, value ->> 5,
+       value ->> 6
+     FROM json_each(?)
+     WHERE NOT EXISTS (
+       SELECT 1 FROM personal_session_message_tombstones AS tombstone
+       WHERE tombstone.accountId = ? AND tombstone.sessionId = ?
+         AND tombstone.messageId = value ->> 0 AND tombstone.revision >= value ->> 2
+     )
+     ON CONFLICT (accountId, sessionId, messageId) DO UPDATE SET
+       sequence = excluded.sequence, revision = excluded.revision, role = excluded.role,
+       ts = excluded.ts, payload = excluded.payload, deliveryState = excluded.deliveryState
+     WHERE excluded.revision >= personal_session_messages.revision`,
+    [accountId, sessionId, JSON.stringify(rows), accountId, sessionId],
+  );
+}
+
+async function removeMessages(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+  tombstones: readonly PersonalBodyMutation[],
+): Promise<void> {
+  const rows = JSON.stringify(tombstones.map(({ messageId, revision }) => [messageId, revision]));
+  await statements.run(
+    `INSERT INTO personal_session_message_tombstones (accountId, sessionId, messageId, revision)
+     SELECT ?, ?, value ->> 0, value ->> 1 FROM json_each(?) WHERE TRUE
+     ON CONFLICT (accountId, sessionId, messageId) DO UPDATE
+       SET revision = max(revision, excluded.revision)`,
+    [accountId, sessionId, rows],
+  );
+  await statements.run(
+    `DELETE FROM personal_session_messages AS message
+     WHERE accountId = ? AND sessionId = ?
+       AND messageId IN (SELECT value ->> 0 FROM json_each(?))
+       AND revision <= (
+         SELECT revision FROM personal_session_message_tombstones AS tombstone
+         WHERE tombstone.accountId = message.accountId
+           AND tombstone.sessionId = message.sessionId AND tombstone.messageId = message.messageId
+       )`,
+    [accountId, sessionId, rows],
+  );
+}
+
+/** Neighbouring mutations of one kind go in one statement; their order is kept. */
+export async function applyMutations(
+  statements: Statements,
+  accountId: string,
+  delta: PersonalBodyDelta,
+): Promise<void> {
+  const { mutations, sessionId } = delta;
+  const isTombstone = (index: number) => mutations[index]?.mutation === 'tombstone';
+  for (let start = 0, end = 0; start < mutations.length; start = end) {
+    while (end < mutations.length && isTombstone(end) === isTombstone(start)) end += 1;
+    const group = mutations.slice(start, end);
+    if (isTombstone(start)) await removeMessages(statements, accountId, sessionId, group);
+    else {
+      const entries = group as (PersonalBodyMutation & PersonalBodySnapshotEntry)[];
+      await upsertMessages(statements, accountId, sessionId, entries);
+    }
+  }
+}
+
+/** Makes room for a snapshot. Messages older than it shows stay, and so do newer versions. */
+export async function clearWindow(
+  statements: Statements,
+  accountId: string,
+  { sessionId, snapshotRevision, messages }: PersonalBodySnapshot,
+): Promise<void> {
+  const all = 'DELETE FROM personal_session_messages WHERE accountId = ? AND sessionId = ?';
+  if (messages.length === 0) {
+    await statements.run(all, [accountId, sessionId]);
+    return;
+  }
+  const lowest = messages.reduce(
+    (sequence, entry) => Math.min(sequence, entry.sequence),
+    Number.MAX_SAFE_INTEGER,
+  );
+  await statements.run(`${all} AND sequence >= ? AND revision <= ?`, [
+    accountId,
+    sessionId,
+    lowest,
+    snapshotRevision,
+  ]);
+}
+
+export async function deleteBody(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+): Promise<void> {
+  for (const table of ['personal_session_messages', 'personal_session_message_tombstones']) {
+    await statements.run(`DELETE FROM ${table} WHERE accountId = ? AND sessionId = ?`, [
+      accountId,
+      sessionId,
+    ]);
+  }
+}

@@ -1,0 +1,132 @@
+import type { Database, Statements } from '@/platform/database/types';
+import { addMissingColumns } from '@/storage/database/tableColumns';
+
+export async function initializePersonalSessionBodySchema(database: Database): Promise<void> {
+  await database.exec(`
+    CREATE TABLE IF NOT EXISTS personal_session_body_state (
+      accountId TEXT NOT NULL,
+      sessionId TEXT NOT NULL,
+      cachedBodyRevision INTEGER NOT NULL DEFAULT 0,
+      firstCachedSeq INTEGER,
+      lastCachedSeq INTEGER,
+      hasOlder INTEGER NOT NULL DEFAULT 0,
+      lastSyncedAt TEXT,
+      lastAccessedAt TEXT NOT NULL,
+      deletionRevision INTEGER NOT NULL DEFAULT 0,
+      deleted INTEGER NOT NULL DEFAULT 0,
+      PRIMARY KEY (accountId, sessionId)
+    );
+    CREATE INDEX IF NOT EXISTS idx_personal_body_state_account
+      ON personal_session_body_state (accountId, deleted, sessionId);
+    DROP INDEX IF EXISTS idx_personal_body_state_lru;
+
+    CREATE TABLE IF NOT EXISTS personal_session_messages (
+      accountId TEXT NOT NULL,
+      sessionId TEXT NOT NULL,
+      messageId TEXT NOT NULL,
+      sequence INTEGER NOT NULL,
+      revision INTEGER NOT NULL,
+      role TEXT NOT NULL,
+      ts INTEGER NOT NULL,
+      payload TEXT NOT NULL,
+      deliveryState TEXT,
+      PRIMARY KEY (accountId, sessionId, messageId),
+      UNIQUE (accountId, sessionId, sequence)
+    );
+    CREATE INDEX IF NOT EXISTS idx_personal_messages_window
+      ON personal_session_messages (accountId, sessionId, sequence DESC);
+    CREATE INDEX IF NOT EXISTS idx_personal_messages_user_turns
+      ON personal_session_messages (accountId, sessionId, role, sequence DESC);
+    CREATE INDEX IF NOT EXISTS idx_personal_messages_user_time
+      ON personal_session_messages (accountId, sessionId, role, ts DESC);
+
+    CREATE TABLE IF NOT EXISTS personal_session_message_tombstones (
+      accountId TEXT NOT NULL,
+      sessionId TEXT NOT NULL,
+      messageId TEXT NOT NULL,
+      revision INTEGER NOT NULL,
+      PRIMARY KEY (accountId, sessionId, messageId)
+    );
+
+    CREATE TABLE IF NOT EXISTS personal_session_published_index (
+      accountId TEXT NOT NULL,
+      sessionId TEXT NOT NULL,
+      indexRevision INTEGER NOT NULL,
+      bodyRevision INTEGER NOT NULL,
+      lastMessagePreview TEXT,
+      lastMessagePreviewMessageId TEXT,
+      lastMessagePreviewAt TEXT,
+      lastVisibleEventAt TEXT,
+      lastActivityAt TEXT NOT NULL,
+      lastBodyCommittedAt TEXT,
+      firstAvailableSeq INTEGER,
+      visibleMessageCount INTEGER NOT NULL DEFAULT 0,
+      lastVisibleMessageId TEXT,
+      attentionCount INTEGER NOT NULL DEFAULT 0,
+      lastAttentionId TEXT,
+      updatedAt TEXT NOT NULL,
+      PRIMARY KEY (accountId, sessionId)
+    );
+    CREATE INDEX IF NOT EXISTS idx_personal_published_index_session
+      ON personal_session_published_index (sessionId);
+  `);
+  await addMissingColumns(database, {
+    personal_session_messages: { deliveryState: 'TEXT' },
+    personal_session_published_index: { lastVisibleEventAt: 'TEXT' },
+  });
+}
+
+/** What the session list shows of a conversation, copied from `sessions` once the phone has it all. */
+export const publishedFields = [
+  'indexRevision',
+  'bodyRevision',
+  'lastMessagePreview',
+  'lastMessagePreviewMessageId',
+  'lastMessagePreviewAt',
+  'lastVisibleEventAt',
+  'lastActivityAt',
+  'lastBodyCommittedAt',
+  'firstAvailableSeq',
+  'visibleMessageCount',
+  'lastVisibleMessageId',
+  'attentionCount',
+  'lastAttentionId',
+  'updatedAt',
+] as const;
+
+/** The cast is for a text that an earlier version has stored: it would outrank every number. */
+const publish = (which: string): string => `
+  INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})
+  SELECT sessions.userId, sessions.id, ${publishedFields.map((field) => `sessions.${field}`).join(', ')}
+  FROM sessions JOIN personal_session_body_state AS body
+    ON body.accountId = sessions.userId AND body.sessionId = sessions.id
+  WHERE ${which} AND sessions.deletedAt IS NULL AND sessions.bodyRevision > 0
+    AND body.deleted = 0 AND body.cachedBodyRevision >= sessions.bodyRevision
+  ON CONFLICT (accountId, sessionId) DO UPDATE
+    SET ${publishedFields.map((field) => `${field} = excluded.${field}`).join(', ')}
+    WHERE excluded.indexRevision >= CAST(personal_session_published_index.indexRevision AS INTEGER)`;
+
+const publishSome = publish('sessions.id IN (SELECT value FROM json_each(?))');
+/** Runs at every start, so it leaves alone what is current. */
+const publishAll = publish(`NOT EXISTS (
+  SELECT 1 FROM personal_session_published_index AS published
+  WHERE published.accountId = sessions.userId AND published.sessionId = sessions.id
+    AND published.indexRevision = sessions.indexRevision
+    AND published.bodyRevision = sessions.bodyRevision)`);
+
+/**
+ * Publishes those of the sessions whose body is here as far as their index says: only then does a
+ * list show them. Gives the number of entries written; an older index never replaces a newer one.
+ */
+export const publishReadySessions = (
+  database: Statements,
+  sessionIds: readonly string[],
+): Promise<number> => database.run(publishSome, [JSON.stringify(sessionIds)]);
+
+export const publishEveryReadySession = (database: Statements): Promise<number> =>
+  database.run(publishAll);
+
+export const publishSessionIndexIfBodyReady = async (
+  database: Statements,
+  sessionId: string,
+): Promise<boolean> => (await publishReadySessions(database, [sessionId])) > 0;

@@ -1,0 +1,76 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { CrashWriterReport } from '@/storage/database/crashWriter';
+
+const BATCH_SIZE = 20;
+const directory = mkdtempSync(join(tmpdir(), 'crash-'));
+const writer = join(directory, 'writer.cjs');
+
+beforeAll(() =>
+  build({
+    entryPoints: [join(__dirname, 'crashWriter.ts')],
+    outfile: writer,
+    bundle: true,
+    platform: 'node',
+    external: ['better-sqlite3'],
+    alias: { '@/platform/database': join(__dirname, '../../platform/database/node.ts') },
+  }),
+);
+afterAll(() => rmSync(directory, { recursive: true }));
+
+/**
+ * Ends the writer a moment after it has told so many lines, wherever it is by then: after the first
+ * it is still opening the file. Gives all that it told.
+ */
+async function writeUntilKilled(
+  databaseDirectory: string,
+  afterLines: number,
+): Promise<CrashWriterReport> {
+  const child = spawn(process.execPath, [writer, String(BATCH_SIZE)], {
+    env: {
+      ...process.env,
+      NODE_PATH: join(process.cwd(), 'node_modules'),
+      DATABASE_DIRECTORY: databaseDirectory,
+    },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  let output = '';
+  let doomed = false;
+  child.stdout.on('data', (chunk) => {
+    output += chunk;
+    if (doomed || output.split('\n').length <= afterLines) return;
+    doomed = true;
+    setTimeout(() => child.kill('SIGKILL'), Math.random() * 15);
+  });
+  const signal = await new Promise((resolve) => child.on('close', (_, by) => resolve(by)));
+  expect(signal).toBe('SIGKILL');
+  const lines = output.split('\n').slice(0, -1);
+  return Object.assign({}, ...lines.map((line) => JSON.parse(line)));
+}
+
+test('a writer killed a hundred times loses nothing it has acknowledged and leaves no half batch', async () => {
+  const lanes = Array.from({ length: 5 }, async (_, lane) => {
+    const databaseDirectory = join(directory, String(lane));
+    mkdirSync(databaseDirectory);
+    let done = { messages: 0, machines: 0 };
+    // One run more than is counted: the last one only looks at what the twentieth left.
+    for (let run = 0; run <= 20; run += 1) {
+      const { found, ...told } = await writeUntilKilled(databaseDirectory, 1 + (run % 7));
+      if (found) {
+        const [machine = '0'] = found.machines;
+        expect(found.revision).toBeGreaterThanOrEqual(done.messages);
+        expect(found.revision % BATCH_SIZE).toBe(0);
+        expect(found.messages).toBe(found.revision);
+        expect(Number(machine)).toBeGreaterThanOrEqual(done.machines);
+        expect(found.machines).toEqual(Array(machine === '0' ? 0 : BATCH_SIZE).fill(machine));
+      }
+      done = { ...done, ...told };
+    }
+    expect(done.machines).toBeGreaterThan(0);
+  });
+  await Promise.all(lanes);
+}, 120_000);

@@ -1,0 +1,60 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+import { openDatabase } from '@/platform/database';
+import type { Database, Statements } from '@/platform/database/types';
+import {
+  initializePersonalSessionBodySchema,
+  publishEveryReadySession,
+} from '@/storage/bodies/personalSessionBodySchema';
+import { initializeRoomAgentSchema } from '@/storage/rooms/roomAgentSchema';
+import { initializeSessionIndexSchema } from '@/storage/sessions/sessionIndexSchema';
+
+/** Brings a file of any earlier version, or an empty one, to the form that the stores expect. */
+export async function prepareDatabase(database: Database): Promise<void> {
+  // A cache of up to 16 MB holds the whole index of a large account; the usual 2 MB do not.
+  await database.exec(
+    'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA cache_size = -16000;',
+  );
+  await initializeSessionIndexSchema(database);
+  await initializeRoomAgentSchema(database);
+  await initializePersonalSessionBodySchema(database);
+  await publishEveryReadySession(database);
+}
+
+async function initializeDb(): Promise<Database> {
+  const database = await openDatabase('vantorel.db');
+  try {
+    await prepareDatabase(database);
+    return database;
+  } catch (error) {
+    await database.close().catch(() => {});
+    throw error;
+  }
+}
+
+let opening: Promise<Database> | null = null;
+
+/** The one connection of the process. After a failed opening the next call tries again. */
+export function getDb(): Promise<Database> {
+  if (opening) return opening;
+  const attempt = initializeDb();
+  opening = attempt;
+  attempt.catch(() => {
+    if (opening === attempt) opening = null;
+  });
+  return attempt;
+}
+
+const writes = keyedQueue<'write'>();
+
+/**
+ * Runs a change after every change queued before it, whatever became of those. Reads don't queue
+ * here, so that a screen waits for one change at most and not for all that are due.
+ */
+export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Result> =>
+  writes.run('write', operation);
+
+/** The operation must use the statements it is given: the connection is closed to all others. */
+export const withWriteTransaction = <Result>(
+  connection: Database,
+  operation: (statements: Statements) => Promise<Result>,
+): Promise<Result> => withWrite(() => connection.transaction(operation));

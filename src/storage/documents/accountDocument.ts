@@ -1,0 +1,54 @@
+import { isRecord } from '@/model/value/isRecord';
+
+/** Account id to conversation id to value. Never changed in place; empty accounts are left out. */
+export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
+
+/** `parseValue` gives null for what cannot be used. */
+export function parseAccountDocument<Value>(
+  stored: Record<string, unknown>,
+  parseValue: (value: unknown) => Value | null,
+): AccountDocument<Value> {
+  const document: Record<string, Record<string, Value>> = {};
+  for (const [accountId, conversations] of Object.entries(stored)) {
+    if (!isRecord(conversations)) continue;
+    const entries = Object.entries(conversations).flatMap(([id, value]) => {
+      const parsed = parseValue(value);
+      return parsed === null ? [] : [[id, parsed] as const];
+    });
+    if (entries.length > 0) document[accountId] = Object.fromEntries(entries);
+  }
+  return document;
+}
+
+export const withEntry = <Value>(
+  document: AccountDocument<Value>,
+  accountId: string,
+  id: string,
+  value: Value,
+): AccountDocument<Value> => ({
+  ...document,
+  [accountId]: { ...document[accountId], [id]: value },
+});
+
+/** The same document when there is no such entry. */
+export function withoutEntry<Value>(
+  document: AccountDocument<Value>,
+  accountId: string,
+  id: string,
+): AccountDocument<Value> {
+  const conversations = document[accountId];
+  if (!conversations || !(id in conversations)) return document;
+  const { [id]: _, ...others } = conversations;
+  if (Object.keys(others).length === 0) return withoutAccount(document, accountId);
+  return { ...document, [accountId]: others };
+}
+
+/** The same document when it has nothing of the account. */
+export function withoutAccount<Value>(
+  document: AccountDocument<Value>,
+  accountId: string,
+): AccountDocument<Value> {
+  if (!(accountId in document)) return document;
+  const { [accountId]: _, ...others } = document;
+  return others;
+}

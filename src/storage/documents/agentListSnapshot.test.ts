@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest';
+import type { Agent } from '@/model/agent/agent';
+import {
+  applyAgentListResult,
+  clearAgentListSnapshots,
+  getAgentListSnapshot,
+  setAgentListSnapshot,
+  subscribeAgentListSnapshots,
+  switchAgentListAccount,
+} from '@/storage/documents/agentListSnapshot';
+
+const agents = [{ id: 'scout' }] as Agent[];
+
+test('a list is kept for its account alone, until the lists are cleared', () => {
+  const listener = vi.fn();
+  subscribeAgentListSnapshots(listener);
+  setAgentListSnapshot(null, agents);
+  setAgentListSnapshot('ada', agents);
+  expect(['ada', 'ben', null].map(getAgentListSnapshot)).toEqual([agents, null, null]);
+  clearAgentListSnapshots();
+  expect(getAgentListSnapshot('ada')).toBeNull();
+  expect(listener).toHaveBeenCalledTimes(2);
+});
+
+test('a late list of the previous account does not reach the screen of the next', () => {
+  const ada = { accountId: 'ada', agents };
+  expect(switchAgentListAccount(ada, 'ada')).toBe(ada);
+  const ben = switchAgentListAccount(ada, 'ben');
+  expect(applyAgentListResult(ben, 'ada', agents)).toEqual({ accountId: 'ben', agents: [] });
+  expect(applyAgentListResult(ben, 'ben', agents).agents).toBe(agents);
+});

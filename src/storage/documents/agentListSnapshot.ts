@@ -1,0 +1,54 @@
+import type { Agent } from '@/model/agent/agent';
+
+/** The state of a list of agents, and the account that it belongs to. */
+export interface AgentListSnapshot {
+  accountId: string | null;
+  agents: Agent[];
+}
+
+const snapshots = new Map<string, Agent[]>();
+const listeners = new Set<() => void>();
+
+const notify = () => {
+  for (const listener of [...listeners]) listener();
+};
+
+export const getAgentListSnapshot = (accountId: string | null | undefined): Agent[] | null =>
+  (accountId && snapshots.get(accountId)) || null;
+
+export function setAgentListSnapshot(accountId: string | null | undefined, agents: Agent[]): void {
+  if (!accountId) return;
+  snapshots.set(accountId, agents);
+  notify();
+}
+
+export function subscribeAgentListSnapshots(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export function clearAgentListSnapshots(): void {
+  snapshots.clear();
+  notify();
+}
+
+export const switchAgentListAccount = (
+  state: AgentListSnapshot,
+  accountId: string | null,
+  fallback?: Agent[] | null,
+): AgentListSnapshot =>
+  state.accountId === accountId ? state : { accountId, agents: fallback ?? [] };
+
+/** A result for an account that is no longer signed in changes nothing. */
+export const applyAgentListResult = (
+  state: AgentListSnapshot,
+  accountId: string | null,
+  agents: Agent[],
+): AgentListSnapshot => updateAgentListForAccount(state, accountId, () => agents);
+
+export const updateAgentListForAccount = (
+  state: AgentListSnapshot,
+  accountId: string | null,
+  update: (agents: Agent[]) => Agent[],
+): AgentListSnapshot =>
+  accountId && state.accountId === accountId ? { accountId, agents: update(state.agents) } : state;

@@ -1,0 +1,219 @@
+import type { ChatMessage } from '@/model/message/chatMessage';
+import { readSessionLaunch } from '@/model/read/readSessionLaunch';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
+import { toMs } from '@/model/text/time';
+import { DELIVERY_STATES } from '@/storage/bodies/bodyRevision';
+import {
+  type AccountDocument,
+  parseAccountDocument,
+  withEntry,
+  withoutAccount,
+  withoutEntry,
+} from '@/storage/documents/accountDocument';
+import { persistentMap } from '@/storage/documents/persistentMap';
+import {
+  parseList,
+  parseStoredAttachment,
+  type StoredAttachment,
+} from '@/storage/documents/storedAttachment';
+
+const STATUSES = ['sending', 'sent', 'uncertain', 'error'] as const;
+const OUTBOUND_STATES = ['sending', 'local_pending', 'unconfirmed', ...DELIVERY_STATES] as const;
+
+export type OutboundStatus = (typeof STATUSES)[number];
+export type OutboundDeliveryState = (typeof OUTBOUND_STATES)[number];
+
+/** A user message of a session until the session's replica holds it. */
+export interface OutboundChatMessage {
+  id: string;
+  role: 'user';
+  /** Epoch milliseconds. */
+  ts: number;
+  content: string;
+  status: OutboundStatus;
+  clientMessageId: string;
+  /** The id that the machine gave the message. */
+  messageId: string | null;
+  deliveryState: OutboundDeliveryState;
+  /** The body revision of the machine's acknowledgement. */
+  bodyRevision: number | null;
+  lastAttemptAt: string;
+  queueMessageId?: string;
+  attachments?: StoredAttachment[];
+  /** What its session was made from, if that had no conversation yet when the message was written. */
+  origin?: SessionLaunchPayload;
+}
+
+type Delivery = Pick<
+  OutboundChatMessage,
+  'clientMessageId' | 'messageId' | 'deliveryState' | 'bodyRevision' | 'lastAttemptAt'
+>;
+export type OutboundChatMessagePatch = Partial<Delivery>;
+/** Delivery fields of the message itself are not looked at. */
+export type OutboundChatMessageInput = Pick<
+  ChatMessage,
+  'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
+> &
+  Pick<OutboundChatMessage, 'origin'>;
+
+const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
+
+function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
+  if (status === 'uncertain') return 'unconfirmed';
+  return status === 'error' ? 'failed' : 'sending';
+}
+
+function parseMessage(value: unknown): OutboundChatMessage | null {
+  const entry = (value ?? {}) as Partial<OutboundChatMessage>;
+  const { id, role, ts, content, messageId, bodyRevision, lastAttemptAt, queueMessageId } = entry;
+  if (typeof id !== 'string' || !id || role !== 'user' || typeof content !== 'string') return null;
+  if (typeof ts !== 'number' || Number.isNaN(new Date(ts).getTime())) return null;
+  if (Date.now() - ts > MAX_AGE_MS) return null;
+  const status = STATUSES.find((known) => known === entry.status) ?? 'sending';
+  const origin = readSessionLaunch(entry.origin);
+  return {
+    id,
+    role,
+    ts,
+    content,
+    status,
+    clientMessageId: typeof entry.clientMessageId === 'string' ? entry.clientMessageId : id,
+    messageId: typeof messageId === 'string' ? messageId : null,
+    deliveryState:
+      OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status),
+    bodyRevision: Number.isSafeInteger(bodyRevision) ? (bodyRevision ?? null) : null,
+    lastAttemptAt:
+      typeof lastAttemptAt === 'string' && toMs(lastAttemptAt) > 0
+        ? lastAttemptAt
+        : new Date(ts).toISOString(),
+    ...(typeof queueMessageId === 'string' && { queueMessageId }),
+    ...(origin && { origin }),
+    ...(Array.isArray(entry.attachments) && {
+      attachments: parseList(entry.attachments, parseStoredAttachment),
+    }),
+  };
+}
+
+type OutboundDocument = AccountDocument<readonly OutboundChatMessage[]>;
+
+const outbound = persistentMap<OutboundDocument>({
+  key: 'vantorel:chatOutboundMessages:v2',
+  parse: (stored) =>
+    parseAccountDocument(stored, (value) => {
+      const messages = parseList(value, parseMessage);
+      return messages.length > 0 ? messages : null;
+    }),
+});
+
+/** Late answers for these sessions bring nothing back. */
+const deletedSessions = new Set<string>();
+
+const messagesOf = (document: OutboundDocument, accountId: string, sessionId: string) =>
+  document[accountId]?.[sessionId] ?? [];
+
+function withMessages(
+  document: OutboundDocument,
+  accountId: string,
+  sessionId: string,
+  messages: readonly OutboundChatMessage[],
+): OutboundDocument {
+  return messages.length > 0
+    ? withEntry(document, accountId, sessionId, messages)
+    : withoutEntry(document, accountId, sessionId);
+}
+
+export const hydrateChatOutboundStorage = outbound.hydrate;
+/** A message counts as safe only once this has succeeded. */
+export const flushChatOutboundStorage = outbound.flush;
+export const subscribeChatOutboundMessages = outbound.subscribe;
+
+export const getChatOutboundSessionIds = (accountId: string): string[] =>
+  Object.keys(outbound.get()[accountId] ?? {});
+
+/** The oldest first. */
+export const getChatOutboundMessages = (
+  accountId: string,
+  sessionId: string,
+): OutboundChatMessage[] =>
+  messagesOf(outbound.get(), accountId, sessionId).map((message) => ({
+    ...message,
+    ...(message.attachments && { attachments: [...message.attachments] }),
+  }));
+
+/** The text of the newest message that is still on its way, for the session's row. */
+export function getLatestSendingChatOutboundPreview(accountId: string, sessionId: string): string {
+  const onItsWay = messagesOf(outbound.get(), accountId, sessionId).findLast(
+    ({ status, deliveryState }) =>
+      (status === 'sending' || status === 'uncertain') &&
+      (deliveryState === 'sending' ||
+        deliveryState === 'local_pending' ||
+        deliveryState === 'unconfirmed'),
+  );
+  return onItsWay?.content.trim() ?? '';
+}
+
+/** What the patch does not tell stays as stored. */
+export function saveChatOutboundMessage(
+  accountId: string,
+  sessionId: string,
+  message: OutboundChatMessageInput,
+  patch: OutboundChatMessagePatch = {},
+): void {
+  if (!accountId || !sessionId || deletedSessions.has(sessionId)) return;
+  const { id, role, ts, content, status, queueMessageId, attachments, origin } = message;
+  outbound.update((document) => {
+    const messages = messagesOf(document, accountId, sessionId);
+    const stored = messages.find((entry) => entry.id === id);
+    const delivery = <Field extends keyof Delivery>(field: Field) =>
+      patch[field] === undefined ? stored?.[field] : patch[field];
+    const saved = parseMessage({
+      id,
+      role,
+      ts,
+      content,
+      status,
+      queueMessageId,
+      attachments,
+      origin,
+      clientMessageId: delivery('clientMessageId'),
+      messageId: delivery('messageId'),
+      deliveryState: delivery('deliveryState') ?? 'sending',
+      bodyRevision: delivery('bodyRevision'),
+      lastAttemptAt: delivery('lastAttemptAt'),
+    });
+    if (!saved) return document;
+    const others = messages.filter((entry) => entry.id !== id);
+    const sorted = [...others, saved].sort((a, b) => a.ts - b.ts);
+    return withMessages(document, accountId, sessionId, sorted);
+  });
+}
+
+export function removeChatOutboundMessage(
+  accountId: string,
+  sessionId: string,
+  messageId: string,
+): void {
+  outbound.update((document) => {
+    const messages = messagesOf(document, accountId, sessionId);
+    const remaining = messages.filter(({ id }) => id !== messageId);
+    if (remaining.length === messages.length) return document;
+    return withMessages(document, accountId, sessionId, remaining);
+  });
+}
+
+export function removeChatOutboundSession(accountId: string, sessionId: string): void {
+  outbound.update((document) => withoutEntry(document, accountId, sessionId));
+}
+
+export function markChatOutboundSessionDeleted(sessionId: string): void {
+  if (sessionId) deletedSessions.add(sessionId);
+}
+
+export function clearChatOutboundAccount(accountId: string): void {
+  outbound.update((document) => withoutAccount(document, accountId));
+}
+
+export async function clearAllChatOutboundMessages(): Promise<void> {
+  deletedSessions.clear();
+  await outbound.clear();
+}

@@ -1,0 +1,54 @@
+import { deepEqual } from '@/model/value/deepEqual';
+import { isRecord } from '@/model/value/isRecord';
+import {
+  type AccountDocument,
+  parseAccountDocument,
+  withEntry,
+  withoutAccount,
+  withoutEntry,
+} from '@/storage/documents/accountDocument';
+import { persistentMap } from '@/storage/documents/persistentMap';
+
+/** What each account has typed into its conversations of one kind, under one key. */
+export function draftCache<Draft extends { text: string; attachments: readonly unknown[] }>(
+  key: string,
+  parseFields: (fields: Record<string, unknown>) => Draft,
+) {
+  const parseDraft = (value: unknown) => (isRecord(value) ? parseFields(value) : null);
+  const drafts = persistentMap<AccountDocument<Draft>>({
+    key,
+    parse: (stored) => parseAccountDocument(stored, parseDraft),
+  });
+
+  const remove = (accountId: string, id: string): void =>
+    drafts.update((document) => withoutEntry(document, accountId, id));
+
+  return {
+    hydrate: drafts.hydrate,
+    subscribe: drafts.subscribe,
+    clear: drafts.clear,
+    flush: drafts.flush,
+    remove,
+
+    /** A copy, which the caller may change. */
+    get: (accountId: string, id: string): Draft | null => parseDraft(drafts.get()[accountId]?.[id]),
+
+    /** A draft without text and attachments is removed. */
+    save(accountId: string, id: string, draft: object): void {
+      const next = parseDraft(draft);
+      if (!accountId || !id || !next) return;
+      if (!next.text && next.attachments.length === 0) {
+        remove(accountId, id);
+        return;
+      }
+      drafts.update((document) =>
+        deepEqual(document[accountId]?.[id], next)
+          ? document
+          : withEntry(document, accountId, id, next),
+      );
+    },
+
+    clearAccount: (accountId: string): void =>
+      drafts.update((document) => withoutAccount(document, accountId)),
+  };
+}

@@ -1,0 +1,63 @@
+import { create } from 'zustand';
+import type { ProfileDevice } from '@/model/account/profileDevice';
+import { listOf } from '@/model/read/fields';
+import { readProfileDevice } from '@/model/read/readProfileDevice';
+import { getItem, removeItem, setItem } from '@/platform/keyValue';
+
+export interface ProfileDevicesState {
+  /** The account whose devices are held. */
+  userId: string | null;
+  devices: ProfileDevice[];
+  /** A list of this account has come from the cache or the service. */
+  loaded: boolean;
+  refreshing: boolean;
+}
+
+const EMPTY: ProfileDevicesState = { userId: null, devices: [], loaded: false, refreshing: false };
+
+export const useProfileDevicesStore = create<ProfileDevicesState>()(() => EMPTY);
+
+const storageKey = (userId: string) => `vantorel_profile_devices:${userId}`;
+
+/** Shows the list of the last time until the service has answered. */
+export async function hydrateProfileDevices(userId: string | null | undefined): Promise<void> {
+  if (!userId) return;
+  const held = useProfileDevicesStore.getState();
+  if (held.userId === userId && held.loaded) return;
+  if (held.userId !== userId) useProfileDevicesStore.setState({ ...EMPTY, userId });
+
+  const cached = await readCache(userId);
+  const now = useProfileDevicesStore.getState();
+  // The service may have been faster, or the account another one by now.
+  if (now.userId !== userId || now.loaded) return;
+  useProfileDevicesStore.setState({ devices: cached ?? [], loaded: cached !== null });
+}
+
+export function seedProfileDevices(userId: string, devices: ProfileDevice[]): void {
+  useProfileDevicesStore.setState({ userId, devices, loaded: true, refreshing: false });
+  setItem(storageKey(userId), JSON.stringify(devices)).catch(() => {});
+}
+
+export function removeCachedProfileDevice(userId: string, deviceId: string): void {
+  const held = useProfileDevicesStore.getState();
+  if (held.userId !== userId) return;
+  seedProfileDevices(
+    userId,
+    held.devices.filter((device) => device.id !== deviceId),
+  );
+}
+
+export async function clearProfileDevices(userId: string | null | undefined): Promise<void> {
+  if (!userId) return;
+  if (useProfileDevicesStore.getState().userId === userId) useProfileDevicesStore.setState(EMPTY);
+  await removeItem(storageKey(userId)).catch(() => {});
+}
+
+async function readCache(userId: string): Promise<ProfileDevice[] | null> {
+  try {
+    const cached: unknown = JSON.parse((await getItem(storageKey(userId))) ?? 'null');
+    return listOf(readProfileDevice)(cached) ?? null;
+  } catch {
+    return null;
+  }
+}

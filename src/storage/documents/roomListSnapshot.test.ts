@@ -1,0 +1,127 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { RoomMessage, RoomSummary } from '@/model/room/room';
+import {
+  applyRoomMessageToListSnapshot,
+  clearRoomListSnapshots,
+  getRoomBodyPreview,
+  getRoomListSnapshot,
+  mergeRoomListSnapshot,
+  setRoomBodyPreview,
+  setRoomListSnapshot,
+  sortRoomListItems,
+  subscribeRoomListSnapshots,
+} from '@/storage/documents/roomListSnapshot';
+
+const room = (id: string, fields: Partial<RoomSummary> = {}): RoomSummary => ({
+  id,
+  name: id,
+  status: 'active',
+  visibility: 'private',
+  joinPolicy: 'open',
+  humanCount: 1,
+  agentCount: 0,
+  lastSequence: '0',
+  membershipRole: 'member',
+  pinnedAt: null,
+  updatedAt: '2026-01-01T00:00:00.000Z',
+  historyFromSequence: '1',
+  ...fields,
+});
+
+const message = (sequence: string, fields: Partial<RoomMessage> = {}): RoomMessage => ({
+  id: `m${sequence}`,
+  roomId: 'r',
+  sequence,
+  kind: 'text',
+  source: 'app',
+  text: sequence,
+  attachments: [],
+  author: { membershipId: 'x', principalType: 'human', ownerUserId: 'other', displayName: 'X' },
+  deletedAt: null,
+  createdAt: `2026-01-02T00:00:00.${sequence.slice(-3).padStart(3, '0')}Z`,
+  ...fields,
+});
+
+const list = (...rooms: RoomSummary[]) => ({ rooms, pendingRequests: [] });
+
+beforeEach(clearRoomListSnapshots);
+
+test('pinned rooms lead by pin time, the others by activity, then by id', () => {
+  const sorted = sortRoomListItems([
+    room('b'),
+    room('a'),
+    room('busy', { latestMessage: message('1') }),
+    room('pin10', { pinnedAt: '2025-01-01T10:00:00.000Z' }),
+    room('pin11', { pinnedAt: '2025-01-01T11:00:00.000Z' }),
+  ]);
+  expect(sorted.map(({ id }) => id)).toEqual(['pin11', 'pin10', 'busy', 'a', 'b']);
+});
+
+test('of two entries for one room the later sequence stays, however long it is', () => {
+  const [kept] = sortRoomListItems([
+    room('r', { lastSequence: '9007199254740993', name: 'later' }),
+    room('r', { lastSequence: '9007199254740992', name: 'earlier' }),
+  ]);
+  expect(kept?.name).toBe('later');
+});
+
+describe('a list from the service', () => {
+  const held = { lastSequence: '30', lastReadSequence: '30', latestMessage: message('30') };
+  test.each([
+    [
+      'takes back neither a message nor a read mark',
+      held,
+      { lastSequence: '28', lastReadSequence: '25', unreadCount: 1 },
+      { lastSequence: '30', lastReadSequence: '30', unreadCount: 0, latestMessage: message('30') },
+    ],
+    [
+      'wins where it is ahead',
+      held,
+      { lastSequence: '31', lastReadSequence: '30', unreadCount: 1 },
+      { lastSequence: '31', lastReadSequence: '30', unreadCount: 1 },
+    ],
+    [
+      'leaves a room unread whose new message only the phone knows',
+      { ...held, lastReadSequence: '20', unreadCount: 1 },
+      { lastSequence: '28', lastReadSequence: '20', unreadCount: 0 },
+      { lastSequence: '30', unreadCount: 1 },
+    ],
+    [
+      'finds nothing unread in deleted history',
+      { lastSequence: '20', lastReadSequence: '20' },
+      { lastSequence: '28', lastReadSequence: '0', historyFromSequence: '29', unreadCount: 0 },
+      { unreadCount: 0 },
+    ],
+  ])('%s', (_, previous, next, expected) => {
+    const merged = mergeRoomListSnapshot(list(room('r', previous), room('gone')), {
+      ...list(room('r', next)),
+    });
+    expect(merged.rooms).toMatchObject([expected]);
+  });
+});
+
+test('a new message moves its room up once', () => {
+  setRoomListSnapshot('me', list(room('first', { unreadCount: 7 }), room('r')));
+  const listener = vi.fn();
+  const unsubscribe = subscribeRoomListSnapshots(listener);
+  applyRoomMessageToListSnapshot('me', message('5'));
+  applyRoomMessageToListSnapshot('me', message('5'));
+  applyRoomMessageToListSnapshot('me', message('9', { roomId: 'unknown' }));
+  unsubscribe();
+  expect(listener).toHaveBeenCalledTimes(1);
+  expect(getRoomListSnapshot('me')?.rooms).toMatchObject([
+    { id: 'r', lastSequence: '5', unreadCount: 1 },
+    { id: 'first', unreadCount: 1 },
+  ]);
+});
+
+test('a remembered preview lasts as long as the newest message that it stands for', () => {
+  setRoomListSnapshot('me', list(room('r')));
+  setRoomBodyPreview('me', 'r', message('5'), message('4'));
+  expect(getRoomBodyPreview('me', 'r', message('5'))).toEqual(message('4'));
+  expect(getRoomBodyPreview('me', 'r', message('6'))).toBeUndefined();
+  setRoomBodyPreview('me', 'r', message('6'), null);
+  expect(getRoomBodyPreview('me', 'r', message('6'))).toBeNull();
+  setRoomListSnapshot('me', list());
+  expect(getRoomBodyPreview('me', 'r', message('6'))).toBeUndefined();
+});

@@ -1,0 +1,204 @@
+import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import { applyIncomingRoomMessageUnread } from '@/model/room/roomAgents';
+import { isBelowFloor, withFloor } from '@/model/room/roomFloor';
+import { compareRoomSequence, maxRoomSequence } from '@/model/room/roomSequence';
+import { toMs } from '@/model/text/time';
+
+export interface RoomListSnapshot {
+  /** In display order. */
+  rooms: RoomSummary[];
+  /** The account's own requests to join a room. */
+  pendingRequests: RoomJoinRequest[];
+}
+
+interface BodyPreview {
+  /** The newest message for which the preview was made, as JSON. */
+  madeFor: string;
+  message: RoomMessage | null;
+}
+
+const snapshots = new Map<string, RoomListSnapshot>();
+/** Account id to room id. */
+const bodyPreviews = new Map<string, Map<string, BodyPreview>>();
+const listeners = new Set<() => void>();
+
+const notify = () => {
+  for (const listener of [...listeners]) listener();
+};
+
+const isNewer = (a: string | undefined, b: string | undefined): boolean =>
+  compareRoomSequence(a ?? '0', b ?? '0') > 0;
+
+const activityMs = (room: RoomSummary): number =>
+  toMs(room.latestMessage?.createdAt ?? room.updatedAt);
+
+/** Pinned rooms first, the latest pin leading; then by the newest message. */
+export function sortRoomListItems(items: readonly RoomSummary[]): RoomSummary[] {
+  const byId = new Map<string, RoomSummary>();
+  for (const item of items) {
+    const held = byId.get(item.id);
+    if (!held || isNewer(item.lastSequence, held.lastSequence)) byId.set(item.id, item);
+  }
+  return [...byId.values()].sort(
+    (a, b) =>
+      Number(Boolean(b.pinnedAt)) - Number(Boolean(a.pinnedAt)) ||
+      toMs(b.pinnedAt) - toMs(a.pinnedAt) ||
+      activityMs(b) - activityMs(a) ||
+      (a.id < b.id ? -1 : 1),
+  );
+}
+
+export const getRoomListSnapshot = (
+  accountId: string | null | undefined,
+): RoomListSnapshot | null => (accountId && snapshots.get(accountId)) || null;
+
+export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapshot): void {
+  if (!accountId) return;
+  const rooms = sortRoomListItems(
+    snapshot.rooms.map((room) => ({ ...room, unreadCount: (room.unreadCount ?? 0) > 0 ? 1 : 0 })),
+  );
+  snapshots.set(accountId, { ...snapshot, rooms });
+  const listed = new Set(rooms.map((room) => room.id));
+  const previews = bodyPreviews.get(accountId);
+  for (const roomId of previews?.keys() ?? []) {
+    if (!listed.has(roomId)) previews?.delete(roomId);
+  }
+  notify();
+}
+
+function mergeRoom(previous: RoomSummary | undefined, next: RoomSummary): RoomSummary {
+  if (!previous) return next;
+  const keepsMessage = isNewer(previous.lastSequence, next.lastSequence);
+  const keepsReadMark = isNewer(previous.lastReadSequence, next.lastReadSequence);
+  const merged: RoomSummary = { ...next };
+  if (keepsMessage) {
+    merged.lastSequence = previous.lastSequence;
+    merged.latestMessage = previous.latestMessage ?? next.latestMessage;
+    merged.updatedAt = previous.latestMessage?.createdAt ?? previous.updatedAt;
+    merged.unreadCount = (previous.unreadCount ?? 0) > 0 ? 1 : 0;
+  }
+  const marked = keepsReadMark ? withReadMark(merged, previous.lastReadSequence ?? '0') : merged;
+  const floor = previous.historyFromSequence;
+  return isNewer(floor, next.historyFromSequence) ? withFloor(marked, floor) : marked;
+}
+
+/** A list from the service never takes back a message, a read mark or a deletion that is shown. */
+export function mergeRoomListSnapshot(
+  previous: RoomListSnapshot | null,
+  next: RoomListSnapshot,
+): RoomListSnapshot {
+  const held = new Map(previous?.rooms.map((room) => [room.id, room]));
+  return {
+    ...next,
+    rooms: sortRoomListItems(next.rooms.map((room) => mergeRoom(held.get(room.id), room))),
+  };
+}
+
+/** The room with the message as its latest; null when it has that one or a newer one, or has deleted it. */
+export function withLatestMessage(room: RoomSummary, message: RoomMessage): RoomSummary | null {
+  if (isBelowFloor(room, message.sequence)) return null;
+  if (room.latestMessage && !isNewer(message.sequence, room.latestMessage.sequence)) return null;
+  return {
+    ...room,
+    latestMessage: message,
+    lastSequence: maxRoomSequence(room.lastSequence, message.sequence),
+    updatedAt: message.createdAt,
+  };
+}
+
+/** The same for a message that arrives just now, and so bears on what is unread. */
+export function withIncomingMessage(
+  room: RoomSummary,
+  message: RoomMessage,
+  accountId: string,
+): RoomSummary | null {
+  const changed = withLatestMessage(room, message);
+  return changed && { ...changed, ...applyIncomingRoomMessageUnread(room, message, accountId) };
+}
+
+export function applyRoomMessageToListSnapshot(accountId: string, message: RoomMessage): void {
+  changeListedRoom(accountId, message.roomId, (room) =>
+    withIncomingMessage(room, message, accountId),
+  );
+}
+
+/** A read mark never moves back. Deleted history is not unread: nobody could ever read it. */
+export function withReadMark(room: RoomSummary, sequence: RoomSequence): RoomSummary {
+  const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
+  const hasHistory = !isNewer(room.historyFromSequence, room.lastSequence);
+  const unreadCount = hasHistory && isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
+  return { ...room, lastReadSequence, unreadCount };
+}
+
+export function applyRoomReadToListSnapshot(
+  accountId: string,
+  roomId: string,
+  sequence: RoomSequence,
+): void {
+  changeListedRoom(accountId, roomId, (room) => withReadMark(room, sequence));
+}
+
+/** Null leaves the room as it is. */
+export function changeListedRoom(
+  accountId: string,
+  roomId: string,
+  change: (room: RoomSummary) => RoomSummary | null,
+): void {
+  const snapshot = getRoomListSnapshot(accountId);
+  const room = snapshot?.rooms.find((item) => item.id === roomId);
+  const changed = room && change(room);
+  if (!snapshot || !changed) return;
+  setRoomListSnapshot(accountId, {
+    ...snapshot,
+    rooms: snapshot.rooms.map((item) => (item === room ? changed : item)),
+  });
+}
+
+/** In place of the one with its id, if there is one. */
+export function putListedRoom(accountId: string, room: RoomSummary): void {
+  const { rooms = [], pendingRequests = [] } = getRoomListSnapshot(accountId) ?? {};
+  const others = rooms.filter(({ id }) => id !== room.id);
+  setRoomListSnapshot(accountId, { rooms: [room, ...others], pendingRequests });
+}
+
+export function dropListedRoom(accountId: string, roomId: string): void {
+  const snapshot = getRoomListSnapshot(accountId);
+  if (!snapshot?.rooms.some(({ id }) => id === roomId)) return;
+  const rooms = snapshot.rooms.filter(({ id }) => id !== roomId);
+  setRoomListSnapshot(accountId, { ...snapshot, rooms });
+}
+
+export function subscribeRoomListSnapshots(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export function clearRoomListSnapshots(): void {
+  snapshots.clear();
+  bodyPreviews.clear();
+  notify();
+}
+
+/** For a room whose newest message cannot be shown as a preview; null: none of them can. */
+export function setRoomBodyPreview(
+  accountId: string,
+  roomId: string,
+  newest: RoomMessage,
+  message: RoomMessage | null,
+): void {
+  if (!accountId) return;
+  const previews = bodyPreviews.get(accountId) ?? new Map<string, BodyPreview>();
+  bodyPreviews.set(accountId, previews);
+  previews.set(roomId, { madeFor: JSON.stringify(newest), message });
+}
+
+/** Undefined when nothing is remembered for this newest message. */
+export function getRoomBodyPreview(
+  accountId: string | null | undefined,
+  roomId: string,
+  newest: RoomMessage | null | undefined,
+): RoomMessage | null | undefined {
+  if (!accountId || !newest) return undefined;
+  const preview = bodyPreviews.get(accountId)?.get(roomId);
+  return preview?.madeFor === JSON.stringify(newest) ? preview.message : undefined;
+}

@@ -1,0 +1,368 @@
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
+import { readProject } from '@/model/read/readProject';
+import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import type { Session } from '@/model/session/session';
+import type { Database } from '@/platform/database/types';
+import { withWrite, withWriteTransaction } from '@/storage/database/database';
+import { areSameRows, selectJsonRow } from '@/storage/database/tableColumns';
+import { type MachineRow, machineFromRow, machineToRow } from '@/storage/sessions/machineRow';
+import { writeSessions } from '@/storage/sessions/sessionChanges';
+import { machineColumns, projectColumns } from '@/storage/sessions/sessionIndexSchema';
+import { publishedSessions, sessionSyncTargets } from '@/storage/sessions/sessionQueries';
+import {
+  missingSessionValue,
+  type SessionRow,
+  sessionFromRow,
+  sessionsFromRows,
+} from '@/storage/sessions/sessionRow';
+
+export interface SessionDeletion {
+  sessionId: string;
+  deletedAt: string;
+  /** "pending": asked for here and not yet confirmed by the service. */
+  state: 'pending' | 'confirmed';
+  nativeCleanupPolicy?: 'none' | 'auto';
+}
+
+/** What a machine's status event may tell besides being online. */
+export type MachineStatusDetails = Partial<
+  Pick<
+    Machine,
+    | 'cliVersion'
+    | 'autoUpgrade'
+    | 'sessionSyncProtocolVersion'
+    | 'sessionSyncDataEpoch'
+    | 'sessionSyncCapabilities'
+    | 'daemonInstallationId'
+    | 'remoteAccessDisabledAt'
+  >
+>;
+
+type MetaKey =
+  'sessionSyncCursor' | 'sessionBackfillComplete' | 'sessionBackfillCursor' | 'syncCacheVersion';
+
+const names = (columns: Readonly<Record<string, string>>) => Object.keys(columns).join(', ');
+
+const PERSONAL_TABLES = [
+  'sessions',
+  'projects',
+  'session_deletions',
+  'personal_session_messages',
+  'personal_session_message_tombstones',
+  'personal_session_body_state',
+  'personal_session_published_index',
+];
+const ACCOUNT_TABLES = [
+  'machines',
+  'room_summaries',
+  'room_messages',
+  'room_members',
+  'room_sync_state',
+  'room_join_requests',
+  'agent_workspaces',
+  'agent_private_configs',
+  'agent_session_links',
+  'meta',
+];
+const emptyTables = (tables: string[]) => tables.map((table) => `DELETE FROM ${table};`).join('\n');
+
+/** Sessions, machines, projects, deletions and the positions of their sync. */
+export class MobileSQLiteStore {
+  constructor(private readonly opener: () => Promise<Database>) {}
+
+  /** The sessions that lists show, in the order in which they show them. */
+  async getSessions(only?: readonly string[]): Promise<Session[]> {
+    const rows = await (await this.opener()).all<SessionRow>(
+      publishedSessions(only && 'sessions.id IN (SELECT value FROM json_each(?))'),
+      only && [JSON.stringify(only)],
+    );
+    incrementRuntimeMetric('sqlite.read_queries');
+    return sessionsFromRows(rows);
+  }
+
+  async getSession(sessionId: string): Promise<Session | undefined> {
+    const row = await (await this.opener()).get<SessionRow>(publishedSessions('sessions.id = ?'), [
+      sessionId,
+    ]);
+    incrementRuntimeMetric('sqlite.read_queries');
+    return row ? sessionFromRow(row) : undefined;
+  }
+
+  /** Every known session as it was stored, shown or not. */
+  async getSessionSyncTargets(): Promise<Session[]> {
+    const rows = await (await this.opener()).all<SessionRow>(
+      sessionSyncTargets('deletedAt IS NULL'),
+    );
+    incrementRuntimeMetric('sqlite.read_queries');
+    return sessionsFromRows(rows);
+  }
+
+  async getSessionSyncTarget(sessionId: string): Promise<Session | undefined> {
+    const row = await (await this.opener()).get<SessionRow>(sessionSyncTargets('id = ?'), [
+      sessionId,
+    ]);
+    incrementRuntimeMetric('sqlite.read_queries');
+    return row ? sessionFromRow(row) : undefined;
+  }
+
+  /** Replaces the whole row: the caller has merged what it wants to keep. */
+  async putSession(session: Session): Promise<void> {
+    try {
+      await this.writeSessions([session]);
+    } catch (error) {
+      const missing = missingSessionValue(session);
+      if (missing >= 0) console.error(`[db] putSession: value ${missing} is missing`);
+      else console.error('[db] putSession failed:', error);
+      throw error;
+    }
+    incrementRuntimeMetric('sqlite.write_statements');
+  }
+
+  async putSessions(sessions: readonly Session[]): Promise<void> {
+    try {
+      await this.writeSessions(sessions);
+    } catch (error) {
+      const missing = sessions.map(missingSessionValue).find((position) => position >= 0) ?? -1;
+      console.error(`[db] putSessions failed, undefinedIdx=${missing}:`, error);
+      throw error;
+    }
+    incrementRuntimeMetric('sqlite.transactions');
+    incrementRuntimeMetric('sqlite.write_statements', sessions.length);
+  }
+
+  private async writeSessions(sessions: readonly Session[]): Promise<void> {
+    await withWriteTransaction(await this.opener(), (statements) =>
+      writeSessions(statements, sessions),
+    );
+  }
+
+  /** The conversation's body stays. */
+  async deleteSession(sessionId: string): Promise<void> {
+    await withWriteTransaction(await this.opener(), async (statements) => {
+      await statements.run('DELETE FROM sessions WHERE id = ?', [sessionId]);
+      await statements.run('DELETE FROM personal_session_published_index WHERE sessionId = ?', [
+        sessionId,
+      ]);
+    });
+  }
+
+  async getSessionDeletion(sessionId: string): Promise<SessionDeletion | undefined> {
+    const row = await (await this.opener()).get<SessionDeletion>(
+      `SELECT sessionId, deletedAt, state, nativeCleanupPolicy FROM session_deletions
+       WHERE sessionId = ?`,
+      [sessionId],
+    );
+    return row ?? undefined;
+  }
+
+  async getPendingSessionDeletions(): Promise<SessionDeletion[]> {
+    return (await this.opener()).all<SessionDeletion>(
+      `SELECT sessionId, deletedAt, state, nativeCleanupPolicy FROM session_deletions
+       WHERE state = 'pending' ORDER BY deletedAt`,
+    );
+  }
+
+  async putSessionDeletion(deletion: SessionDeletion): Promise<void> {
+    await this.write(
+      `INSERT OR REPLACE INTO session_deletions (sessionId, deletedAt, state, nativeCleanupPolicy)
+       VALUES (?, ?, ?, ?)`,
+      deletion.sessionId,
+      deletion.deletedAt,
+      deletion.state,
+      deletion.nativeCleanupPolicy ?? 'none',
+    );
+  }
+
+  async removeSessionDeletion(sessionId: string): Promise<void> {
+    await this.write('DELETE FROM session_deletions WHERE sessionId = ?', sessionId);
+  }
+
+  async getSessionSyncCursor(): Promise<number> {
+    return this.getNumber('sessionSyncCursor');
+  }
+
+  async setSessionSyncCursor(cursor: number): Promise<void> {
+    await this.setMeta('sessionSyncCursor', String(cursor));
+  }
+
+  async getSessionBackfillComplete(): Promise<boolean> {
+    return (await this.getMeta('sessionBackfillComplete')) === '1';
+  }
+
+  async setSessionBackfillComplete(done: boolean): Promise<void> {
+    await this.setMeta('sessionBackfillComplete', done ? '1' : '0');
+  }
+
+  async getSessionBackfillCursor(): Promise<number> {
+    return this.getNumber('sessionBackfillCursor');
+  }
+
+  async setSessionBackfillCursor(cursor: number): Promise<void> {
+    await this.setMeta('sessionBackfillCursor', String(cursor));
+  }
+
+  async getSyncCacheVersion(): Promise<string | null> {
+    return this.getMeta('syncCacheVersion');
+  }
+
+  async setSyncCacheVersion(version: string): Promise<void> {
+    await this.setMeta('syncCacheVersion', version);
+  }
+
+  /** Forgets sessions, projects and bodies; machines, rooms and agents stay. */
+  async resetPersonalData(): Promise<void> {
+    await withWriteTransaction(await this.opener(), (statements) =>
+      statements.exec(`${emptyTables(PERSONAL_TABLES)}
+        DELETE FROM meta WHERE key IN (
+          'sessionSyncCursor', 'sessionBackfillComplete', 'sessionBackfillCursor', 'syncCacheVersion'
+        );`),
+    );
+  }
+
+  async getProjects(): Promise<Project[]> {
+    const rows = await (await this.opener()).all<{ machineOnline: number }>(
+      `SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`,
+    );
+    return rows.flatMap(
+      (row) => readProject({ ...row, machineOnline: row.machineOnline === 1 }) ?? [],
+    );
+  }
+
+  /** The list replaces the table. */
+  async putProjects(projects: readonly Project[]): Promise<void> {
+    const rows = projects.map((project) =>
+      (Object.keys(projectColumns) as (keyof typeof projectColumns)[]).map((column) =>
+        column === 'machineOnline' ? Number(project.machineOnline) : project[column],
+      ),
+    );
+    await withWriteTransaction(await this.opener(), async (statements) => {
+      const held = await statements.all<object>(`SELECT ${names(projectColumns)} FROM projects`);
+      if (areSameRows(held, rows)) return;
+      await statements.run('DELETE FROM projects');
+      await statements.run(
+        `INSERT INTO projects (${names(projectColumns)})
+         SELECT ${selectJsonRow(projectColumns)} FROM json_each(?)`,
+        [JSON.stringify(rows)],
+      );
+    });
+  }
+
+  async getMachines(): Promise<Machine[]> {
+    const rows = await (await this.opener()).all<MachineRow>(
+      `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`,
+    );
+    return rows.flatMap((row) => machineFromRow(row) ?? []);
+  }
+
+  /** Takes over what the details tell and keeps the rest. */
+  async updateMachineStatus(
+    machineId: string,
+    online: boolean,
+    details: MachineStatusDetails = {},
+  ): Promise<void> {
+    const { remoteAccessDisabledAt, sessionSyncCapabilities, ...rest } = details;
+    const told = [
+      rest.cliVersion,
+      rest.autoUpgrade,
+      rest.sessionSyncProtocolVersion,
+      rest.sessionSyncDataEpoch,
+      sessionSyncCapabilities && JSON.stringify(sessionSyncCapabilities),
+      rest.daemonInstallationId,
+    ];
+    const seen = [online ? 1 : 0, new Date().toISOString()];
+    if (remoteAccessDisabledAt === undefined && !told.some(Boolean)) {
+      await this.write(
+        'UPDATE machines SET online = ?, lastSeen = ? WHERE id = ?',
+        ...seen,
+        machineId,
+      );
+      return;
+    }
+    await this.write(
+      `UPDATE machines SET online = ?, lastSeen = ?,
+         cliVersion = coalesce(?, cliVersion),
+         autoUpgrade = coalesce(?, autoUpgrade),
+         sessionSyncProtocolVersion = coalesce(?, sessionSyncProtocolVersion),
+         sessionSyncDataEpoch = coalesce(?, sessionSyncDataEpoch),
+         sessionSyncCapabilities = coalesce(?, sessionSyncCapabilities),
+         daemonInstallationId = coalesce(?, daemonInstallationId),
+         remoteAccessDisabledAt = iif(?, ?, remoteAccessDisabledAt)
+       WHERE id = ?`,
+      ...seen,
+      ...told.map((value) => value ?? null),
+      remoteAccessDisabledAt === undefined ? 0 : 1,
+      remoteAccessDisabledAt ?? null,
+      machineId,
+    );
+  }
+
+  async updateMachineAgents(
+    machineId: string,
+    agentList: readonly string[],
+    agents: readonly MachineAgentInfo[],
+  ): Promise<void> {
+    await this.write(
+      'UPDATE machines SET agentList = ?, agents = ? WHERE id = ?',
+      JSON.stringify(agentList),
+      JSON.stringify(agents),
+      machineId,
+    );
+  }
+
+  /** The list replaces the table. */
+  async putMachines(machines: readonly Machine[]): Promise<void> {
+    const rows = machines.map(machineToRow);
+    await withWriteTransaction(await this.opener(), async (statements) => {
+      const held = await statements.all<object>(`SELECT ${names(machineColumns)} FROM machines`);
+      if (areSameRows(held, rows)) return;
+      await statements.run('DELETE FROM machines');
+      await statements.run(
+        `INSERT OR REPLACE INTO machines (${names(machineColumns)})
+         SELECT ${selectJsonRow(machineColumns)} FROM json_each(?)`,
+        [JSON.stringify(rows)],
+      );
+    });
+  }
+
+  /** Empties every table of the database. */
+  async clearAll(): Promise<void> {
+    await withWriteTransaction(await this.opener(), (statements) =>
+      statements.exec(emptyTables([...PERSONAL_TABLES, ...ACCOUNT_TABLES])),
+    );
+  }
+
+  /** Empties the database when it was filled for another account, and notes whose it is now. */
+  async claimForAccount(accountId: string): Promise<void> {
+    await withWriteTransaction(await this.opener(), async (statements) => {
+      const owner = await statements.get<{ value: string }>(
+        "SELECT value FROM meta WHERE key = 'accountId'",
+      );
+      if (owner?.value === accountId) return;
+      if (owner) await statements.exec(emptyTables([...PERSONAL_TABLES, ...ACCOUNT_TABLES]));
+      await statements.run("INSERT INTO meta (key, value) VALUES ('accountId', ?)", [accountId]);
+    });
+  }
+
+  private async write(sql: string, ...parameters: (string | number | null)[]): Promise<void> {
+    const connection = await this.opener();
+    await withWrite(() => connection.run(sql, parameters));
+  }
+
+  private async getMeta(key: MetaKey): Promise<string | null> {
+    const row = await (await this.opener()).get<{ value: string }>(
+      'SELECT value FROM meta WHERE key = ?',
+      [key],
+    );
+    return row?.value ?? null;
+  }
+
+  private async getNumber(key: MetaKey): Promise<number> {
+    const value = Number((await this.getMeta(key)) ?? 0);
+    return Number.isFinite(value) ? value : 0;
+  }
+
+  private async setMeta(key: MetaKey, value: string): Promise<void> {
+    await this.write('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', key, value);
+  }
+}

@@ -1,0 +1,147 @@
+import type { Session } from '@/model/session/session';
+import type { Database, Statements } from '@/platform/database/types';
+import { publishReadySessions } from '@/storage/bodies/personalSessionBodySchema';
+import { withWriteTransaction } from '@/storage/database/database';
+import { selectJsonRow } from '@/storage/database/tableColumns';
+import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
+import { sessionSyncTargets } from '@/storage/sessions/sessionQueries';
+import {
+  missingSessionValue,
+  type SessionRow,
+  sessionsFromRows,
+  sessionToRow,
+} from '@/storage/sessions/sessionRow';
+
+/** A session that was internal once stays so, whatever is written later. */
+const UPSERT_SESSIONS = `
+  INSERT INTO sessions (${Object.keys(sessionColumns).join(', ')})
+  SELECT ${selectJsonRow(sessionColumns)} FROM json_each(?) WHERE TRUE
+  ON CONFLICT (id) DO UPDATE SET
+    ${Object.keys(sessionColumns)
+      .filter((column) => column !== 'nativeSessionVisibility')
+      .map((column) => `${column} = excluded.${column}`)
+      .join(', ')},
+    nativeSessionVisibility = iif(
+      sessions.nativeSessionVisibility = 'internal', 'internal', excluded.nativeSessionVisibility)`;
+
+/** With a cursor of 0 the next sync would start over and drop the draft that was just made. */
+const START_SYNC_CURSOR = `
+  INSERT INTO meta (key, value) VALUES ('sessionSyncCursor', '1')
+  ON CONFLICT (key) DO UPDATE SET value = '1' WHERE CAST(value AS INTEGER) = 0`;
+
+const LISTED_IDS = 'IN (SELECT value FROM json_each(?))';
+
+/** Replaces whole rows, and shows in the lists those whose conversation is here. */
+export async function writeSessions(
+  statements: Statements,
+  sessions: readonly Session[],
+): Promise<void> {
+  if (sessions.length === 0) return;
+  if (sessions.some((session) => missingSessionValue(session) >= 0)) {
+    throw new Error('A session needs an id, a machine and a user.');
+  }
+  await statements.run(UPSERT_SESSIONS, [JSON.stringify(sessions.map(sessionToRow))]);
+  if (sessions.some((session) => session.localCreationState === 'draft')) {
+    await statements.run(START_SYNC_CURSOR);
+  }
+  await publishReadySessions(
+    statements,
+    sessions.map((session) => session.id),
+  );
+}
+
+/** An unknown storage mode reads as absent and is written as the known one, so rows can't tell. */
+const isStoredAlike = (held: Session | undefined, next: Session): boolean =>
+  !!held &&
+  held.bodyStorageMode === next.bodyStorageMode &&
+  JSON.stringify(sessionToRow(held)) === JSON.stringify(sessionToRow(next));
+
+/** Changes of the session index that belong together and are therefore one transaction each. */
+export const createSessionChanges = (opener: () => Promise<Database>) => ({
+  /**
+   * Reads, changes and writes the records, so that no write of somebody else is lost in between.
+   * Sessions whose deletion is confirmed are left out. Gives the records that are stored anew.
+   */
+  async changeSessions(
+    ids: readonly string[],
+    change: (id: string, held: Session | undefined) => Session | null,
+  ): Promise<Session[]> {
+    if (ids.length === 0) return [];
+    return withWriteTransaction(await opener(), async (statements) => {
+      const listed = [JSON.stringify(ids)];
+      const rows = await statements.all<SessionRow>(sessionSyncTargets(`id ${LISTED_IDS}`), listed);
+      const gone = await statements.all<{ sessionId: string }>(
+        `SELECT sessionId FROM session_deletions WHERE state = 'confirmed' AND sessionId ${LISTED_IDS}`,
+        listed,
+      );
+      const held = new Map(sessionsFromRows(rows).map((session) => [session.id, session]));
+      const deleted = new Set(gone.map(({ sessionId }) => sessionId));
+      const changed = [...new Set(ids)].flatMap((id) => {
+        const next = deleted.has(id) ? null : change(id, held.get(id));
+        return !next || isStoredAlike(held.get(id), next) ? [] : [next];
+      });
+      await writeSessions(statements, changed);
+      return changed;
+    });
+  },
+
+  /**
+   * The sessions leave the index for good. Their conversations stay until somebody drops them.
+   * Gives the ids of those of which something may be left to drop: also of one that was confirmed
+   * before, since the app may have ended right then, and of one that only a stream has told of.
+   */
+  async confirmSessionDeletions(
+    deletions: readonly { sessionId: string; deletedAt?: string | null }[],
+  ): Promise<string[]> {
+    if (deletions.length === 0) return [];
+    const rows = JSON.stringify(deletions.map((item) => [item.sessionId, item.deletedAt ?? null]));
+    const ids = deletions.map(({ sessionId }) => sessionId);
+    return withWriteTransaction(await opener(), async (statements) => {
+      const traces = await statements.all<{ sessionId: string }>(
+        `SELECT sessionId FROM session_deletions WHERE sessionId ${LISTED_IDS}
+         UNION SELECT sessionId FROM personal_session_body_state WHERE sessionId ${LISTED_IDS}`,
+        [JSON.stringify(ids), JSON.stringify(ids)],
+      );
+      await statements.run(
+        `INSERT INTO session_deletions (sessionId, deletedAt, state, nativeCleanupPolicy)
+         SELECT value ->> 0, coalesce(value ->> 1, held.deletedAt, ?), 'confirmed', 'none'
+         FROM json_each(?) LEFT JOIN session_deletions AS held ON held.sessionId = value ->> 0
+         WHERE TRUE
+         ON CONFLICT (sessionId) DO UPDATE SET
+           state = 'confirmed', nativeCleanupPolicy = 'none', deletedAt = excluded.deletedAt`,
+        [new Date().toISOString(), rows],
+      );
+      const removed = await removeRows(statements, ids);
+      return [...new Set([...removed, ...traces.map(({ sessionId }) => sessionId)])];
+    });
+  },
+
+  /** Shows the sessions again, but for those whose deletion was confirmed meanwhile. */
+  async withdrawSessionDeletions(ids: readonly string[]): Promise<void> {
+    await withWriteTransaction(await opener(), (statements) =>
+      statements.run(
+        `DELETE FROM session_deletions WHERE state = 'pending' AND sessionId ${LISTED_IDS}`,
+        [JSON.stringify(ids)],
+      ),
+    );
+  },
+
+  /** Forgets the records without a trace: the sessions may come back. */
+  async removeSessions(ids: readonly string[]): Promise<void> {
+    if (ids.length === 0) return;
+    await withWriteTransaction(await opener(), (statements) => removeRows(statements, ids));
+  },
+});
+
+async function removeRows(statements: Statements, ids: readonly string[]): Promise<string[]> {
+  const listed = [JSON.stringify(ids)];
+  const removed = await statements.all<{ id: string }>(
+    `DELETE FROM sessions WHERE id ${LISTED_IDS} RETURNING id`,
+    listed,
+  );
+  await statements.run(
+    `DELETE FROM personal_session_published_index WHERE sessionId ${LISTED_IDS}`,
+    listed,
+  );
+  return removed.map(({ id }) => id);
+}

@@ -1,0 +1,66 @@
+import type { Session } from '@/model/session/session';
+import type { Database } from '@/platform/database/types';
+import { publishedSessions, sessionSyncTargets } from '@/storage/sessions/sessionQueries';
+import { type SessionRow, sessionsFromRows } from '@/storage/sessions/sessionRow';
+
+const cachedRevision = (sessionId: string): string => `coalesce((
+  SELECT cachedBodyRevision FROM personal_session_body_state
+  WHERE accountId = ? AND sessionId = ${sessionId}), 0)`;
+
+const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
+  bodyRevision > ${cachedRevision('sessions.id')}
+  OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
+
+/** Internal sessions come along, because they decide which of the others a list shows. */
+const NOT_PLAINLY_READ = publishedSessions(`(
+  sessions.nativeSessionVisibility = 'internal' OR sessions.userState ->> 'manualUnread'
+  OR published.attentionCount > 0 AND (
+    published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
+    OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
+
+/** Frequent questions about all sessions, answered without reading every record. */
+export function createSessionLookups(opener: () => Promise<Database>) {
+  const ids = async (condition: string, ...parameters: string[]): Promise<string[]> => {
+    const rows = await (await opener()).all<{ id: string }>(
+      `SELECT id FROM sessions WHERE deletedAt IS NULL AND ${condition}`,
+      parameters,
+    );
+    return rows.map(({ id }) => id);
+  };
+
+  return {
+    getWorkingSessionIds: () => ids('activity IS NOT NULL'),
+
+    getSessionIdsWithUnsentRead: () => ids(`userState ->> 'readSyncPending'`),
+
+    getSessionIdsOfOtherMachines: (machineIds: readonly string[]) =>
+      ids('machineId NOT IN (SELECT value FROM json_each(?))', JSON.stringify(machineIds)),
+
+    /** The listed sessions without those that are read to their end: enough to count the unread. */
+    async getSessionsNotPlainlyRead(): Promise<Session[]> {
+      return sessionsFromRows(await (await opener()).all<SessionRow>(NOT_PLAINLY_READ));
+    },
+
+    /** Those whose conversation here is older than their record says, or than was `announced`. */
+    async getSessionsBehind(
+      accountId: string,
+      announced: ReadonlyMap<string, number>,
+    ): Promise<Session[]> {
+      const marks = JSON.stringify(Object.fromEntries(announced));
+      const rows = await (await opener()).all<SessionRow>(SESSIONS_BEHIND, [
+        accountId,
+        marks,
+        accountId,
+      ]);
+      return sessionsFromRows(rows);
+    },
+
+    /** ISO time of the record that has gone unchanged longest; null without any. */
+    async getOldestSessionUpdate(): Promise<string | null> {
+      const row = await (await opener()).get<{ oldest: string | null }>(
+        'SELECT min(updatedAt) AS oldest FROM sessions',
+      );
+      return row?.oldest ?? null;
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import { publishedFields } from '@/storage/bodies/personalSessionBodySchema';
+import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
+import { packedSession } from '@/storage/sessions/sessionRow';
+
+/**
+ * When the user last wrote: what the service says, or the newest message in the conversation's own
+ * copy, whichever is later.
+ */
+const LAST_USER_MESSAGE_AT = `nullif(max(
+  coalesce(sessions.lastUserMessageAt, ''),
+  coalesce((
+    SELECT strftime('%Y-%m-%dT%H:%M:%fZ', ts / 1000.0, 'unixepoch')
+    FROM personal_session_messages AS message
+    WHERE message.accountId = sessions.userId AND message.sessionId = sessions.id
+      AND message.role = 'user'
+    ORDER BY ts DESC LIMIT 1
+  ), '')
+), '')`;
+
+const COUNTS = new Set(['indexRevision', 'bodyRevision', 'visibleMessageCount', 'attentionCount']);
+const TIMES = new Set(['lastActivityAt', 'updatedAt']);
+const PUBLISHED = new Set<string>(publishedFields);
+
+function publishedColumn(column: string): string {
+  if (column === 'lastUserMessageAt') return `${LAST_USER_MESSAGE_AT} AS ${column}`;
+  if (!PUBLISHED.has(column)) return `sessions.${column}`;
+  if (COUNTS.has(column)) return `coalesce(published.${column}, 0) AS ${column}`;
+  if (TIMES.has(column)) {
+    return `coalesce(published.${column}, sessions.${column}) AS ${column}`;
+  }
+  return `published.${column}`;
+}
+
+/**
+ * Sessions as lists may show them: those whose conversation is on the phone, with the figures of
+ * what is here and not of what the service announces, and those that were made here.
+ */
+export const publishedSessions = (condition = 'TRUE'): string => `
+  SELECT ${packedSession} FROM (
+    SELECT ${Object.keys(sessionColumns).map(publishedColumn).join(', ')}
+    FROM sessions LEFT JOIN personal_session_published_index AS published
+      ON published.accountId = sessions.userId AND published.sessionId = sessions.id
+    WHERE ${condition} AND sessions.deletedAt IS NULL
+      AND (published.sessionId IS NOT NULL OR sessions.localCreationState IS NOT NULL)
+      AND NOT EXISTS (SELECT 1 FROM session_deletions WHERE sessionId = sessions.id)
+  )
+  ORDER BY coalesce(lastUserMessageAt, createdAt) DESC, createdAt DESC, id`;
+
+export const sessionSyncTargets = (condition: string): string => `
+  SELECT ${packedSession} FROM sessions WHERE ${condition}
+  ORDER BY coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC`;

@@ -1,0 +1,273 @@
+import { createHash } from 'node:crypto';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
+import { authApi } from '@/service/http/httpClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  agentAccountClient as agents,
+  isAgentAccountNotFound,
+} from '@/sync/account/clients/agentAccountClient';
+import {
+  isMachineAccountUnauthorized,
+  machineAccountClient as machines,
+} from '@/sync/account/clients/machineAccountClient';
+import { profileAccountClient as profile } from '@/sync/account/clients/profileAccountClient';
+import {
+  isRoomAccountForbidden,
+  isRoomAccountNotFound,
+  roomAccountClient as rooms,
+} from '@/sync/account/clients/roomAccountClient';
+import { sessionAccountClient as sessions } from '@/sync/account/clients/sessionAccountClient';
+import { HOME, type LocalService, startLocalService } from '../../../../local-service/server';
+
+let service: LocalService;
+let control: LocalService['control'];
+vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => service.url }));
+
+const BEN = '+8613900000000';
+/** Reaches its endpoint only as one encoded path segment. */
+const ODD_ID = 'a/b?c#d';
+const picture = new Uint8Array([0xff, 0xd8, 0xff]);
+
+async function signIn(phone?: string) {
+  const { token, refreshToken, user } = control.signIn(phone);
+  await useAuthStore.getState().login(token, refreshToken, user);
+}
+const failureOf = (call: Promise<unknown>) =>
+  call.then(
+    () => expect.fail('the call succeeded'),
+    (error: unknown) => error,
+  );
+const lastRequest = () => control.requests().at(-1);
+const download = async (url: string) =>
+  new Uint8Array(await (await fetch(new URL(url, service.url))).arrayBuffer());
+
+beforeEach(async () => {
+  service = await startLocalService();
+  control = service.control;
+  control.addAccount(BEN, { id: 'ben', name: 'Ben' });
+  await signIn();
+});
+afterEach(() => service.close());
+
+test('a session is made in a project, changed and taken back', async () => {
+  const place = { machineId: HOME.machineId, workDir: '/app' };
+  expect(await machines.createProject(place.machineId, place.workDir)).toMatchObject(place);
+  const { id } = await sessions.createSession({ ...place, agentType: 'codex', modelId: null });
+  await sessions.updateSession(id, { title: 'Plan' });
+  await sessions.updateSession(id, { modelId: 'large', modelSource: 'session' });
+  expect(await sessions.getSession(id)).toMatchObject({ title: 'Plan', modelId: 'large' });
+
+  await machines.deleteSession(id);
+  expect(lastRequest()?.body).toEqual({ nativeCleanupPolicy: 'none' });
+  expect(control.session(id)?.deletedAt).toBeTruthy();
+});
+
+describe('machines', () => {
+  test('one is paired, renamed and removed', async () => {
+    control.addUnpairedMachine('vt-aaaa-bbbb-cccc', { id: ODD_ID });
+    control.next('POST /machines/pair/claim', { type: 'alter', answer: { machineId: 'other' } });
+    expect(await machines.claimPair('vt-aaaa-bbbb-cccc')).toEqual({ machineId: ODD_ID });
+    await machines.updateMachine(ODD_ID, 'Studio');
+    expect((await machines.listMachines())[1]).toMatchObject({ id: ODD_ID, name: 'Studio' });
+    await machines.removeMachine(ODD_ID);
+    // As after an answer that was lost.
+    await machines.removeMachine(ODD_ID);
+    expect(await machines.listMachines()).toMatchObject([{ id: HOME.machineId }]);
+    expect(await machines.listAgentCatalog()).toBeInstanceOf(Array);
+  });
+
+  test('a wrong pairing code is told from a sign-in that has ended', async () => {
+    const claim = () => failureOf(machines.claimPair('vt-none'));
+    expect(isMachineAccountUnauthorized(await claim())).toBe(false);
+    control.expireAccessTokens();
+    control.revokeRefreshTokens();
+    expect(isMachineAccountUnauthorized(await claim())).toBe(true);
+  });
+
+  test('one is shared, accepted and taken back', async () => {
+    const expiresAt = '2100-01-01T00:00:00.000Z';
+    expect(await machines.createGrant(HOME.machineId, expiresAt)).toMatchObject({ expiresAt });
+    const { grantId, inviteUrl } = await machines.createGrant(HOME.machineId);
+    expect(lastRequest()?.body).toEqual({});
+    const token = inviteUrl.split('/').at(-1) ?? '';
+
+    await signIn(BEN);
+    expect(await machines.previewGrant(token)).toMatchObject({ machineName: 'MacBook Pro' });
+    expect(await machines.redeemGrant(token)).toBe(HOME.machineId);
+    await signIn();
+    expect(await machines.listGrants(HOME.machineId)).toContainEqual(
+      expect.objectContaining({ id: grantId, granteeName: 'Ben', redeemed: true }),
+    );
+    await machines.revokeGrant(HOME.machineId, grantId);
+    await signIn(BEN);
+    expect(await machines.listMachines()).toEqual([]);
+  });
+});
+
+test('a profile gets a name and a picture, loses a device, and is deleted', async () => {
+  expect(await profile.updateProfile('Ada')).toMatchObject({ name: 'Ada' });
+  const avatar = await profile.setAvatar(picture, 'image/jpeg');
+  expect(await download(avatar.smallUrl)).toEqual(picture);
+  await profile.removeAvatar();
+  expect(await profile.getProfile()).toMatchObject({ name: 'Ada', avatar: null });
+
+  await signIn();
+  const other = (await profile.listDevices()).find(({ current }) => !current);
+  await profile.revokeDevice(other?.id ?? '');
+  expect(await profile.listDevices()).toMatchObject([{ current: true }]);
+
+  await profile.deleteAccount('op1');
+  expect(lastRequest()?.body).toEqual({ operationId: 'op1' });
+  expect(await failureOf(profile.getProfile())).toMatchObject({ status: 401 });
+});
+
+test('an agent is made, changed, given a session and deleted', async () => {
+  const draft: AgentWorkspaceDraft = {
+    displayName: 'Scout',
+    description: '',
+    systemPrompt: 'Look around.',
+    machineId: HOME.machineId,
+    runtimeAdapter: 'codex',
+    workDir: '/app',
+    modelId: null,
+    sessionMode: 'standard',
+    managerConfig: null,
+    permissionPolicy: resolveManagedAgentPermissionPolicy(undefined, 'legacy'),
+  };
+  expect(await agents.configureAgentDraft('a scout', draft)).toEqual({ draft });
+  const { id } = await agents.createAgent(draft);
+  await agents.updateAgent(id, { ...draft, displayName: 'Guide' });
+  expect((await agents.updateAgent(id, { pinned: true })).pinnedAt).toBeTruthy();
+  const avatar = await agents.setAgentAvatar(id, picture, 'image/jpeg');
+  expect(await download(avatar.mediumUrl)).toEqual(picture);
+  await agents.removeAgentAvatar(id);
+  expect(await agents.recoverAgent(id)).toMatchObject({ displayName: 'Guide', avatar: null });
+
+  const session = await agents.createRoomSession(id, 'intent');
+  expect((await agents.createRoomSession(id, 'intent')).id).toBe(session.id);
+  expect(await agents.listAgents()).toMatchObject([{ id, sessions: [{ id: session.id }] }]);
+
+  await agents.deleteAgent(id);
+  expect(isAgentAccountNotFound(await failureOf(agents.getAgent(id)))).toBe(true);
+});
+
+describe('rooms', () => {
+  const id = ODD_ID;
+  const send = (text: string, attachmentIds: string[] = []) =>
+    rooms.sendMessage(id, { clientMessageId: text, text, attachmentIds, mentionMembershipIds: [] });
+  beforeEach(() => void control.addRoom(HOME.userId, { id, name: 'Plans' }));
+
+  test('a room is made only by somebody with a name', async () => {
+    control.addAccount('+8613700000000', { name: '' });
+    await signIn('+8613700000000');
+    await expect(rooms.createRoom('Mine')).rejects.toThrow('profile_name_required');
+    await rooms.updateCurrentUserName('Cy');
+    const room = { name: 'Mine', visibility: 'private', joinPolicy: 'open' };
+    expect(await rooms.createRoom('Mine')).toMatchObject(room);
+  });
+
+  test('a room is set up, forbidden and dissolved', async () => {
+    expect(await rooms.updateRoom(id, { name: 'Done' })).toMatchObject({ name: 'Done' });
+    const pinnedAt = await rooms.updatePreference(id, true);
+    expect(await rooms.listRooms()).toMatchObject([{ name: 'Done', pinnedAt }]);
+    const onlyTheChange = { muteRegularNotifications: undefined };
+    control.next('PATCH /rooms/*/preferences', { type: 'alter', answer: onlyTheChange });
+    expect(
+      await rooms.updateNotificationPreferences(id, { muteMentionNotifications: true }),
+    ).toEqual({ muteRegularNotifications: false, muteMentionNotifications: true });
+    const { version } = await rooms.getInviteLink(id);
+    expect((await rooms.resetInviteLink(id)).version).toBe(version + 1);
+
+    control.forbidRoom(id);
+    expect(isRoomAccountForbidden(await failureOf(rooms.getRoom(id)))).toBe(true);
+    control.forbidRoom(id, false);
+    await rooms.deleteRoom(id);
+    expect((await rooms.getRoom(id)).room.status).toBe('archived');
+    const gone = await failureOf(rooms.getRoom('unknown'));
+    expect([isRoomAccountNotFound(gone), isRoomAccountForbidden(gone)]).toEqual([true, false]);
+  });
+
+  test('the desktop surface tells the same by codes', () => {
+    const errors = [{ code: 'FORBIDDEN' }, { code: 'NOT_FOUND' }, 'FORBIDDEN', null];
+    expect(errors.map(isRoomAccountForbidden)).toEqual([true, false, false, false]);
+  });
+
+  test('messages are sent, paged, read and put away', async () => {
+    for (const text of ['one', 'two', 'three']) await send(text);
+    const page = await rooms.listMessages(id, { limit: 1, after: '1' });
+    expect(lastRequest()?.url).toBe('/rooms/a%2Fb%3Fc%23d/messages?after=1&limit=1');
+    expect(page).toMatchObject({ messages: [{ text: 'two' }], hasMore: true });
+    expect((await rooms.listMessages(id, { before: '2' })).messages).toHaveLength(1);
+
+    await rooms.updateReadState(id, control.addRoomMessage(id, 'Cy', 'four').sequence);
+    expect(await rooms.listRooms()).toMatchObject([{ lastReadSequence: '4', unreadCount: 0 }]);
+    expect(await rooms.deleteRoomRecord(id)).toMatchObject({ historyFromSequence: '5' });
+    expect((await rooms.listMessages(id)).messages).toEqual([]);
+    expect(lastRequest()?.url).toMatch(/messages$/);
+  });
+
+  test('a file goes up, into a message and down again', async () => {
+    const { attachment, upload } = await rooms.initializeAttachment(id, {
+      clientUploadId: 'u1',
+      name: 'a.jpg',
+      mediaKind: 'image',
+      mimeType: 'image/jpeg',
+      byteSize: picture.length,
+      sha256: createHash('sha256').update(picture).digest('hex'),
+    });
+    await fetch(upload.url, { method: upload.method, headers: upload.headers, body: picture });
+    expect((await rooms.completeAttachment(id, attachment.id)).attachment.status).toBe('ready');
+    expect((await send('look', [attachment.id])).attachments).toMatchObject([{ name: 'a.jpg' }]);
+    const { downloadUrl } = await rooms.getAttachmentDownload(id, attachment.id);
+    expect(await download(downloadUrl)).toEqual(picture);
+  });
+
+  test('people ask, withdraw, are let in, leave and are removed', async () => {
+    const withdrawn = control.requestToJoinRoom(id, 'ben');
+    await signIn(BEN);
+    expect(await rooms.listMyJoinRequests()).toMatchObject([{ id: withdrawn, roomId: id }]);
+    await rooms.cancelJoinRequest(id, withdrawn);
+
+    async function admitBen() {
+      await signIn();
+      const request = control.requestToJoinRoom(id, 'ben', 'please');
+      expect(await rooms.listPendingJoinRequests(id)).toMatchObject([{ message: 'please' }]);
+      await rooms.reviewJoinRequest(id, request, 'approve');
+      return (await rooms.listMembers(id)).find(({ ownerUserId }) => ownerUserId === 'ben');
+    }
+    const first = await admitBen();
+    await signIn(BEN);
+    expect((await rooms.getRoom(id)).membershipId).toBe(first?.id);
+    await rooms.leaveRoom(id);
+
+    await rooms.removeMember(id, (await admitBen())?.id ?? '');
+    expect(await rooms.listMembers(id)).toMatchObject([{ ownerUserId: HOME.userId }]);
+  });
+
+  test('a browser is shown and signed out', async () => {
+    await authApi(`/room-browser/${encodeURIComponent(id)}/qr/confirm`, { method: 'POST' });
+    const [browser] = await rooms.listBrowserSessions(id);
+    expect(await rooms.revokeBrowserSession(id, browser?.id ?? '')).toBe('revoked');
+    expect(await rooms.listBrowserSessions(id)).toEqual([]);
+  });
+
+  test('an agent’s session knows its room and its mode', async () => {
+    expect(await rooms.getSessionBinding(ODD_ID)).toBeNull();
+    await service.close();
+    service = await startLocalService({ demo: true });
+    control = service.control;
+    await signIn();
+    const links = (await agents.listAgents()).flatMap(({ sessions }) => sessions);
+    const link = links.find(({ room }) => room);
+    const roomId = link?.room?.roomId ?? '';
+    const members = await rooms.listMembers(roomId);
+    const member = members.find(({ ownBinding }) => ownBinding?.kivoSessionId === link?.id);
+
+    const paused = { activationMode: 'paused' } as const;
+    expect(await rooms.updateAgentMode(roomId, member?.id ?? '', paused)).toMatchObject(paused);
+    const binding = await rooms.getSessionBinding(link?.id ?? '');
+    expect(binding).toMatchObject({ ...paused, room: { id: roomId } });
+  });
+});

@@ -1,0 +1,69 @@
+import type { ProfileAvatar } from '@/model/account/authUser';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { readAgent } from '@/model/read/readAgent';
+import { readAvatar } from '@/model/read/readAvatar';
+import { readSession } from '@/model/read/readSession';
+import type { Session } from '@/model/session/session';
+import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
+import { type ApiRequest, authApi } from '@/service/http/httpClient';
+
+const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
+  readMember(await authApi(path, request), 'agent', readAgent);
+
+/** The account's catalogue of named agents. Every failure is that of `authApi`. */
+export const agentAccountClient = {
+  /** A repeated attempt brings the same `assignmentIntentId` and gets the same session. */
+  async createRoomSession(agentId: string, assignmentIntentId: string): Promise<Session> {
+    const path = apiPath`/agents/${agentId}/sessions`;
+    const request = jsonRequest('POST', { assignmentIntentId });
+    return readMember(await authApi(path, request), 'session', readSession);
+  },
+
+  async listAgents(): Promise<ReadList<Agent>> {
+    return readList(await authApi('/agents'), 'agents', readAgent);
+  },
+
+  getAgent(agentId: string): Promise<Agent> {
+    return askForAgent(apiPath`/agents/${agentId}`);
+  },
+
+  createAgent(draft: AgentWorkspaceDraft): Promise<Agent> {
+    return askForAgent('/agents', jsonRequest('POST', draft));
+  },
+
+  updateAgent(agentId: string, changes: AgentWorkspaceDraft | { pinned: boolean }): Promise<Agent> {
+    return askForAgent(apiPath`/agents/${agentId}`, jsonRequest('PATCH', changes));
+  },
+
+  async deleteAgent(agentId: string): Promise<void> {
+    await authApi(apiPath`/agents/${agentId}`, { method: 'DELETE' });
+  },
+
+  async setAgentAvatar(
+    agentId: string,
+    body: BodyInit,
+    contentType: string,
+  ): Promise<ProfileAvatar> {
+    const path = apiPath`/agents/${agentId}/avatar`;
+    const request = avatarRequest(body, contentType);
+    return readMember(await authApi(path, request), 'avatar', readAvatar);
+  },
+
+  async removeAgentAvatar(agentId: string): Promise<void> {
+    await authApi(apiPath`/agents/${agentId}/avatar`, { method: 'DELETE' });
+  },
+
+  recoverAgent(agentId: string): Promise<Agent> {
+    return askForAgent(apiPath`/agents/${agentId}/recover`, { method: 'POST' });
+  },
+
+  /** Has the service work what the person said into the draft. */
+  configureAgentDraft(transcript: string, draft: AgentWorkspaceDraft): Promise<unknown> {
+    return authApi('/agents/configure-draft', jsonRequest('POST', { transcript, draft }));
+  },
+};
+
+/** The agent is gone. */
+export const isAgentAccountNotFound = (error: unknown): boolean => isRefusal(error, 'NOT_FOUND');

@@ -1,0 +1,63 @@
+import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import { generateTraceId } from '@/model/relay/traceId';
+
+export const RELAY_RESPONSE_TIMEOUT_MS = 30_000;
+
+export type SentRelayRequest = RelayRequestFrame & { id: string; traceId: string };
+
+/** The request has left, and its machine has not answered in time. */
+export class RelayTimeoutError extends Error {
+  override readonly name = 'RelayTimeoutError';
+
+  constructor(requestId: string) {
+    super(`Request ${requestId} timed out`);
+  }
+}
+
+interface Waiting {
+  resolve(response: RelayResponseFrame): void;
+  reject(error: Error): void;
+  timer: ReturnType<typeof setTimeout>;
+}
+
+/** One counter for the whole process: requests of one millisecond still differ. */
+let lastRequest = 0;
+
+/** The frame with its own request id and trace id. */
+export function stampRelayRequest(frame: RelayRequestFrame, now: number): SentRelayRequest {
+  lastRequest += 1;
+  return { ...frame, id: `req_${now}_${lastRequest}`, traceId: generateTraceId() };
+}
+
+/** The requests of one socket that wait for their answers, each under a key of its client's choice. */
+export class RelayRequests {
+  private readonly waiting = new Map<string, Waiting>();
+
+  wait(key: string, requestId: string, timeoutMs: number): Promise<RelayResponseFrame> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.waiting.delete(key);
+        reject(new RelayTimeoutError(requestId));
+      }, timeoutMs);
+      this.waiting.set(key, { resolve, reject, timer });
+    });
+  }
+
+  /** An answer that nobody waits for is dropped. */
+  answer(key: string, response: RelayResponseFrame): void {
+    this.take(key)?.resolve(response);
+  }
+
+  failAll(): void {
+    for (const key of [...this.waiting.keys()]) {
+      this.take(key)?.reject(new Error('Client disconnected'));
+    }
+  }
+
+  private take(key: string): Waiting | undefined {
+    const waiting = this.waiting.get(key);
+    if (waiting) clearTimeout(waiting.timer);
+    this.waiting.delete(key);
+    return waiting;
+  }
+}

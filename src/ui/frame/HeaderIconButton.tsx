@@ -1,0 +1,62 @@
+import { Pressable, StyleSheet } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
+import { ActionIcon, type ActionIconName } from '@/ui/picture/ActionIcon';
+import { useTheme } from '@/ui/theme/theme';
+import { markColor } from '@/ui/theme/tones';
+
+export interface HeaderIconButtonProps {
+  icon: IconName;
+  /** Read out in place of the icon. */
+  label: string;
+  onPress?: () => void;
+  onLongPress?: () => void;
+  accessibilityHint?: string;
+  iconSize?: number;
+  destructive?: boolean;
+  disabled?: boolean;
+  testID?: string;
+}
+
+const actionIcons: Partial<Record<IconName, ActionIconName>> = {
+  add: 'add',
+  'ellipsis-horizontal': 'more',
+};
+
+export function HeaderIconButton({
+  icon,
+  label,
+  onPress,
+  onLongPress,
+  accessibilityHint,
+  iconSize = 24,
+  destructive = false,
+  disabled,
+  testID,
+}: HeaderIconButtonProps) {
+  const { colors } = useTheme();
+  const tone = destructive ? 'error' : 'primary';
+  const actionIcon = actionIcons[icon];
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={label}
+      accessibilityHint={accessibilityHint}
+      disabled={disabled}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      testID={testID}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      {actionIcon ? (
+        <ActionIcon name={actionIcon} size={iconSize} color={markColor(colors, tone)} />
+      ) : (
+        <Icon name={icon} size={iconSize} tone={tone} />
+      )}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  pressed: { opacity: 0.4 },
+});

@@ -1,0 +1,89 @@
+import { createContext, type ReactNode, type Ref, useContext } from 'react';
+import {
+  KeyboardAvoidingView,
+  ScrollView,
+  type ScrollViewProps,
+  type StyleProp,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { type Edge, SafeAreaView, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { themedStyles } from '@/ui/theme/themedStyles';
+
+/** True inside a frame that has a bar of its own at the lower edge, as the root tabs have. */
+export const BottomEdgeTaken = createContext(false);
+
+export interface ScreenProps {
+  header?: ReactNode;
+  /** Sections and cards on their grey ground, in a column that scrolls. */
+  grouped?: boolean;
+  /** Leave it off around a list that scrolls by itself. */
+  scrolls?: boolean;
+  scrollProps?: ScrollViewProps & { ref?: Ref<ScrollView> };
+  /** Where it keeps clear of the system's bars. */
+  edges?: readonly Edge[];
+  avoidsKeyboard?: boolean;
+  /** Stays below the content and above the keyboard. */
+  footer?: ReactNode;
+  style?: StyleProp<ViewStyle>;
+  contentStyle?: StyleProp<ViewStyle>;
+  testID?: string;
+  children?: ReactNode;
+}
+
+/** The frame of a screen. */
+export function Screen(props: ScreenProps) {
+  const { grouped = false, scrolls = grouped, avoidsKeyboard = true, footer } = props;
+  const { edges = ['top', 'right', 'bottom', 'left'] } = props;
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const keepsBottom = !useContext(BottomEdgeTaken) && edges.includes('bottom');
+  // What scrolls passes under the system's bar, and only its end keeps clear of it.
+  const scrollsUnder = keepsBottom && scrolls && !footer;
+  const framesBottom = keepsBottom && !scrollsUnder;
+
+  const content = (
+    <View
+      role="main"
+      style={[scrolls ? styles.grow : styles.fill, grouped && styles.column, props.contentStyle]}
+    >
+      {props.children}
+    </View>
+  );
+  return (
+    <SafeAreaView
+      edges={edges.filter((edge) => edge !== 'bottom')}
+      style={[styles.page, props.style]}
+      testID={props.testID}
+    >
+      {props.header}
+      <KeyboardAvoidingView
+        behavior="padding"
+        enabled={avoidsKeyboard}
+        style={[styles.fill, grouped && styles.ground]}
+      >
+        {scrolls ? (
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            {...props.scrollProps}
+            contentContainerStyle={[styles.grow, scrollsUnder && { paddingBottom: bottom }]}
+          >
+            {content}
+          </ScrollView>
+        ) : (
+          content
+        )}
+        {footer}
+      </KeyboardAvoidingView>
+      {framesBottom && <View style={[{ height: bottom }, grouped && styles.ground]} />}
+    </SafeAreaView>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  ground: { backgroundColor: colors.groupedBackground },
+  fill: { flex: 1 },
+  grow: { flexGrow: 1 },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 20, padding: 16 },
+}));

@@ -1,0 +1,91 @@
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '@/ui/Icon';
+import { Spinner } from '@/ui/status/Spinner';
+import { Text } from '@/ui/Text';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { type ThemeColors, useTheme } from '@/ui/theme/theme';
+import { AccessibleButton } from './AccessibleButton';
+
+type ButtonTone = 'brand' | 'tinted' | 'plain' | 'destructive' | 'warning' | 'paper';
+
+export interface ButtonProps {
+  label: string;
+  onPress: () => void;
+  onLongPress?: () => void;
+  /** "brand" for the one thing to do here, "paper" on top of a picture. */
+  tone?: ButtonTone;
+  /** As wide as its label and round, instead of as wide as its place. */
+  pill?: boolean;
+  icon?: IconName;
+  /** Shows a spinner in place of the icon or, without one, of the label. */
+  busy?: boolean;
+  /** Stands beside the spinner. */
+  busyLabel?: string;
+  disabled?: boolean;
+  /** Read out in place of the label. */
+  accessibilityLabel?: string;
+  accessibilityHint?: string;
+  style?: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+export function Button(props: ButtonProps) {
+  const { tone = 'brand', pill, icon, busy, busyLabel, disabled } = props;
+  const label = (busy && busyLabel) || props.label;
+  const { colors } = useTheme();
+  const isWaiting = disabled && !busy;
+  const look = looks(colors)[isWaiting && tone === 'brand' ? 'tinted' : tone];
+  const ink = { color: look.label };
+
+  return (
+    <AccessibleButton
+      accessibilityLabel={props.accessibilityLabel ?? label}
+      accessibilityHint={props.accessibilityHint}
+      busy={busy}
+      disabled={disabled}
+      onPress={props.onPress}
+      onLongPress={props.onLongPress}
+      testID={props.testID}
+      style={({ pressed }) => [
+        styles.button,
+        pill && styles.pill,
+        { backgroundColor: pressed ? look.pressed : look.rest },
+        tone !== 'brand' && (pressed || isWaiting) && styles.dimmed,
+        props.style,
+      ]}
+    >
+      {busy && <Spinner aria-hidden color={look.label} />}
+      {icon && !busy && <Icon name={icon} size={20} style={ink} />}
+      {(icon || busyLabel || !busy) && (
+        <Text step={pill ? 'compactAction' : 'sectionTitle'} centred style={[styles.label, ink]}>
+          {label}
+        </Text>
+      )}
+    </AccessibleButton>
+  );
+}
+
+const looks = (colors: ThemeColors) =>
+  ({
+    brand: { rest: colors.brand, pressed: colors.brandDark, label: fixedColors.onColor },
+    tinted: { rest: colors.brandLight, pressed: colors.brandLight, label: colors.brand },
+    plain: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.textSecondary },
+    destructive: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.errorText },
+    warning: { rest: colors.warning, pressed: colors.warning, label: fixedColors.ink },
+    paper: { rest: fixedColors.paper, pressed: fixedColors.paper, label: fixedColors.ink },
+  }) satisfies Record<ButtonTone, object>;
+
+const styles = StyleSheet.create({
+  button: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    paddingHorizontal: 20,
+    borderRadius: 14,
+  },
+  pill: { minHeight: 44, alignSelf: 'center', borderRadius: 22 },
+  dimmed: { opacity: 0.6 },
+  label: { flexShrink: 1 },
+});

@@ -1,0 +1,72 @@
+import type { ReactNode } from 'react';
+import { Pressable, type StyleProp, View, type ViewStyle } from 'react-native';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/theme/themedStyles';
+
+export interface ChoiceChipProps {
+  label: string;
+  selected: boolean;
+  onPress: () => void;
+  disabled?: boolean;
+  /** Dimmed, but it takes a press: its owner can then say why not. */
+  unavailable?: boolean;
+  /** The desktop's quieter look. */
+  desktop?: boolean;
+  accessibilityHint?: string;
+  style?: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+/** One choice among a few, in a `ChoiceGroup`. */
+export function ChoiceChip({ label, selected, unavailable, desktop, ...chip }: ChoiceChipProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      {...chip}
+      role="radio"
+      accessibilityLabel={label}
+      aria-checked={selected}
+      style={({ pressed }) => [
+        styles.chip,
+        selected && (desktop ? styles.selectedOnDesktop : styles.selected),
+        pressed && styles.pressed,
+        (chip.disabled || unavailable) && styles.dimmed,
+        chip.style,
+      ]}
+    >
+      <Text step="secondary" tone={selected && !desktop ? 'brand' : 'primary'} style={styles.label}>
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+/** Chips side by side, on as many lines as they need. The label is for screen readers. */
+export function ChoiceGroup({ label, children }: { label: string; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View role="radiogroup" accessibilityLabel={label} style={styles.group}>
+      {children}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  group: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  chip: {
+    minHeight: 48,
+    maxWidth: '100%',
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderWidth: 1,
+    borderRadius: 14,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  selected: { borderColor: colors.brand, backgroundColor: colors.brandLight },
+  selectedOnDesktop: { backgroundColor: colors.selectionBackground },
+  pressed: { opacity: 0.7 },
+  dimmed: { opacity: 0.55 },
+  label: { fontWeight: '500' },
+}));

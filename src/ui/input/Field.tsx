@@ -1,0 +1,123 @@
+import { type ReactNode, type Ref, useState } from 'react';
+import {
+  type StyleProp,
+  StyleSheet,
+  TextInput,
+  type TextInputProps,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { mobileTypography } from '@/ui/theme/typography';
+
+export interface FieldProps extends Omit<TextInputProps, 'style'> {
+  ref?: Ref<TextInput>;
+  label: string;
+  /** Only screen readers get the label: the place says what the field is for. */
+  hidesLabel?: boolean;
+  /** Stands before the text, set off by a line. */
+  prefix?: string;
+  /** Stands at the end of the field. */
+  action?: ReactNode;
+  /** What is wrong with the text, below it. */
+  error?: string | null;
+  /** Marks the field where what is wrong is said elsewhere. */
+  invalid?: boolean;
+  /** Of the box around the text. */
+  style?: StyleProp<ViewStyle>;
+  inputStyle?: StyleProp<TextStyle>;
+}
+
+/** A text field under its label. */
+export function Field({
+  label,
+  hidesLabel,
+  prefix,
+  action,
+  error,
+  invalid = !!error,
+  style,
+  inputStyle,
+  ...input
+}: FieldProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [focused, setFocused] = useState(false);
+  return (
+    <View style={styles.field}>
+      {/* The input carries the label for screen readers. */}
+      {!hidesLabel && (
+        <Text aria-hidden step="metadata" tone="secondary" style={styles.label}>
+          {label}
+        </Text>
+      )}
+      <View
+        style={[
+          styles.box,
+          focused && styles.focused,
+          invalid ? styles.invalid : focused && styles.ring,
+          style,
+        ]}
+      >
+        {prefix ? <Text style={styles.prefix}>{prefix}</Text> : null}
+        <TextInput
+          placeholderTextColor={colors.textTertiary}
+          {...input}
+          accessibilityLabel={label}
+          onFocus={(event) => {
+            setFocused(true);
+            input.onFocus?.(event);
+          }}
+          onBlur={(event) => {
+            setFocused(false);
+            input.onBlur?.(event);
+          }}
+          style={[styles.input, input.multiline && styles.lines, inputStyle]}
+        />
+        {action}
+      </View>
+      <ErrorLine text={error} />
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  field: { gap: 8 },
+  label: { fontWeight: '500', paddingLeft: 2 },
+  box: {
+    minHeight: 54,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderWidth: 1,
+    borderRadius: 14,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  focused: { backgroundColor: colors.bg },
+  ring: { borderColor: colors.brand, boxShadow: `0px 0px 0px 3px ${colors.brandLight}` },
+  invalid: { borderColor: colors.error },
+  prefix: {
+    fontWeight: '500',
+    paddingLeft: 16,
+    paddingRight: 14,
+    borderRightWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+  },
+  input: {
+    fontSize: mobileTypography.body.fontSize,
+    color: colors.text,
+    flex: 1,
+    minWidth: 0,
+    alignSelf: 'stretch',
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+    // The box shows the focus; a browser's own ring ignores a width unless it has a style.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  lines: { minHeight: 96, textAlignVertical: 'top' },
+}));

@@ -1,0 +1,70 @@
+import { useTranslation } from 'react-i18next';
+import { TextInput, View } from 'react-native';
+import { Icon } from '@/ui/Icon';
+import { useTheme } from '@/ui/theme/theme';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { mobileTypography } from '@/ui/theme/typography';
+import { AccessibleButton } from './AccessibleButton';
+
+interface Props {
+  /** Its placeholder too. */
+  label: string;
+  value: string;
+  onChangeText(text: string): void;
+  onSubmitEditing?(): void;
+  autoFocus?: boolean;
+  testID: string;
+}
+
+/** Narrows the list beneath it as the person types. */
+export function SearchField({ label, ...input }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <View style={styles.box}>
+      <Icon name="search" size={18} tone="tertiary" />
+      <TextInput
+        {...input}
+        role="searchbox"
+        accessibilityLabel={label}
+        placeholder={label}
+        placeholderTextColor={useTheme().colors.textTertiary}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="search"
+        style={styles.input}
+      />
+      {input.value !== '' && (
+        <AccessibleButton
+          accessibilityLabel={t('clear_search')}
+          onPress={() => input.onChangeText('')}
+          style={styles.clear}
+        >
+          <Icon name="close-circle" size={18} tone="tertiary" />
+        </AccessibleButton>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  box: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingLeft: 12,
+    borderRadius: 12,
+    backgroundColor: colors.groupedSurface,
+  },
+  input: {
+    fontSize: mobileTypography.body.fontSize,
+    color: colors.text,
+    flex: 1,
+    minWidth: 0,
+    alignSelf: 'stretch',
+    padding: 8,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  clear: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+}));

@@ -1,0 +1,53 @@
+import { useEffect, useRef } from 'react';
+import { alert } from '@/platform/dialogs';
+import type { DialogButton } from '@/platform/dialogs/types';
+import { surface } from '@/platform/surface';
+import { DesktopListItemActions } from '@/ui/desktop/menu/DesktopListItemActions';
+import type { ListItemActionsProps } from './listItemActionsProps';
+
+/** The few actions that a row of a list offers on itself. */
+export const ListItemActionsModal =
+  surface === 'desktop' ? DesktopListItemActions : SystemListItemActions;
+
+/** In the system's own dialogs; it draws nothing itself. */
+function SystemListItemActions(props: ListItemActionsProps) {
+  const { visible, mode, title } = props;
+  const shown = useRef<{ mode: string; title: string } | null>(null);
+
+  useEffect(() => {
+    if (!visible) {
+      shown.current = null;
+      return;
+    }
+    if (shown.current?.mode === mode && shown.current.title === title) return;
+    shown.current = { mode, title };
+    if (mode === 'delete') confirmDelete(props);
+    else offerActions(props);
+  });
+
+  return null;
+}
+
+const inTurn = (first: () => void, second: () => void) => () => {
+  first();
+  second();
+};
+
+function offerActions(props: ListItemActionsProps): void {
+  const { title, pinLabel, deleteLabel, cancelLabel, onClose, onTogglePin } = props;
+  const pin: DialogButton[] =
+    pinLabel && onTogglePin ? [{ text: pinLabel, onPress: inTurn(onClose, onTogglePin) }] : [];
+  alert(title, undefined, [
+    ...pin,
+    { text: deleteLabel, style: 'destructive', onPress: () => confirmDelete(props) },
+    { text: cancelLabel, style: 'cancel', onPress: onClose },
+  ]);
+}
+
+function confirmDelete(props: ListItemActionsProps): void {
+  const { deleteConfirmTitle, deleteLabel, deleteMessage, cancelLabel, onClose, onDelete } = props;
+  alert(deleteConfirmTitle ?? deleteLabel, deleteMessage, [
+    { text: cancelLabel, style: 'cancel', onPress: onClose },
+    { text: deleteLabel, style: 'destructive', onPress: inTurn(onClose, onDelete) },
+  ]);
+}

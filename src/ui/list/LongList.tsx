@@ -1,0 +1,25 @@
+import { FlashList, type FlashListProps, type FlashListRef } from '@shopify/flash-list';
+import { type Ref, useLayoutEffect, useRef } from 'react';
+import { View, type ViewProps } from 'react-native';
+import { useLatest } from '@/ui/useLatest';
+
+/** A list that draws only the rows in view. */
+export function LongList<Item>(props: FlashListProps<Item> & { ref?: Ref<FlashListRef<Item>> }) {
+  return <FlashList {...props} CellRendererComponent={Cell} />;
+}
+
+/**
+ * A row's size is reported a moment after it was measured. If the list has become shorter by then,
+ * FlashList throws for the place that the row had.
+ */
+function Cell({ onLayout, index: _, ...view }: ViewProps & { index: number }) {
+  const report = useLatest(onLayout);
+  const isInList = useRef(false);
+  useLayoutEffect(() => {
+    isInList.current = true;
+    return () => {
+      isInList.current = false;
+    };
+  }, []);
+  return <View {...view} onLayout={(event) => isInList.current && report()?.(event)} />;
+}

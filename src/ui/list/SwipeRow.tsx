@@ -1,0 +1,249 @@
+import {
+  createContext,
+  memo,
+  type ReactNode,
+  use,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import {
+  type AccessibilityProps,
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import ReanimatedSwipeable, {
+  type SwipeableMethods,
+} from 'react-native-gesture-handler/ReanimatedSwipeable';
+import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { getSessionSwipeableLeftDragOffset } from '@/ui/frame/backGestures';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { fixedColors } from '@/ui/theme/fixedColors';
+import { useTheme } from '@/ui/theme/theme';
+import { useLatest } from '@/ui/useLatest';
+
+export interface SwipeAction {
+  name: string;
+  label: string;
+  destructive?: boolean;
+  onPress(): void;
+}
+
+export interface SwipeRowProps extends AccessibilityProps {
+  /** Of the record shown. A list that hands the row to another record gets it back closed. */
+  id: string;
+  onPress?(): void;
+  /** Opens the row's menu. */
+  onLongPress?(): void;
+  onHoverIn?(): void;
+  onHoverOut?(): void;
+  /** Without it the row can't be swiped. The row closes first, and asks nothing itself. */
+  onDelete?(): void;
+  /** What screen readers call the deletion. */
+  deleteLabel?: string;
+  deleteWidth?: number;
+  /** In words, for a row that offers more than `onDelete`, and in its place. */
+  actions?: readonly SwipeAction[];
+  disabled?: boolean;
+  /** The page's own unless given. It covers the action, so it must be opaque. */
+  backgroundColor?: string;
+  pressedColor?: string;
+  style?: StyleProp<ViewStyle>;
+  /** The action gets `-delete` after it. */
+  testID?: string;
+  children: ReactNode;
+}
+
+// Drawing the swipeable sets up its gestures anew, so what the row shows passes it by.
+const Swipeable = memo(ReanimatedSwipeable);
+const Face = createContext<ReactNode>(null);
+const FaceSlot = () => use(Face);
+const FACE_SLOT = <FaceSlot />;
+
+/** One row is open at a time. */
+let closeOpenRow: (() => void) | null = null;
+
+/** A row of a list that is pressed, held for its menu, or dragged to the left to be deleted. */
+export function SwipeRow(props: SwipeRowProps) {
+  const { colors } = useTheme();
+  const {
+    id,
+    onPress,
+    onLongPress,
+    onDelete,
+    deleteLabel,
+    deleteWidth = 76,
+    actions,
+    ...look
+  } = props;
+  const { backgroundColor = colors.bg, pressedColor = colors.surfaceHover, style, ...row } = look;
+  const { swipeable, isOpen, wasDragged, close, events } = useSwipe(id);
+  const latestOnDelete = useLatest(onDelete);
+  const actionTestID = row.testID && `${row.testID}-delete`;
+
+  const renderAction = useCallback(
+    (_progress: SharedValue<number>, drag: SharedValue<number>) => (
+      <Pressable
+        role="button"
+        accessibilityLabel={deleteLabel}
+        aria-hidden={!isOpen}
+        disabled={!isOpen}
+        onPress={() => {
+          close();
+          latestOnDelete()?.();
+        }}
+        style={[styles.action, { width: deleteWidth }]}
+        testID={actionTestID}
+      >
+        <GrowingBin drag={drag} />
+      </Pressable>
+    ),
+    [deleteLabel, deleteWidth, isOpen, actionTestID, close, latestOnDelete],
+  );
+
+  const renderWords = () => (
+    <View style={styles.inOrder}>
+      {actions?.map(({ name, label, destructive, onPress: act }) => (
+        <Pressable
+          key={name}
+          role="button"
+          aria-hidden={!isOpen}
+          disabled={!isOpen || row.disabled}
+          onPress={() => {
+            close();
+            act();
+          }}
+          style={[
+            styles.action,
+            styles.words,
+            !destructive && { backgroundColor: colors.brandDark },
+          ]}
+          testID={row.testID && `${row.testID}-${name}`}
+        >
+          <Text step="compactAction" tone="onColor">
+            {label}
+          </Text>
+        </Pressable>
+      ))}
+    </View>
+  );
+
+  const spokenActions: Record<string, (() => void) | undefined> = {
+    activate: onPress,
+    longpress: onLongPress,
+    delete: onDelete,
+    ...Object.fromEntries(actions?.map(({ name, onPress: act }) => [name, act]) ?? []),
+  };
+
+  // A mouse that ends a drag on the row also clicks it.
+  const unlessSwiped = (act?: () => void) => () => {
+    if (wasDragged.current) return;
+    closeOpenRow?.();
+    if (!isOpen) act?.();
+  };
+
+  const face = (
+    <Pressable
+      role="button"
+      accessibilityActions={[
+        { name: 'activate' },
+        ...(onLongPress ? [{ name: 'longpress' }] : []),
+        ...(onDelete ? [{ name: 'delete', label: deleteLabel }] : []),
+        ...(actions?.map(({ name, label }) => ({ name, label })) ?? []),
+      ]}
+      onAccessibilityAction={({ nativeEvent }) => spokenActions[nativeEvent.actionName]?.()}
+      {...row}
+      onPress={unlessSwiped(onPress)}
+      onLongPress={onLongPress && unlessSwiped(onLongPress)}
+      style={({ pressed }) => [
+        styles.row,
+        style,
+        { backgroundColor: pressed && onPress ? pressedColor : backgroundColor },
+      ]}
+    />
+  );
+
+  return (
+    <Face value={face}>
+      <Swipeable
+        ref={swipeable}
+        enabled={!row.disabled && !!(onDelete || actions)}
+        friction={2}
+        rightThreshold={28}
+        overshootRight={false}
+        dragOffsetFromLeftEdge={getSessionSwipeableLeftDragOffset(isOpen)}
+        renderRightActions={actions ? renderWords : onDelete && renderAction}
+        {...events}
+      >
+        {FACE_SLOT}
+      </Swipeable>
+    </Face>
+  );
+}
+
+function useSwipe(id: string) {
+  const swipeable = useRef<SwipeableMethods>(null);
+  const wasDragged = useRef(false);
+  const [isOpen, setIsOpen] = useState(false);
+  const close = useCallback(() => swipeable.current?.close(), []);
+
+  const events = useMemo(() => {
+    const startDrag = () => {
+      wasDragged.current = true;
+      if (closeOpenRow !== close) closeOpenRow?.();
+    };
+    const settle = (open: boolean) => () => {
+      if (open) closeOpenRow = close;
+      else if (closeOpenRow === close) closeOpenRow = null;
+      // After the click that ends a mouse's drag.
+      setTimeout(() => {
+        wasDragged.current = false;
+        setIsOpen(closeOpenRow === close);
+      });
+    };
+    return {
+      onSwipeableOpenStartDrag: startDrag,
+      onSwipeableCloseStartDrag: startDrag,
+      onSwipeableWillOpen: settle(true),
+      onSwipeableWillClose: settle(false),
+    };
+  }, [close]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies(id): another record starts closed
+  useLayoutEffect(
+    () => () => {
+      if (closeOpenRow !== close) return;
+      closeOpenRow = null;
+      swipeable.current?.reset();
+      setIsOpen(false);
+    },
+    [id, close],
+  );
+
+  return { swipeable, isOpen, wasDragged, close, events };
+}
+
+function GrowingBin({ drag }: { drag: SharedValue<number> }) {
+  const growing = useAnimatedStyle(() => ({
+    transform: [{ scale: interpolate(drag.value, [-80, 0], [1, 0.5], 'clamp') }],
+  }));
+  return (
+    <Animated.View style={growing}>
+      <Icon name="trash-outline" size={22} tone="onColor" />
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  // A browser would cut off the focus ring, and select the words under a dragging mouse.
+  row: { outlineOffset: -2, userSelect: 'none' },
+  action: { alignItems: 'center', justifyContent: 'center', backgroundColor: fixedColors.deletion },
+  inOrder: { flexDirection: 'row' },
+  words: { minWidth: 76, paddingHorizontal: 12 },
+});

@@ -1,0 +1,178 @@
+import {
+  memo,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+} from 'react';
+import { KeyboardAvoidingView, ScrollView, useWindowDimensions, View } from 'react-native';
+import {
+  SafeAreaProvider,
+  SafeAreaView,
+  useSafeAreaFrame,
+  useSafeAreaInsets,
+} from 'react-native-safe-area-context';
+import { os } from '@/platform/os';
+import { focusForScreenReader } from '@/platform/screenReader';
+import { surface } from '@/platform/surface';
+import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { AppModal } from './AppModal';
+import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
+import { useLeavingModal } from './useLeavingModal';
+
+export interface BottomSheetHandle {
+  /** Closes the sheet and runs the next step once it is out of the way. */
+  close(then?: () => void): void;
+}
+
+export interface BottomSheetProps extends SheetHeaderProps {
+  ref?: Ref<BottomSheetHandle>;
+  isOpen: boolean;
+  /** The close button or the system's back was pressed: the owner sets `isOpen` to false. */
+  onClose: () => void;
+  children?: ReactNode;
+  /** On the desktop surface a centred dialog takes the sheet's place in a wide window. */
+  preferDialogOnWeb?: boolean;
+  /** Gets the focus in that dialog, in place of its close button. */
+  initialFocusRef?: RefObject<object | null>;
+  avoidKeyboard?: boolean;
+  /** False: the children fill the page from edge to edge, and bring their own list. */
+  scrolls?: boolean;
+  bodyBackgroundColor?: string;
+  /** Stays below the children. */
+  footer?: ReactNode;
+  /** Lies over the body and does not scroll, as a toast: the screen's own is beneath the sheet. */
+  overlay?: ReactNode;
+  /** Gets the screen reader back when the sheet closes. */
+  returnFocusRef?: RefObject<object | null>;
+}
+
+export function BottomSheet(props: BottomSheetProps) {
+  const { width } = useWindowDimensions();
+  const isDialog = surface === 'desktop' && props.preferDialogOnWeb && width >= 768;
+  return isDialog ? <SheetDialog {...props} /> : <FullScreenSheet {...props} />;
+}
+
+function SheetDialog(props: BottomSheetProps) {
+  const { ref, isOpen, onClose, title, initialFocusRef, returnFocusRef, children } = props;
+  const { headerLeft, headerRight } = props;
+  useImperativeHandle(ref, () => ({
+    close: (then) => {
+      onClose();
+      if (then) setTimeout(then);
+    },
+  }));
+  if (!isOpen) return null;
+  return (
+    <DesktopDialog
+      title={title ?? ''}
+      actions={
+        <>
+          {headerLeft}
+          {headerRight}
+        </>
+      }
+      onClose={onClose}
+      initialFocusRef={initialFocusRef}
+      returnFocusRef={returnFocusRef}
+    >
+      {children}
+      {props.footer}
+      {props.overlay}
+    </DesktopDialog>
+  );
+}
+
+function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
+  const { isOpen, onClose, title } = sheet;
+  const { isPresent, onDismiss, close } = useLeavingModal(isOpen, onClose);
+  const closeButtonRef = useRef<View>(null);
+  useScreenReaderFocus(isOpen, closeButtonRef, returnFocusRef);
+
+  useImperativeHandle(ref, () => ({ close }));
+
+  const initialMetrics = { insets: useSafeAreaInsets(), frame: useSafeAreaFrame() };
+  if (!isPresent) return null;
+  return (
+    <AppModal
+      visible={isOpen}
+      animationType="slide"
+      onClose={() => close()}
+      onDismiss={onDismiss}
+      aria-label={title}
+    >
+      <SafeAreaProvider initialMetrics={initialMetrics}>
+        <SheetPage {...sheet} onClose={() => close()} closeButtonRef={closeButtonRef} />
+      </SafeAreaProvider>
+    </AppModal>
+  );
+}
+
+interface SheetPageProps extends Omit<BottomSheetProps, 'ref' | 'returnFocusRef'> {
+  closeButtonRef: RefObject<View | null>;
+}
+
+/** While it slides away it keeps what it showed, even when its owner has already cleared that. */
+const SheetPage = memo(DrawnSheetPage, (_, next) => !next.isOpen);
+
+function DrawnSheetPage({
+  children,
+  avoidKeyboard = true,
+  scrolls = true,
+  bodyBackgroundColor,
+  footer,
+  overlay,
+  ...header
+}: SheetPageProps) {
+  const styles = useStyles();
+  return (
+    <SafeAreaView style={styles.page}>
+      <View accessibilityViewIsModal style={styles.page}>
+        <SheetHeader {...header} />
+        <KeyboardAvoidingView
+          behavior="padding"
+          enabled={avoidKeyboard && os !== 'ios'}
+          style={styles.page}
+        >
+          {scrolls ? (
+            <ScrollView
+              style={{ backgroundColor: bodyBackgroundColor }}
+              contentContainerStyle={styles.body}
+              keyboardShouldPersistTaps="handled"
+              automaticallyAdjustKeyboardInsets={avoidKeyboard}
+            >
+              {children}
+            </ScrollView>
+          ) : (
+            children
+          )}
+          {footer}
+        </KeyboardAvoidingView>
+        {overlay}
+      </View>
+    </SafeAreaView>
+  );
+}
+
+function useScreenReaderFocus(
+  isOpen: boolean,
+  closeButtonRef: RefObject<object | null>,
+  returnFocusRef: RefObject<object | null> | undefined,
+): void {
+  useEffect(() => {
+    if (!isOpen || !returnFocusRef) return;
+    const frame = requestAnimationFrame(() => focusForScreenReader(closeButtonRef.current));
+    return () => {
+      cancelAnimationFrame(frame);
+      requestAnimationFrame(() => focusForScreenReader(returnFocusRef.current));
+    };
+  }, [isOpen, closeButtonRef, returnFocusRef]);
+}
+
+const useStyles = themedStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.bg },
+  body: { paddingHorizontal: 16, paddingBottom: 16 },
+}));

@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+import { KeyboardAvoidingView, View } from 'react-native';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { DimmedModal } from './DimmedModal';
+
+interface Props {
+  title: string;
+  /** The system's back was pressed. */
+  onRequestClose(): void;
+  onPressBeside?(): void;
+  onShow?(): void;
+  testID?: string;
+  children: ReactNode;
+}
+
+/** A card with a title over the dimmed screen. It is open for as long as it is mounted. */
+export function CentredDialog({ title, testID, children, ...on }: Props) {
+  const styles = useStyles();
+  return (
+    <DimmedModal label={title} {...on}>
+      <KeyboardAvoidingView behavior="padding" style={styles.layer}>
+        <View accessibilityViewIsModal style={styles.card} testID={testID}>
+          <Text role="heading" step="navigationTitle">
+            {title}
+          </Text>
+          {children}
+        </View>
+      </KeyboardAvoidingView>
+    </DimmedModal>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  layer: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 20,
+    pointerEvents: 'box-none',
+  },
+  card: {
+    width: '100%',
+    maxWidth: 320,
+    flexShrink: 1,
+    padding: 20,
+    gap: 16,
+    borderRadius: 20,
+    backgroundColor: colors.groupedSurface,
+    boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
+  },
+}));

@@ -1,0 +1,128 @@
+import { type ReactNode, type Ref, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/theme/themedStyles';
+
+export interface SheetHeaderProps {
+  title?: string;
+  /** Drawn in place of the title's text. */
+  headerTitle?: ReactNode;
+  headerLeft?: ReactNode;
+  /** Stands before the close button. */
+  headerRight?: ReactNode;
+  closeButtonStyle?: 'text' | 'icon';
+  /** In place of "Close". */
+  closeLabel?: string;
+}
+
+interface Props extends SheetHeaderProps {
+  onClose: () => void;
+  closeButtonRef: Ref<View>;
+}
+
+export function SheetHeader({
+  title,
+  headerTitle,
+  headerLeft,
+  headerRight,
+  closeButtonStyle = 'text',
+  closeLabel,
+  onClose,
+  closeButtonRef,
+}: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+
+  // Both sides get the width that the wider one needs, which keeps the title in the middle.
+  const [sideWidth, setSideWidth] = useState(0);
+  const widenSides = ({ nativeEvent }: LayoutChangeEvent) =>
+    setSideWidth((width) => Math.max(width, nativeEvent.layout.width));
+
+  const hasOnlyCross = closeButtonStyle === 'icon' && !headerRight;
+  const titleView = headerTitle ?? (
+    <Text role="heading" numberOfLines={2} step="navigationTitle" centred>
+      {title}
+    </Text>
+  );
+  const controls = (
+    <View style={styles.controls} onLayout={widenSides}>
+      {headerRight}
+      <Pressable
+        ref={closeButtonRef}
+        role="button"
+        accessibilityLabel={closeLabel ?? t('close')}
+        onPress={onClose}
+        style={({ pressed }) => [styles.close, pressed && styles.pressed]}
+      >
+        {closeButtonStyle === 'icon' ? (
+          <Icon name="close" size={24} tone="secondary" />
+        ) : (
+          <Text tone="brand">{closeLabel ?? t('close')}</Text>
+        )}
+      </Pressable>
+    </View>
+  );
+
+  return (
+    <View style={styles.header}>
+      {headerLeft ? (
+        <>
+          <View style={[styles.side, { minWidth: sideWidth }]}>
+            <View onLayout={widenSides}>{headerLeft}</View>
+          </View>
+          <View style={styles.balancedTitle}>{titleView}</View>
+          <View style={[styles.side, styles.rightSide, { minWidth: sideWidth }]}>{controls}</View>
+        </>
+      ) : (
+        <>
+          <View style={[styles.centredTitle, hasOnlyCross && styles.wideTitle]}>{titleView}</View>
+          {controls}
+        </>
+      )}
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  header: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    paddingHorizontal: 8,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+  },
+  centredTitle: {
+    position: 'absolute',
+    left: 96,
+    right: 96,
+    top: 0,
+    bottom: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'box-none',
+  },
+  wideTitle: { left: 60, right: 60 },
+  balancedTitle: { flexShrink: 1, alignItems: 'center' },
+  side: { flexGrow: 1, flexBasis: 0, flexDirection: 'row' },
+  rightSide: { justifyContent: 'flex-end' },
+  controls: {
+    minWidth: 64,
+    flexShrink: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+  },
+  pressed: { backgroundColor: colors.surfaceHover },
+  close: {
+    minWidth: 48,
+    minHeight: 48,
+    paddingHorizontal: 8,
+    borderRadius: 12,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+}));

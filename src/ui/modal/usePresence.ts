@@ -1,0 +1,31 @@
+import { useCallback, useEffect, useState } from 'react';
+import { os } from '@/platform/os';
+import { useLatest } from '@/ui/useLatest';
+
+/** iOS and browsers say when a modal has left; Android doesn't, and there this is its animation. */
+const longestExit = os === 'ios' ? 1000 : 320;
+
+/**
+ * Keeps a modal mounted until it has left the screen, and mounts it anew for each opening: in a
+ * browser the one mounted last lies on top.
+ */
+export function usePresence(isOpen: boolean) {
+  const [isPresent, setIsPresent] = useState(isOpen);
+  if (isOpen && !isPresent) setIsPresent(true);
+
+  const latest = useLatest({ isOpen });
+
+  const onDismiss = useCallback(() => {
+    if (latest().isOpen) return;
+    setIsPresent(false);
+  }, [latest]);
+
+  const isLeaving = isPresent && !isOpen;
+  useEffect(() => {
+    if (!isLeaving) return;
+    const timer = setTimeout(onDismiss, longestExit);
+    return () => clearTimeout(timer);
+  }, [isLeaving, onDismiss]);
+
+  return { isPresent: isPresent || isOpen, onDismiss };
+}

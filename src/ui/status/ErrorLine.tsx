@@ -1,0 +1,28 @@
+import type { StyleProp, TextStyle } from 'react-native';
+import { Text } from '@/ui/Text';
+
+interface Props {
+  /** Nothing is drawn while it is empty. */
+  text: string | null | undefined;
+  centred?: boolean;
+  style?: StyleProp<TextStyle>;
+  testID?: string;
+}
+
+/** Says what went wrong, to screen readers too. */
+export function ErrorLine({ text, centred, style, testID }: Props) {
+  if (!text) return null;
+  return (
+    <Text
+      role="alert"
+      accessibilityLiveRegion="polite"
+      step="secondary"
+      tone="error"
+      centred={centred}
+      style={style}
+      testID={testID}
+    >
+      {text}
+    </Text>
+  );
+}

@@ -1,0 +1,21 @@
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { useTheme } from '@/ui/theme/theme';
+import { markColor, type Tone } from '@/ui/theme/tones';
+
+interface Props {
+  /** What the dot says to somebody who cannot see it. */
+  label: string;
+  size: number;
+  tone?: Tone;
+  style?: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+/** Says that something waits for the user or, in another tone, how a thing is doing. */
+export function StatusDot({ label, size, tone = 'error', style, testID }: Props) {
+  const backgroundColor = markColor(useTheme().colors, tone);
+  const look = { width: size, height: size, borderRadius: size / 2, backgroundColor };
+  return <View role="img" aria-label={label} testID={testID} style={[styles.dot, look, style]} />;
+}
+
+const styles = StyleSheet.create({ dot: { pointerEvents: 'none' } });

@@ -1,0 +1,112 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { AnimatedView, cssAnimation } from '@/platform/animatedView';
+import { useLatest } from '@/ui/useLatest';
+
+export type ToastType = 'error' | 'success' | 'info';
+export type ToastState = { message: string; type: ToastType } | null;
+
+/** The one toast of a screen: a new message takes the place of the old one. */
+export function useToast() {
+  const [toast, setToast] = useState<ToastState>(null);
+  const showToast = useCallback(
+    (message: string, type: ToastType = 'error') => setToast({ message, type }),
+    [],
+  );
+  const hideToast = useCallback(() => setToast(null), []);
+  return { toast, showToast, hideToast };
+}
+
+export interface ToastProps {
+  message: string;
+  visible: boolean;
+  type?: ToastType;
+  /** Called when the toast has faded out, not when a newer message interrupts it. */
+  onHide?: () => void;
+  /** How long it stays fully visible, in milliseconds. */
+  duration?: number;
+  textStyle?: Omit<TextStyle, 'color'>;
+}
+
+const fadeIn = 200;
+const fadeOut = 300;
+
+function fading(duration: number) {
+  const total = fadeIn + duration + fadeOut;
+  const at = (time: number) => `${(100 * time) / total}%` as const;
+  return cssAnimation({
+    animationName: {
+      '0%': { opacity: 0 },
+      [at(fadeIn)]: { opacity: 1 },
+      [at(fadeIn + duration)]: { opacity: 1 },
+      '100%': { opacity: 0 },
+    },
+    animationDuration: total,
+    animationFillMode: 'forwards',
+  });
+}
+
+export function Toast({
+  message,
+  visible,
+  type = 'error',
+  onHide,
+  duration = 2800,
+  textStyle,
+}: ToastProps) {
+  const comeAndGo = useMemo(() => fading(duration), [duration]);
+  const latestOnHide = useLatest(onHide);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message starts over
+  useEffect(() => {
+    if (!visible) return;
+    const end = setTimeout(() => latestOnHide()?.(), fadeIn + duration + fadeOut);
+    return () => clearTimeout(end);
+  }, [visible, message, duration, latestOnHide]);
+
+  if (!visible) return null;
+  const { text, ...pill } = schemes[type];
+  return (
+    <View style={styles.layer}>
+      <AnimatedView
+        key={message}
+        role="alert"
+        accessibilityLiveRegion="polite"
+        style={[styles.pill, pill, comeAndGo]}
+      >
+        <Text numberOfLines={2} style={[styles.text, textStyle, { color: text }]}>
+          {message}
+        </Text>
+      </AnimatedView>
+    </View>
+  );
+}
+
+/** The same in the light and the dark theme. */
+const schemes = {
+  error: { backgroundColor: '#fff1f2', borderColor: '#fecdd3', text: '#be123c' },
+  success: { backgroundColor: '#f0fdf4', borderColor: '#bbf7d0', text: '#15803d' },
+  info: { backgroundColor: '#eef2ff', borderColor: '#c7d2fe', text: '#4338ca' },
+};
+
+const styles = StyleSheet.create({
+  layer: {
+    position: 'absolute',
+    left: 24,
+    right: 24,
+    bottom: 96,
+    zIndex: 1000,
+    elevation: 1000,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  pill: {
+    maxWidth: 360,
+    paddingHorizontal: 18,
+    paddingVertical: 10,
+    borderRadius: 999,
+    borderWidth: StyleSheet.hairlineWidth,
+    boxShadow: '0px 6px 20px rgba(0, 0, 0, 0.10)',
+  },
+  text: { fontSize: 13, lineHeight: 18, fontWeight: '600', textAlign: 'center' },
+});
