@@ -34,7 +34,7 @@ const windows: Record<Surface, { width: number; height: number }> = {
 };
 
 export const bundleOf = (surface: Surface) =>
-  fileURLToPath(new URL(`../dist/${surface}`, import.meta.url));
+  fileURLToPath(new URL(`../../dist/${surface}`, import.meta.url));
 
 export type Stage = Awaited<ReturnType<typeof openStage>>;
 
