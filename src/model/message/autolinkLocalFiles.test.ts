@@ -9,6 +9,10 @@ describe('autolinkLocalFileReferencesInMarkdown', () => {
     ['see src/a.py.', 'see [src/a.py](<src/a.py>).'],
     ['src/a.py:7 src/b.py:7-9', '[src/a.py:7](<src/a.py:7>) [src/b.py:7-9](<src/b.py:7-9>)'],
     ['改了，/w/文档.md，完成', '改了，[/w/文档.md](</w/文档.md>)，完成'],
+    [
+      '已改（src/a.py:7）和“b/终稿（二）.md”！',
+      '已改（[src/a.py:7](<src/a.py:7>)）和“[b/终稿（二）.md](<b/终稿（二）.md>)”！',
+    ],
     ['C:\\w\\a.ts', '[C:\\\\w\\\\a.ts](<C:\\w\\a.ts>)'],
     ['a/b.json5 and a/b.jsonc', 'a/b.json5 and [a/b.jsonc](<a/b.jsonc>)'],
   ])('links %s', (text, expected) => {

@@ -3,6 +3,7 @@ import {
   isLocalResourceHref,
   parseLocalResourceLocation,
 } from '@/model/message/localResource';
+import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 import { maskMarkup } from '@/model/text/maskMarkup';
 
 const LINKED_EXTENSIONS =
@@ -15,11 +16,14 @@ const BARE_PATH = (() => {
   const extension = LINKED_EXTENSIONS.split(' ')
     .sort((a, b) => b.length - a.length)
     .join('|');
-  const opening = `(^|[\\s([{"'，。；：、])`;
+  const opening = `(^|[\\s([{"'${FULL_WIDTH_PUNCTUATION}])`;
   const root = '(?:[a-z]:[/\\\\]|~[/\\\\]|/|[a-z0-9._-]+[/\\\\])';
-  const rest = `[^\\s<>()[\\]{}"'，。；：、\\0]+`;
   const place = '(?::\\d+(?:[:-]\\d+)?)?';
-  const end = `(?=$|[\\s<>()[\\]{}"'，。；：、.,!?;])`;
+  const letter = `[^\\s<>()[\\]{}"'${FULL_WIDTH_PUNCTUATION}\\0]`;
+  // "报告（终稿）.docx" is one name, but the brackets of "（a.ts:7）" are none of the path's.
+  const mark = `(?<!\\.(?:${extension})${place})[${FULL_WIDTH_PUNCTUATION.replace(/[，。、；：]/g, '')}]`;
+  const rest = `(?:${letter}|${mark})+`;
+  const end = `(?=$|[\\s<>()[\\]{}"'${FULL_WIDTH_PUNCTUATION}.,!?;])`;
   return new RegExp(`${opening}(${root}${rest}\\.(?:${extension})${place})${end}`, 'gi');
 })();
 
