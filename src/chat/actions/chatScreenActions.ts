@@ -2,6 +2,7 @@ import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import type { ChatQueue } from '@/chat/sending/chatQueue';
 import type { ChatSender } from '@/chat/sending/chatSender';
+import { contentsOfMessage } from '@/chat/sending/composerContents';
 import type { ComposerDraft } from '@/chat/sending/composerDraft';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/message/attachment';
@@ -85,6 +86,12 @@ export function createChatScreenActions(
     /** The press on the status line of a message. */
     async handleResendPress(messageId: string): Promise<void> {
       if (refusesReadOnly()) return;
+      const pressed = useChatStore.getState().messages.find(({ id }) => id === messageId);
+      if (pressed?.status === 'error') {
+        // The machine is done with it, and would take it only as another message.
+        const besideDraft = contentsOfMessage(pressed);
+        return sender.handleSend({ besideDraft, bypassVoicePhaseGuard: true });
+      }
       const { isReachable, machineOffline } = session.getState();
       if (isReachable) return sender.handleResend(messageId);
       const reason = machineOffline ? 'machine_offline_error' : 'relay_not_connected_short';
@@ -99,8 +106,7 @@ export function createChatScreenActions(
         return;
       }
       void sender.handleSend({
-        textOverride: buildFileSelectionAiPrompt(request, language),
-        besideDraft: true,
+        besideDraft: { text: buildFileSelectionAiPrompt(request, language), attachments: [] },
         onTaken() {
           awaitsEdit = true;
           showToast(t('file_ai_sent', { name: request.filename }), 'success');

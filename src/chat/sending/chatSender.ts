@@ -21,7 +21,7 @@ import {
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
 import { areAllUploaded } from './chatSendParams';
-import { type ComposerContents, contentsOfMessage, NO_CONTENTS } from './composerContents';
+import { type ComposerContents, contentsOfMessage } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { type Attempt, deliverMessage } from './deliverMessage';
 
@@ -47,8 +47,8 @@ export interface SendOptions {
   /** Sent in place of the composer's text, with the composer's attachments. */
   textOverride?: string;
   bypassVoicePhaseGuard?: boolean;
-  /** The text goes by itself, and the composer keeps what stands in it. */
-  besideDraft?: boolean;
+  /** These go by themselves, and the composer keeps what stands in it. */
+  besideDraft?: ComposerContents;
   /** Called when the message is on its way, or waits for its machine. */
   onTaken?(): void;
 }
@@ -128,7 +128,7 @@ export function createChatSender(
 
   /** What would be sent now; nothing where something stands in the way. */
   function compose({ textOverride, bypassVoicePhaseGuard, besideDraft }: SendOptions) {
-    const { text, attachments: tasks } = besideDraft ? NO_CONTENTS : draft.contents();
+    const { text, attachments: tasks } = besideDraft ?? draft.contents();
     const typed = { text: textOverride ?? text, attachments: tasks };
     const attachments = tasks.map(({ id, progress, transferId, aborted, ...file }) => file);
     const content = composeAttachmentMessageContent(typed.text, attachments);

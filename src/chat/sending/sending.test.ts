@@ -132,6 +132,20 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
   });
 });
 
+it('a press on a message whose turn failed sends it anew, beside what is being typed', async () => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const chat = await open();
+  control.scriptReply(machineId, [{ do: 'fail', text: 'Out of memory' }]);
+  await chat.say('Go');
+  await until(() => userRows(chat).at(-1)?.status === 'error');
+  chat.draft.setText('And then');
+  await chat.actions.handleResendPress(userRows(chat).at(-1)?.id ?? '');
+  await until(() => received().length === 2);
+  await phone.idle();
+  expect([received(), chat.text()]).toEqual([['Go', 'Go'], 'And then']);
+  expect(userRows(chat).map(({ status }) => status)).toEqual(['sent', 'error', 'sent']);
+});
+
 it.each([4001, 1006])('a token that expires on the way holds nothing up (%i)', async (code) => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();
