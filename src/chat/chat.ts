@@ -53,7 +53,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const uploads = createChatUploads(ports.uploads);
   const draft = createComposerDraft(address, uploads);
   const history = createChatHistory(session, ports, (message) =>
-    draft.restoreFailedSend(contentsOfMessage(message)),
+    draft.restoreFailedSend(message.id, contentsOfMessage(message)),
   );
   const voice = createVoiceDraft(
     { sessionId },

@@ -84,7 +84,7 @@ export function createChatSender(
 
   function advance({ id }: Message, event: OutgoingMessageEvent, typed?: ComposerContents): void {
     advanceOutgoingMessage({ accountId, sessionId, id }, event, (message) =>
-      draft.restoreFailedSend(typed ?? contentsOfMessage(message)),
+      draft.restoreFailedSend(id, typed ?? contentsOfMessage(message)),
     );
   }
 
@@ -140,13 +140,13 @@ export function createChatSender(
 
   async function send(options: SendOptions): Promise<void> {
     if (!compose(options) || !(await ports.askConsent())) return;
-    // Should the app die, an older draft beside the message would not be known for its twin.
-    await draft.written();
+    const id = ports.newMessageId();
+    if (!options.besideDraft) await draft.leaveAs(id);
     // Once more: the person may have gone on typing, or have left.
     const composed = compose(options);
     if (!composed) return;
     const { typed, ...written } = composed;
-    const message = { id: ports.newMessageId(), ts: Date.now(), ...written };
+    const message = { id, ts: Date.now(), ...written };
 
     const { session, isReachable } = chat.getState();
     // It does not overtake those that wait here.

@@ -25,6 +25,7 @@ import {
   withoutMessage,
 } from './composerContents';
 
+/** The stored drafts have caught up with the composers, or cannot. */
 const written = () => flushChatDraftStorage().catch(() => {});
 
 export type ComposerDraft = ReturnType<typeof createComposerDraft>;
@@ -47,6 +48,7 @@ export function createComposerDraft(
   let known = toPersistedDraft(NO_CONTENTS);
   /** The stored draft is still the only copy on disk of the message that has left the composer. */
   let isOnlyCopy = false;
+  let moving: readonly string[] = [];
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
   let isShowing = false;
@@ -54,7 +56,7 @@ export function createComposerDraft(
 
   function write(draft: ComposerContents): void {
     known = toPersistedDraft(draft);
-    saveChatDraft(accountId, sessionId, known);
+    saveChatDraft(accountId, sessionId, { ...known, moving });
   }
 
   function save(): void {
@@ -91,8 +93,9 @@ export function createComposerDraft(
    */
   function dropUnsentMessages(): void {
     const stored = readStored();
+    const wereMoving = new Set(getChatDraft(accountId, sessionId)?.moving);
     const draft = getChatOutboundMessages(accountId, sessionId)
-      .filter(isUnacknowledged)
+      .filter((message) => wereMoving.has(message.id) && isUnacknowledged(message))
       .map(contentsOfMessage)
       .reduce(withoutMessage, stored);
     if (draft !== stored) saveChatDraft(accountId, sessionId, toPersistedDraft(draft));
@@ -108,8 +111,13 @@ export function createComposerDraft(
     ...readable(store),
     contents,
     setText,
-    /** Settles when the stored draft has caught up with the composer, or cannot. */
-    written,
+
+    /** A message is about to be made of it. Settles when the stored draft tells so, or cannot. */
+    async leaveAs(messageId: string): Promise<void> {
+      moving = [...moving, messageId];
+      save();
+      await written();
+    },
 
     /** What the text field reports. */
     change(nextValue: string): void {
@@ -127,6 +135,7 @@ export function createComposerDraft(
     take(sentText: string): () => Promise<void> {
       const taken = toPersistedDraft(contents());
       isOnlyCopy = true;
+      moving = [];
       show(NO_CONTENTS);
       pendingClearedValue = sentText;
       return async () => {
@@ -141,9 +150,10 @@ export function createComposerDraft(
     },
 
     /** Takes back a message that could not be sent, without losing what was typed since. */
-    restoreFailedSend(failed: ComposerContents): void {
+    restoreFailedSend(messageId: string, failed: ComposerContents): void {
       const merged = mergeFailedSend(failed, end ? (aside ?? contents()) : readStored());
       isOnlyCopy = false;
+      moving = [...moving, messageId];
       write(merged);
       replace(merged);
     },

@@ -213,6 +213,13 @@ describe('while the machine is offline', () => {
     expect(control.requests('chat.queue.delete')).toEqual([]);
   });
 
+  it('the same words may be typed again, and stay in the draft', async () => {
+    const { phone, chat, restart } = await start();
+    chat.draft.setText('two\n\nand more');
+    await phone.idle();
+    expect((await restart()).text()).toBe('two\n\nand more');
+  });
+
   it('one that is deleted as it is about to leave stays here', async () => {
     const { control, phone, chat, received, until } = await start();
     const release = phone.hold('sent', STATUS);

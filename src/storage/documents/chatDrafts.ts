@@ -11,6 +11,8 @@ import {
 export interface ChatDraft {
   text: string;
   attachments: StoredAttachment[];
+  /** Messages on their way out of the composer or back into it. Should the app die, it may hold them twice. */
+  moving?: string[];
 }
 
 function parseAttachment(value: unknown): StoredAttachment | null {
@@ -18,10 +20,14 @@ function parseAttachment(value: unknown): StoredAttachment | null {
   return attachment?.path && attachment.name && attachment.mimeType ? attachment : null;
 }
 
-const drafts = draftCache<ChatDraft>('vantorel:chatDrafts:v2', ({ text, attachments }) => ({
-  text: typeof text === 'string' ? text : '',
-  attachments: parseList(attachments, parseAttachment),
-}));
+const drafts = draftCache<ChatDraft>('vantorel:chatDrafts:v2', (fields) => {
+  const moving = parseList(fields.moving, (id) => (typeof id === 'string' ? id : null));
+  return {
+    text: typeof fields.text === 'string' ? fields.text : '',
+    attachments: parseList(fields.attachments, parseAttachment),
+    ...(moving.length > 0 && { moving }),
+  };
+});
 
 export const hydrateChatDraftStorage = drafts.hydrate;
 export const flushChatDraftStorage = drafts.flush;
@@ -35,7 +41,7 @@ export const clearAllChatDrafts = drafts.clear;
 export const saveChatDraft: (
   accountId: string,
   sessionId: string,
-  draft: { text: string; attachments: readonly Attachment[] },
+  draft: { text: string; attachments: readonly Attachment[]; moving?: readonly string[] },
 ) => void = drafts.save;
 
 export const getChatDraftPreview = (accountId: string, sessionId: string): string =>
