@@ -48,6 +48,9 @@ export interface ChatSessionContext {
 const UNLISTED_LOOK_MS = 2000;
 const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
 
+const isFinal = (error: unknown) =>
+  isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
+
 /** The session's record, the managed agent behind it and the room that it serves. */
 export function createChatSessionContext(
   { accountId, sessionId, workspaceRoomId, workspaceAgentIdentityId }: ChatAddress,
@@ -85,7 +88,7 @@ export function createChatSessionContext(
   /** Stored, because sending and the conversation's replica go by the local record. */
   async function fetchAndStore(isCurrent: () => boolean): Promise<Session | null> {
     const session = await ports.getSession(sessionId).catch((error) => {
-      if (isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN')) return null;
+      if (isFinal(error)) return null;
       throw error;
     });
     if (session?.id !== sessionId || session.deletedAt) return null;
@@ -113,17 +116,32 @@ export function createChatSessionContext(
     }
   }
 
-  /** Shows what the answer means, unless the returned function was called before it came. */
+  /** Asks until there is an answer, and shows it; the returned function ends that. */
   function ask(
     question: (isWanted: () => boolean) => Promise<Partial<ChatSessionContext>>,
     failed: Partial<ChatSessionContext>,
   ) {
     const questions = currentOnly();
     const isWanted = questions.begin();
-    void question(isWanted)
-      .catch(() => failed)
-      .then((change) => isWanted() && store.setState(change));
-    return questions.cancel;
+    let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+    async function attempt(failures: number): Promise<void> {
+      try {
+        const change = await question(isWanted);
+        if (isWanted()) store.setState(change);
+      } catch (error) {
+        if (!isWanted()) return;
+        store.setState(failed);
+        if (isFinal(error)) return;
+        nextTry = setTimeout(() => attempt(failures + 1), backoff(failures, FETCH_RETRY));
+      }
+    }
+
+    void attempt(0);
+    return () => {
+      questions.cancel();
+      clearTimeout(nextTry);
+    };
   }
 
   function loadProfile([agentId]: readonly [string | undefined]) {

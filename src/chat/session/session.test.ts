@@ -97,6 +97,26 @@ describe('a session that is in no list', () => {
   });
 });
 
+it('asks again for the agent and the room that the service did not name at first', async () => {
+  const { control, phone, open, addSession } = await startChatWorld();
+  const runtime = { machineId: HOME.machineId, runtimeAdapter: 'claude', workDir: '.' };
+  const agent = control.addAgent(HOME.userId, { ...runtime, displayName: 'Bo' });
+  addSession('agents', { agentIdentityId: agent.id });
+  await phone.idle();
+  for (const path of ['agents/*', 'rooms/session/*']) {
+    control.next(`GET /${path}`, { type: 'refuse', status: 503 });
+  }
+  const chat = await open('agents');
+  expect(chat.getState().runtimeLoadFailed).toBe(true);
+  control.clearRequests();
+  await phone.pass(2000);
+  expect(chat.getState()).toMatchObject({
+    managedAgentProfile: { displayName: 'Bo' },
+    runtimeLoadFailed: false,
+  });
+  expect(control.requests('GET /rooms/session/*')).toHaveLength(1);
+});
+
 it('knows who may write in a session, which no local record does, without asking', async () => {
   const { control, phone, open, addSession, restart } = await startChatWorld({ canManage: false });
   const owner = control.addAccount('+8613900000009', { name: 'Maya' });
