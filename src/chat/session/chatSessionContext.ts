@@ -48,8 +48,7 @@ export interface ChatSessionContext {
 const UNLISTED_LOOK_MS = 2000;
 const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
 
-const isFinal = (error: unknown) =>
-  isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
+const isFinal = (error: unknown) => isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
 
 /** The session's record, the managed agent behind it and the room that it serves. */
 export function createChatSessionContext(

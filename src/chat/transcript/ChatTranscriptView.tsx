@@ -11,6 +11,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
 import { useTheme } from '@/ui/theme/theme';
 import { useModelState } from '@/ui/useModel';
+import { loadPicture } from './loadPicture';
 
 export interface ChatTranscriptViewProps
   extends Pick<
@@ -86,10 +87,12 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
         onImageLongPress={offerImageOptions}
         onAttachmentPreviewRequest={async ({ path, mimeType }) => {
           if (!path) return null;
-          const { machineId, workDir } = chat.getState();
-          return ensureImageAttachmentPreview(machineId, {
-            path: resolveShownPath(path, workDir, messages),
-            mimeType: mimeType || 'image/png',
+          return loadPicture(chat.session, () => {
+            const { machineId, workDir } = chat.getState();
+            return ensureImageAttachmentPreview(machineId, {
+              path: resolveShownPath(path, workDir, messages),
+              mimeType: mimeType || 'image/png',
+            });
           });
         }}
       />

@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
 import {
   decorateMessagesWithWeChatRpaPendingReplies,
   summarizeWeChatRpaDeliveryNotice,
@@ -7,6 +8,7 @@ import {
 import { startChatWorld } from '@/chat/testing/startChatWorld';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { HOME } from '../../../local-service/server';
+import { loadPicture } from './loadPicture';
 import { presentAgentUpstreamError } from './presentAgentUpstreamError';
 import { withCachedPreviews } from './withCachedPreviews';
 
@@ -44,6 +46,19 @@ it('lays a thumbnail of the device over inline data, and leaves the rest alone',
     'same',
     'same',
   ]);
+});
+
+it('a picture that was asked for in vain comes when its machine does', async () => {
+  const chat = createStore(() => ({ isReachable: false }));
+  const load = vi.fn(async () => (chat.getState().isReachable ? 'blob:a' : null));
+  const picture = loadPicture(chat, load);
+  await expect.poll(() => load.mock.results).toHaveLength(1);
+  chat.setState({ isReachable: true });
+  expect(await picture).toBe('blob:a');
+
+  load.mockClear().mockResolvedValue(null);
+  expect(await loadPicture(chat, load), 'the machine has no such file').toBeNull();
+  expect(load).toHaveBeenCalledOnce();
 });
 
 it('marks the replies that wait for WeChat, the first of a key winning', () => {
