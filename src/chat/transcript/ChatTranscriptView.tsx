@@ -8,9 +8,9 @@ import { resolveShownPath } from '@/model/message/attachment';
 import { alert } from '@/platform/dialogs';
 import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { LoadState } from '@/ui/status/LoadState';
-import { Spinner } from '@/ui/status/Spinner';
 import { useTheme } from '@/ui/theme/theme';
 import { useModelState } from '@/ui/useModel';
+import { EmptyTranscript } from './EmptyTranscript';
 import { loadPicture } from './loadPicture';
 
 export interface ChatTranscriptViewProps
@@ -36,13 +36,7 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const { t } = useTranslation();
   const { colors, isDark } = useTheme();
   const shown = useModelState(chat.transcript);
-  const { loadingOlder, isStored } = useModelState(chat.history);
-  // A machine need not give its conversation to anybody but the session's owner.
-  const isToCome = useModelState(
-    chat.session,
-    ({ session, isReachable }) =>
-      isReachable && session?.userId === chat.session.accountId && !!session.visibleMessageCount,
-  );
+  const { loadingOlder } = useModelState(chat.history);
   const { pendingPresentationToken } = useModelState(chat.history.readMark);
   const toolCalls = useModelState(chat.session, ({ session }) => session?.activity?.toolCallCount);
   const { initialScrollPosition = chat.scroll.storedPosition } = page;
@@ -68,11 +62,7 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
           />
         </View>
       )}
-      {!isStored && isToCome && messages.length === 0 && (
-        <View style={styles.coming}>
-          <Spinner aria-label={t('loading')} testID="chat-history-coming" />
-        </View>
-      )}
+      <EmptyTranscript chat={chat} />
       <ChatWebView
         {...page}
         {...{ messages, runPhase, isLoading, loadingOlder, colors, isDark, initialScrollPosition }}
@@ -102,11 +92,4 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
 
 const styles = StyleSheet.create({
   failure: { padding: 16 },
-  coming: {
-    ...StyleSheet.absoluteFill,
-    zIndex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    pointerEvents: 'none',
-  },
 });

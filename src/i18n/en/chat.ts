@@ -6,6 +6,9 @@ export const chat = {
   chat_not_found_hint: 'It has been deleted, or it belongs to another account.',
   chat_session_unreachable: 'This conversation could not be loaded. Check your network.',
   chat_history_failed: 'The messages on this phone could not be read.',
+  chat_history_away:
+    'This conversation is still on its machine. It shows once that can be reached.',
+  chat_empty_hint: 'Send the first message to start the conversation.',
   back_to_projects_with_unread: 'Back to projects, {{count}} unread in other projects',
   scroll_to_bottom: 'Scroll to bottom',
   session_readonly_badge: 'Read-only',

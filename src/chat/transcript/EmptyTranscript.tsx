@@ -1,0 +1,48 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { Chat } from '@/chat/chat';
+import type { ChatFacts } from '@/chat/session/chatSession';
+import { LoadState } from '@/ui/status/LoadState';
+import { useModelState } from '@/ui/useModel';
+
+/** Stands in a conversation without messages: they are to come, or there are none yet. */
+export function EmptyTranscript({ chat }: { chat: Chat }) {
+  const { t } = useTranslation();
+  const { isStored } = useModelState(chat.history);
+  const { messages, isLoading, isTyping, loadFailed } = useModelState(chat.transcript);
+  const hasCards = useModelState(chat.queue, (queue) => queue.controllablePending.length > 0);
+  const reason = useModelState(chat.session, (facts) =>
+    reasonOf(facts, chat.session.accountId, isStored),
+  );
+  if (messages.length > 0 || isTyping || loadFailed || !reason) return null;
+  if (reason === 'new' && (isLoading || hasCards)) return null;
+  return (
+    <View style={styles.layer}>
+      {reason === 'coming' && <LoadState state="loading" testID="chat-history-coming" />}
+      {reason === 'away' && (
+        <LoadState state="offline" text={t('chat_history_away')} testID="chat-history-away" />
+      )}
+      {reason === 'new' && (
+        <LoadState
+          state="empty"
+          icon="chatbubble-ellipses-outline"
+          text={t('chat_empty_hint')}
+          testID="chat-empty"
+        />
+      )}
+    </View>
+  );
+}
+
+function reasonOf(facts: ChatFacts, accountId: string, isStored: boolean) {
+  const { session, sessionState, canManage, machineOffline, relayState } = facts;
+  if (!session) return sessionState === 'loading' && 'coming';
+  if (!session.visibleMessageCount && !session.lastUserMessageAt) return canManage && 'new';
+  // A machine need not give its conversation to anybody but the session's owner.
+  if (isStored || session.userId !== accountId) return false;
+  return machineOffline || relayState === 'disconnected' ? 'away' : 'coming';
+}
+
+const styles = StyleSheet.create({
+  layer: { ...StyleSheet.absoluteFill, zIndex: 1, pointerEvents: 'none' },
+});
