@@ -53,7 +53,7 @@ export function createScanVisit(host: ScanHost) {
   let hasLeft = false;
   /** A second try of the pairing code that the person has said yes to is not asked about. */
   let approvedToken: string | null = null;
-  const pairing = createPairingClaim(machineAccountClient.claimPair);
+  const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
   /** The codes that failed or were declined, and when the camera last saw one of them. */
   const held = { texts: new Set<string>(), seenAt: 0 };
 

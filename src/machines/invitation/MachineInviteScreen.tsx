@@ -16,6 +16,7 @@ import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { Button } from '@/ui/input/Button';
 import { InvitationBody } from '@/ui/status/InvitationBody';
+import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
@@ -34,13 +35,17 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
   const goBack = useGoBack();
   const { token = '' } = useLocalSearchParams<{ token?: string }>();
   const accountId = useAuthStore(({ isAuthenticated, user }) => isAuthenticated && user?.id);
-  const [state, { accept }] = useModel(
+  const [state, { start, accept }] = useModel(
     () =>
       createMachineInvitation(token, {
         ...machineAccountClient,
         isSignedIn: !!accountId,
         // The engine asks until a list has come; left alone, it would first wait for its next look.
-        reloadMachines: () => reloadMachines().catch(() => getSyncEngine()?.look()),
+        reloadMachines: () =>
+          reloadMachines().catch((error) => {
+            getSyncEngine()?.look();
+            throw error;
+          }),
         // The sign-in opens the invitation anew; this one must not stay beneath it.
         signIn: () =>
           router.replace({
@@ -52,12 +57,19 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
     [token, accountId, openMachine],
   );
 
+  const frame = {
+    header: <AppPageHeader title={t('machine_invite_title')} onBack={goBack} />,
+    testID: 'machine-invite-screen',
+  };
+  if (state.step === 'unanswered') {
+    return (
+      <Screen {...frame}>
+        <LoadState state="offline" text={t('spaces_manage_action_failed')} onRetry={start} />
+      </Screen>
+    );
+  }
   return (
-    <Screen
-      scrolls
-      header={<AppPageHeader title={t('machine_invite_title')} onBack={goBack} />}
-      testID="machine-invite-screen"
-    >
+    <Screen scrolls {...frame}>
       <InvitationBody icon="desktop-outline">
         {state.step === 'loading' ? (
           <Spinner />

@@ -79,15 +79,28 @@ test('whoever has left the screen is not pulled to the machine', async () => {
   expect(invitation.openMachine).not.toHaveBeenCalled();
 });
 
-test.each([
-  [PREVIEW, { machineName: { first: 'Mac' } }, BEN, 'machine_invite_unavailable'],
-  [REDEEM, { machineId: 7 }, BEN, 'machine_invite_unavailable'],
-  [REDEEM, {}, undefined, 'machine_invite_own'],
-])('%s altered by %j, for %s, ends in %s', async (call, answer, phone, error) => {
-  await signIn(phone);
-  service.control.next(call, { type: 'alter', answer });
+test('an own invitation is refused', async () => {
   const invitation = await open();
   await invitation.accept();
-  expect(invitation.getState()).toEqual({ step: 'failed', error });
-  expect(invitation.openMachine).not.toHaveBeenCalled();
+  expect(invitation.getState()).toEqual({ step: 'failed', error: 'machine_invite_own' });
+});
+
+test('an invitation of which the service says nothing is asked about again', async () => {
+  await signIn(BEN);
+  service.control.next(PREVIEW, { type: 'refuse', status: 503 });
+  const invitation = await open();
+  expect(invitation.getState()).toEqual({ step: 'unanswered' });
+  await invitation.start();
+  expect(invitation.getState().step).toBe('offered');
+});
+
+test('a share whose answer was lost opens its machine, at once or after a retry', async () => {
+  await signIn(BEN);
+  const invitation = await open();
+  service.control.next(REDEEM, { type: 'alter', answer: { machineId: 7 } });
+  service.control.next('GET /machines', { type: 'refuse' });
+  await invitation.accept();
+  expect(invitation.getState()).toEqual({ step: 'unanswered' });
+  await invitation.start();
+  expect(invitation.openMachine.mock.calls).toEqual([[HOME.machineId]]);
 });

@@ -1,7 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { apiErrorStatus, isDenied } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import type { Machine } from '@/model/machine/machine';
 import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
 
@@ -20,6 +21,8 @@ export function inviteErrorKey(failure: unknown) {
 
 export type MachineInvitationState =
   | { step: 'loading' }
+  /** The service has said nothing about the invitation, which may well be good. */
+  | { step: 'unanswered' }
   /** Without a preview: the service shows it only to those who are signed in. */
   | { step: 'offered' | 'accepting'; preview: MachineGrantPreview | null }
   | { step: 'failed'; error: ReturnType<typeof inviteErrorKey> };
@@ -28,7 +31,7 @@ export interface MachineInvitationCalls {
   isSignedIn: boolean;
   previewGrant(token: string): Promise<MachineGrantPreview>;
   redeemGrant(token: string): Promise<string>;
-  reloadMachines(): Promise<unknown>;
+  reloadMachines(): Promise<readonly Machine[]>;
   /** Leads to the sign-in, and from there back to this invitation. */
   signIn(): void;
   openMachine(machineId: string): void;
@@ -39,22 +42,43 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
   const store = createStore<MachineInvitationState>()(() => ({ step: 'loading' }));
   const show = (state: MachineInvitationState) => store.setState(state, true);
   const requests = currentOnly();
+  /** What the visitor has said yes to. */
+  let accepted: MachineGrantPreview | null = null;
+
+  /** Of a call whose answer was lost, only the list tells that it has worked. */
+  async function findAccepted(): Promise<Machine | undefined> {
+    if (!accepted) return undefined;
+    const { machineName, ownerName } = accepted;
+    const machines = await calls.reloadMachines().catch(() => []);
+    return machines.find(
+      (machine) => machine.name === machineName && (machine.ownerName ?? '') === ownerName,
+    );
+  }
+
+  async function fail(failure: unknown, isWanted: () => boolean): Promise<void> {
+    const error = isDenied(failure) ? inviteErrorKey(failure) : null;
+    const machine = !error || error === 'machine_invite_used' ? await findAccepted() : undefined;
+    if (!isWanted()) return;
+    if (machine) calls.openMachine(machine.id);
+    else show(error ? { step: 'failed', error } : { step: 'unanswered' });
+  }
+
+  async function start(): Promise<void> {
+    const isWanted = requests.begin();
+    show({ step: 'loading' });
+    try {
+      const preview = await calls.previewGrant(token);
+      if (isWanted()) show({ step: 'offered', preview });
+    } catch (error) {
+      const isKeptBack = !calls.isSignedIn && apiErrorStatus(error) === 401;
+      if (!isKeptBack) await fail(error, isWanted);
+      else if (isWanted()) show({ step: 'offered', preview: null });
+    }
+  }
 
   return {
     ...readable(store),
-
-    async start(): Promise<void> {
-      const isWanted = requests.begin();
-      const state = await calls.previewGrant(token).then(
-        (preview): MachineInvitationState => ({ step: 'offered', preview }),
-        (error): MachineInvitationState =>
-          !calls.isSignedIn && apiErrorStatus(error) === 401
-            ? { step: 'offered', preview: null }
-            : { step: 'failed', error: inviteErrorKey(error) },
-      );
-      if (isWanted()) show(state);
-    },
-
+    start,
     stop: requests.cancel,
 
     async accept(): Promise<void> {
@@ -62,6 +86,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
       if (state.step !== 'offered') return;
       if (!calls.isSignedIn) return calls.signIn();
       const isWanted = requests.begin();
+      accepted = state.preview;
       show({ ...state, step: 'accepting' });
       try {
         const machineId = await calls.redeemGrant(token);
@@ -69,7 +94,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
         await calls.reloadMachines().catch(() => {});
         if (isWanted()) calls.openMachine(machineId);
       } catch (error) {
-        show({ step: 'failed', error: inviteErrorKey(error) });
+        await fail(error, isWanted);
       }
     },
   };

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { readInvitationCode, readMachineCode } from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim, type MachineCodeCalls } from '@/machines/pairing/machineCodeClaim';
 import type { Machine } from '@/model/machine/machine';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 import { WEB_APP_URL } from '@/service/settings';
 
 const CODE = 'vt-abcd-efgh-ijkl';
@@ -73,6 +74,30 @@ test.each([
   await form.submit();
   expect(form.getState().error).toBeNull();
   expect(form.onConfirmed).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['the list has a machine more', 'desk', studio, { machineId: 'studio' }],
+  ['the only one that is new is shared', 'desk', { ...studio, role: 'granted' }, undefined],
+  ['nothing is new', 'studio', studio, undefined],
+])('when the answer to a claim is lost and %s', async (_, heldId, listed, confirmed) => {
+  const held = [{ id: heldId, agentList: [] } as unknown as Machine];
+  useMachinesStore.setState({ machines: held, remoteResolved: true });
+  const form = formWith(CODE);
+  form.claimPair.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  form.reloadMachines.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await form.submit();
+  expect(form.getState().error).toBe('machine_code_failed');
+
+  form.claimPair.mockRejectedValue({ status: 404 });
+  form.reloadMachines.mockImplementation(async () => {
+    // The engine may have been faster.
+    useMachinesStore.setState({ machines: [...held, listed as Machine] });
+    return [...held, listed as Machine];
+  });
+  await form.submit();
+  expect(form.onConfirmed.mock.lastCall?.[0]).toEqual(confirmed);
+  expect(form.getState().error).toBe(confirmed ? null : 'machine_code_failed');
 });
 
 test.each(['screen', 'account'])('a claim that outlasts its %s leads nowhere', async (gone) => {

@@ -53,7 +53,7 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
     confirmed: false,
     machines: null,
   }));
-  const pairing = createPairingClaim(calls.claimPair);
+  const pairing = createPairingClaim(calls);
   const reads = currentOnly();
   let hasLeft = false;
   const isHere = () => !hasLeft && calls.isCurrent();

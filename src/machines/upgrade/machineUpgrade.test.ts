@@ -164,6 +164,21 @@ test('a restart times out after ten minutes, however often it is reported', asyn
   expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_restart_timeout' });
 });
 
+test('an upgrade whose failure was never heard of can be retried after ten silent minutes', async () => {
+  const { model, press, step } = await open();
+  await press();
+  report({ state: 'downloading' });
+  await pass(599_999);
+  report({ state: 'downloading' });
+  await pass(599_999);
+  expect(step().kind).toBe('upgrading');
+  await pass(1);
+  expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_unknown_error' });
+  model.checkUpdate();
+  await pass();
+  expect(step().kind).toBe('ready');
+});
+
 test("when the last reports are lost, the machine's version ends the wait", async () => {
   report({ state: 'installing' });
   const { step } = await open();

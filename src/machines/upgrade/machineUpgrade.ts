@@ -11,7 +11,8 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-const RESTART_TIMEOUT_MS = 600_000;
+/** A report may be lost, so an upgrade that gets no further for this long is taken for failed. */
+const PATIENCE_MS = 600_000;
 /** Longer than the index takes to look at the machines again. */
 const SILENCE_MS = 60_000;
 
@@ -33,7 +34,7 @@ export type MachineUpgradeModel = ReturnType<typeof createMachineUpgrade>;
 export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   const store = createStore(() => UNOPENED);
   const requests = currentOnly();
-  let restartTimer: ReturnType<typeof setTimeout> | undefined;
+  let patience: ReturnType<typeof setTimeout> | undefined;
   let silenceTimer: ReturnType<typeof setInterval> | undefined;
   let endings: (() => void)[] = [];
   /** Null once it has failed. */
@@ -49,14 +50,12 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     if (after === before) return;
     store.setState(after);
 
-    if (after.reported !== before.reported) {
-      clearTimeout(restartTimer);
-      if (after.reported === 'restarting') {
-        restartTimer = setTimeout(() => dispatch({ type: 'restartTimedOut' }), RESTART_TIMEOUT_MS);
-      }
-    }
+    // A daemon that only says again that it restarts has got no further.
+    const isStillRestarting = [before, after].every(({ reported }) => reported === 'restarting');
+    if (!isStillRestarting) clearTimeout(patience);
     clearInterval(silenceTimer);
     if (after.step.kind === 'upgrading') {
+      if (!isStillRestarting) patience = setTimeout(dispatch, PATIENCE_MS, { type: 'timedOut' });
       silenceTimer = setInterval(lookAtVersion, SILENCE_MS, after.step.latest);
     }
     if (effect) void carryOut(effect);
@@ -121,7 +120,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     stop() {
       for (const end of endings.splice(0)) end();
       requests.cancel();
-      clearTimeout(restartTimer);
+      clearTimeout(patience);
       clearInterval(silenceTimer);
     },
 

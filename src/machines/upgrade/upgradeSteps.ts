@@ -21,7 +21,7 @@ type FailureKey =
  *                      └───── another major ───────┘
  *
  * A report of the daemon leads from anywhere to upgrading, success or failed. A lookup or request
- * that fails, a press while the machine is offline and a restart without end lead to failed.
+ * that fails, a press while the machine is offline and reports that stay away lead to failed.
  */
 export type MachineUpgradeStep =
   | { kind: 'checking'; toStart: boolean }
@@ -51,7 +51,7 @@ export type UpgradeEvent =
   | { type: 'callFailed'; text: string }
   | { type: 'reported'; record: MachineUpgradeState }
   | { type: 'fellSilent'; latest: string; version: string }
-  | { type: 'restartTimedOut' }
+  | { type: 'timedOut' }
   /** No report of the machine will arrive. */
   | { type: 'unobserved' };
 
@@ -123,9 +123,14 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
       return step.kind === 'upgrading' && event.version === event.latest
         ? to({ kind: 'success', from: upgrade.from, to: event.version })
         : [upgrade];
-    case 'restartTimedOut':
+    case 'timedOut': {
       if (step.kind !== 'upgrading') return [upgrade];
-      return [{ ...upgrade, step: failed('machine_upgrade_restart_timeout'), reported: null }];
+      const isRestarting = upgrade.reported === 'restarting';
+      const key = isRestarting
+        ? 'machine_upgrade_restart_timeout'
+        : 'machine_upgrade_unknown_error';
+      return [{ ...upgrade, step: failed(key), reported: null }];
+    }
     case 'unobserved':
       return step.kind === 'success' ? [upgrade] : to(failed('machine_upgrade_check_failed'));
   }

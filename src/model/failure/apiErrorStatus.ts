@@ -4,6 +4,12 @@ export function apiErrorStatus(error: unknown): number | undefined {
   return Number.isInteger(error.status) ? (error.status as number) : undefined;
 }
 
+/** The service said no. That it asks to wait, or took too long, is no answer. */
+export function isDenied(error: unknown): boolean {
+  const status = apiErrorStatus(error) ?? 0;
+  return status >= 400 && status < 500 && status !== 408 && status !== 429;
+}
+
 const STATUS_BY_CODE = { FORBIDDEN: 403, NOT_FOUND: 404 } as const;
 
 /** Errors of the desktop surface carry a code where those of the service carry a status. */

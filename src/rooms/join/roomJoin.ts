@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import type { InvitedRoom, RoomInvitationExchange } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
@@ -26,12 +26,6 @@ export interface RoomJoinState {
 
 export const mayJoin = ({ joinPolicy }: InvitedRoom, note: string): boolean =>
   joinPolicy === 'open' || (joinPolicy === 'approval' && !!note.trim());
-
-/** Being asked to wait, or having taken too long, says nothing about the invitation. */
-function isRefused(error: unknown): boolean {
-  const status = apiErrorStatus(error) ?? 0;
-  return status >= 400 && status < 500 && status !== 408 && status !== 429;
-}
 
 /** Turns an invitation into a membership, or into a request for one. */
 export function createRoomJoin(
@@ -67,7 +61,7 @@ export function createRoomJoin(
     const view = await client.exchange(invitation).then(
       viewOf,
       (error): RoomJoinView => ({
-        step: isRefused(error) ? 'unavailable' : 'unanswered',
+        step: isDenied(error) ? 'unavailable' : 'unanswered',
       }),
     );
     if (isWanted()) setState({ view });
@@ -102,7 +96,7 @@ export function createRoomJoin(
         publishRoomSyncRequest('tab-focused');
       } catch (error) {
         if (!isWanted()) return;
-        if (isRefused(error)) setState({ view: { step: 'unavailable' }, joining: false });
+        if (isDenied(error)) setState({ view: { step: 'unavailable' }, joining: false });
         else setState({ joinFailed: true, joining: false });
       }
     },
