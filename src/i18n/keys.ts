@@ -17,7 +17,7 @@ type Form<Text, Marks extends string = ''> = Text extends `${string}{{${infer Na
 type Forms = { [Key in keyof Catalog & keyof typeof en]: Form<Catalog[Key]> };
 
 /** Every key a screen can ask for. */
-export type MessageKey = keyof Forms;
+type MessageKey = keyof Forms;
 
 declare module 'i18next' {
   interface CustomTypeOptions {

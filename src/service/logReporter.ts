@@ -4,7 +4,7 @@ import { getServerUrl } from '@/service/http/serverAddress';
 export { reportLog };
 
 /** Unlike the HTTP API, logs skip the "/api" prefix only for a service on this very machine. */
-export function getLogBaseUrl(): string {
+function getLogBaseUrl(): string {
   const url = getServerUrl();
   const isLocal = url.startsWith('http://localhost') || url.startsWith('http://127.0.0.1');
   return isLocal ? url : `${url}/api`;

@@ -6,7 +6,7 @@ import type { KeyValueStore } from '@/platform/keyValue/types';
 export const CHAT_FONT_SIZE_KEY = 'vantorel:chat-font-size';
 export const DESKTOP_CHAT_FONT_SIZE_KEY = 'vantorel:desktop-chat-font-size';
 
-export interface ChatFontSnapshot {
+interface ChatFontSnapshot {
   size: ChatFontSize;
   /** The last change could not be stored; it holds until the app ends. */
   saveFailed: boolean;

@@ -8,7 +8,7 @@ import { HeadEllipsisText } from '@/ui/text/HeadEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ReasoningEffortChoice } from './reasoningEffortChoice';
 
-export interface ModelControl {
+interface ModelControl {
   label: string;
   /** False where the model is only shown. */
   canOpen: boolean;

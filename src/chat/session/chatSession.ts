@@ -21,7 +21,7 @@ import {
 import { describeChat } from './describeChat';
 
 /** How a surface reaches machines. */
-export interface MachineChannel {
+interface MachineChannel {
   /** Tells the state at once and at each change, until the returned function is called. */
   hold(machineId: string, onState: (state: RelayConnectionState) => void): () => void;
   send(machineId: string, frame: RelayRequestFrame): Promise<RelayResponseFrame>;

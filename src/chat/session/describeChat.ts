@@ -19,8 +19,6 @@ export interface ChatRecords {
   sessionOptions: AgentSessionOptions | null;
 }
 
-export type ChatDescription = ReturnType<typeof describeChat>;
-
 /** What a chat shows of its session, and what it sends with a message. */
 export function describeChat(records: ChatRecords, t: TFunction) {
   const { userId, session, machine, agentIdentityId, linkedRoomBinding: binding } = records;

@@ -29,8 +29,6 @@ export interface SessionActionPorts {
 
 const MODELS_WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
 
-export type ChatSessionActions = ReturnType<typeof createChatSessionActions>;
-
 /** What the details sheet and the model selector offer. */
 export function createChatSessionActions(
   chat: ChatSession,

@@ -30,7 +30,7 @@ export interface Transfer {
   timeoutMs: number;
 }
 
-export interface TransferFile {
+interface TransferFile {
   bytes: Uint8Array<ArrayBuffer>;
   mimeType: string;
   relativePath?: string;

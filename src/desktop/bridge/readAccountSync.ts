@@ -107,7 +107,7 @@ const readStatusFields = read.record<DesktopAccountStatus>({
   connectivity: read.needed(read.nullable(readConnectivity)),
 });
 
-export const readAccountStatus: read.Reader<DesktopAccountStatus> = (value) => {
+const readAccountStatus: read.Reader<DesktopAccountStatus> = (value) => {
   const status = readStatusFields(value);
   if (!status) return undefined;
   const { phase, connectivity } = status;

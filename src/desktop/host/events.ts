@@ -2,7 +2,7 @@ import type { DesktopAccountEventType } from '@/desktop/bridge/readAccountSync';
 import { createEventBus } from '@/model/screen/eventBus';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
-export interface HostEvent {
+interface HostEvent {
   revision: number;
   accountId: string | null;
   type: DesktopAccountEventType;

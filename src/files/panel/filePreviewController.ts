@@ -36,8 +36,6 @@ export interface FilePreviewState extends PreviewCacheEntry {
 const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '' };
 const CLOSED = { ...NOTHING, file: null, loading: false, draft: null };
 
-export type FilePreviewController = ReturnType<typeof createFilePreviewController>;
-
 /**
  * The file that is open in the panel. A file is read once, successfully or not, unless forced. An
  * answer goes into the cache under its own path, and shows only while that file is the open one.

@@ -37,8 +37,6 @@ export interface FolderListState extends Folders {
   selected: number;
 }
 
-export type FolderList = ReturnType<typeof createFolderList>;
-
 /** The folder that the file panel shows, flat or as a tree, in the machine's own order. */
 export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: () => string) {
   const store = createStore<FolderListState>()(() => ({

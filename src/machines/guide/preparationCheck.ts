@@ -18,8 +18,6 @@ export interface PreparationCheckCalls {
   subscribeAppActivity(listener: (activity: string) => void): () => void;
 }
 
-export type PreparationCheckModel = ReturnType<typeof createPreparationCheck>;
-
 /** Looks at a machine's agents again: when asked to, and once after each visit to a vendor's page. */
 export function createPreparationCheck(calls: PreparationCheckCalls) {
   const store = createStore<PreparationCheckState>()(() => ({

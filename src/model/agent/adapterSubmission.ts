@@ -2,7 +2,7 @@ export const ADAPTER_SUBMISSION_FILENAME = 'adapter.mjs';
 export const ADAPTER_SUBMISSION_CONTENT_TYPE = 'text/javascript; charset=utf-8';
 export const ADAPTER_SUBMISSION_MAX_BYTES = 262_144;
 
-export type AdapterSubmissionIssue =
+type AdapterSubmissionIssue =
   | 'binary_content'
   | 'credential_material'
   | 'environment_value'

@@ -15,7 +15,7 @@ export interface MachineAgentModel {
   defaultReasoningEffort?: string;
 }
 
-export type AcpCapability =
+type AcpCapability =
   | 'listSessions'
   | 'loadSession'
   | 'resumeSession'

@@ -41,7 +41,7 @@ export interface UserMessagePayload {
   attachments?: Attachment[];
 }
 
-export type ToolPayloadType = 'tool' | 'tool_use' | 'tool_result';
+type ToolPayloadType = 'tool' | 'tool_use' | 'tool_result';
 
 export interface ToolCallPayload {
   v: 1;
@@ -106,7 +106,7 @@ export interface ChannelDeliveryStatusPayload {
 /** Stands for a pending approval wherever a message is summarised. */
 export const APPROVAL_PREVIEW_TEXT = '需要用户确认';
 
-export const DEFAULT_PREVIEW_LENGTH = 160;
+const DEFAULT_PREVIEW_LENGTH = 160;
 
 const TOOL_TYPES: ReadonlySet<unknown> = new Set<ToolPayloadType>([
   'tool',

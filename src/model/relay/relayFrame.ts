@@ -24,10 +24,10 @@ export interface RelayEventFrame {
   traceId?: string;
 }
 
-export type RelayMachineFrame = RelayRequestFrame | RelayResponseFrame | RelayEventFrame;
+type RelayMachineFrame = RelayRequestFrame | RelayResponseFrame | RelayEventFrame;
 
 /** Wraps one frame of one machine on the shared socket. */
-export interface RelayRoutedFrame {
+interface RelayRoutedFrame {
   type: 'relay';
   machineId: string;
   frame: RelayMachineFrame;

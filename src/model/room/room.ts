@@ -7,7 +7,7 @@ import type { ReadList } from '@/model/read/answers';
  */
 export type RoomSequence = string;
 
-export type RoomStatus = 'active' | 'archived' | 'deleted';
+type RoomStatus = 'active' | 'archived' | 'deleted';
 export type RoomVisibility = 'private' | 'public_read';
 export type RoomJoinPolicy = 'open' | 'approval' | 'closed';
 export type RoomRole = 'owner' | 'admin' | 'member';

@@ -15,7 +15,7 @@ const ROOM_RELAY_EVENTS = [
 ] as const;
 
 /** The payload of a relay event about a room. */
-export interface RoomRelayEvent {
+interface RoomRelayEvent {
   event: (typeof ROOM_RELAY_EVENTS)[number];
   roomId: string;
   /** For example the membership that changed. */

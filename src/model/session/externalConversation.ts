@@ -9,7 +9,7 @@ export interface ExternalAttachment {
   availability?: unknown;
 }
 
-export interface ExternalMessage {
+interface ExternalMessage {
   senderName?: unknown;
   senderId?: unknown;
   text?: unknown;

@@ -1,4 +1,4 @@
-export interface RuntimeDuration {
+interface RuntimeDuration {
   count: number;
   /** Milliseconds, like `max`. */
   total: number;

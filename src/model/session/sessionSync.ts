@@ -60,8 +60,6 @@ export const SESSION_SYNC_ADVERTISED_CAPABILITIES = [
   ...SESSION_SYNC_ADDITIVE_CAPABILITIES,
 ] as const;
 
-export type SessionSyncCapability = (typeof SESSION_SYNC_ADVERTISED_CAPABILITIES)[number];
-
 export const SESSION_SYNC_EVENT_NAMES = [
   'session.index.updated',
   'session.body.delta',
@@ -103,9 +101,9 @@ export const SESSION_SYNC_REQUIRED_ACTIONS = [
   'stop',
 ] as const;
 
-export type SessionSyncRequiredAction = (typeof SESSION_SYNC_REQUIRED_ACTIONS)[number];
+type SessionSyncRequiredAction = (typeof SESSION_SYNC_REQUIRED_ACTIONS)[number];
 
-export interface PersonalSyncFailureFixture {
+interface PersonalSyncFailureFixture {
   id: string;
   /** The kind of inbound message in which the failure arrives. */
   ingress: string;

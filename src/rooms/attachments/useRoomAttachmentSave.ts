@@ -3,7 +3,7 @@ import { useModel } from '@/ui/useModel';
 import { type DownloadableAttachment, downloadRoomAttachment } from './roomAttachmentDownload';
 import { createRoomAttachmentSave } from './roomAttachmentSave';
 
-export interface RoomAttachmentSaveNotice {
+interface RoomAttachmentSaveNotice {
   text: string;
   tone: 'success' | 'error';
 }

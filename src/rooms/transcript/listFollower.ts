@@ -1,5 +1,5 @@
 /** Nearer than this to the newest end, a reader counts as following the conversation. */
-export const FOLLOWING_DISTANCE = 120;
+const FOLLOWING_DISTANCE = 120;
 /** In heights of the view, from the oldest end. */
 const OLDER_DISTANCE = 0.2;
 /** In heights of the view. A longer way would pass rows that have never been measured. */

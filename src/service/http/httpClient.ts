@@ -22,13 +22,13 @@ export interface ApiRequest {
 /** Gives the parsed JSON of a 2xx answer; `path` begins with "/" and carries its own query. */
 export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promise<T>;
 
-export interface RefreshAnswer {
+interface RefreshAnswer {
   token: string;
   refreshToken?: string;
   user?: AuthUser;
 }
 
-export interface AuthBinding {
+interface AuthBinding {
   getToken(): string | null;
   getRefreshToken(): string | null;
   getUser(): AuthUser | null;

@@ -10,7 +10,7 @@ import {
 } from './nativeRelease';
 import { formatPlainVersion, getOtaUpdateVersionLabel } from './versionLabels';
 
-export type AppUpdateStatus = AppUpdaterState['manualStatus'] | 'unsupported' | 'available';
+type AppUpdateStatus = AppUpdaterState['manualStatus'] | 'unsupported' | 'available';
 
 type Compatibility = Pick<RelayConnectivitySnapshot, 'phase' | 'reason' | 'closeReason'> | null;
 

@@ -11,7 +11,7 @@ import {
   qrLoginFailureCode,
 } from '@/service/sign-in/qrLogin';
 
-export type QrLoginFailure = { key: 'error_create_qr' } | { key: 'qr_login_failed'; code: string };
+type QrLoginFailure = { key: 'error_create_qr' } | { key: 'qr_login_failed'; code: string };
 
 /**
  * making ─▶ pending ─▶ scanned ─▶ confirmed: signed in

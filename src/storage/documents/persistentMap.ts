@@ -5,7 +5,7 @@ import { isRecord } from '@/model/value/isRecord';
 import { getItem, setItem } from '@/platform/keyValue';
 
 /** Gives the same document when it changes nothing. It may run again, over what was stored. */
-export type DocumentChange<Document> = (document: Document) => Document;
+type DocumentChange<Document> = (document: Document) => Document;
 
 export interface PersistentMap<Document> {
   /** Settles when the stored document is in memory, or when reading it has failed a few times. */

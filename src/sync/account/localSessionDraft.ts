@@ -5,7 +5,7 @@ import type { Session, SessionUserState } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 
 /** What the service needs to make a draft a session of its own. */
-export type LocalSessionCreateInput = ReturnType<typeof localSessionCreateInput>;
+type LocalSessionCreateInput = ReturnType<typeof localSessionCreateInput>;
 
 export interface LocalSessionPromoterDependencies {
   /** The local record; nothing when the session is gone. */

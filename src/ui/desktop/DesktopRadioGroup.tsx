@@ -6,7 +6,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
 import { nextChoiceIndex } from './menu/menuRules';
 
-export interface DesktopRadioOption<Id extends string> {
+interface DesktopRadioOption<Id extends string> {
   id: Id;
   label: string;
   detail?: string;

@@ -6,7 +6,7 @@ import { useModel } from '@/ui/useModel';
 const COPIED_FOR_MS = 1500;
 
 /** By the host, where it offers a clipboard. Fails when the text was not taken. */
-export async function copyOnDesktop(text: string): Promise<void> {
+async function copyOnDesktop(text: string): Promise<void> {
   const clipboard = getDesktopControlBridge()?.clipboard;
   if (!clipboard) return copyText(text);
   if (!(await clipboard.writeText(text))) throw new Error('The clipboard took nothing.');

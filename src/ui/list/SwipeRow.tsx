@@ -28,7 +28,7 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 import { useTheme } from '@/ui/theme/theme';
 import { useLatest } from '@/ui/useLatest';
 
-export interface SwipeAction {
+interface SwipeAction {
   name: string;
   label: string;
   destructive?: boolean;

@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { getColorScheme, subscribeColorScheme } from '@/platform/colorScheme';
 import { getItem, setItem } from '@/platform/keyValue';
 
-export type ThemeMode = 'light' | 'dark' | 'system';
+type ThemeMode = 'light' | 'dark' | 'system';
 
 export interface ThemeColors {
   /** Screens and sheets. */

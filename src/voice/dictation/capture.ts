@@ -1,7 +1,7 @@
 import type { VoiceMeter } from './voiceDraftState';
 
 /** What a capture has got: words that were recognised on the way, or a clip that nobody has heard. */
-export type Captured = { transcript: string } | { clip: Uint8Array };
+type Captured = { transcript: string } | { clip: Uint8Array };
 
 /** An open microphone. */
 export interface Capture {

@@ -50,7 +50,7 @@ export const DOC_SECTIONS = [
 ] as const;
 
 export type DocGroup = (typeof DOC_SECTIONS)[number];
-export type DocItem = DocGroup['items'][number];
+type DocItem = DocGroup['items'][number];
 export type DocKey = DocItem['key'];
 
 export const DESKTOP_STEPS: Row[] = [

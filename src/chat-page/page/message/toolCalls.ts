@@ -50,11 +50,7 @@ export function toolGroupHtml(
 }
 
 /** While a run lasts, its machine may know of more calls than have arrived. */
-export function toolGroupTitle(
-  calls: readonly unknown[],
-  active: boolean,
-  activeCount = 0,
-): string {
+function toolGroupTitle(calls: readonly unknown[], active: boolean, activeCount = 0): string {
   const count = active && activeCount > 0 ? activeCount : calls.length;
   return pageText(count === 1 ? 'oneTool' : 'toolGroupTools', { count });
 }

@@ -15,7 +15,7 @@ export interface AgentCatalogEntry {
   platforms?: string[];
 }
 
-export class DesktopMachineAgentsError extends DesktopHostError {
+class DesktopMachineAgentsError extends DesktopHostError {
   override name = 'DesktopMachineAgentsError';
 }
 

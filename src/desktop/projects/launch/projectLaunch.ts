@@ -48,7 +48,7 @@ export interface ProjectLaunchPorts {
   onLaunched(session: Session): void;
 }
 
-export const getDesktopLaunchAgents = (machine?: Pick<Machine, 'agentList'>): string[] =>
+const getDesktopLaunchAgents = (machine?: Pick<Machine, 'agentList'>): string[] =>
   filterAvailableAgentTypes(machine?.agentList ?? []).filter((type) => type !== 'pi');
 
 export const isMachineReachable = (machine?: Machine): machine is Machine =>

@@ -63,7 +63,7 @@ export type BodyPlanEvent =
   | { type: 'machineBack'; machineId: string }
   | { type: 'passEnded' };
 
-export type BodyPlanEffect =
+type BodyPlanEffect =
   /** The most urgent first. */
   { type: 'pull'; candidate: BodyReplicaCandidate } | { type: 'wake'; inMs: number };
 

@@ -6,7 +6,7 @@ import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import type { HighWatermark } from './bodyPlan';
 
 /** What both ends repeat in every frame of a stream, beside its generation. */
-export interface BodyStreamAddress extends PersonalSyncIdentity {
+interface BodyStreamAddress extends PersonalSyncIdentity {
   appInstallationId: string;
   streamId: string;
 }
