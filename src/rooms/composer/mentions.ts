@@ -9,6 +9,9 @@ const TRAILING_QUERY = /@([^\s@]*)$/;
 export const shouldOpenMentionPicker = (previous: string, next: string): boolean =>
   next.length > previous.length && next.endsWith('@') && !previous.endsWith('@');
 
+/** Chinese keyboards may type a full-width "＠", which is to lead to a member as well. */
+export const withPlainAt = (typed: string): string => typed.replace(/＠$/, '@');
+
 /** What has been typed behind the last "@"; null once a blank has ended it. */
 export const getMentionQuery = (text: string): string | null =>
   TRAILING_QUERY.exec(text)?.[1] ?? null;

@@ -81,7 +81,8 @@ afterEach(async () => {
 describe('mentions', () => {
   test('"@" opens the picker, and a double press on a row picks once', async () => {
     const composer = open();
-    composer.change('@');
+    // As a Chinese keyboard may type it.
+    composer.change('＠');
     expect(composer.getState().pickerOpen).toBe(true);
     composer.pickMention(BUILDER);
     composer.pickMention(BUILDER);
@@ -235,6 +236,21 @@ describe('sending', () => {
     expect([composer.text(), composer.strip()]).toEqual([left ?? '', []]);
     expect(getRoomDraft('me', 'room')?.text).toBe(left);
     expect(onSent).toHaveBeenCalledTimes(room === 'open' ? 1 : 0);
+  });
+
+  test('a dictation ends where the field is full', () => {
+    const stopRecording = vi.fn();
+    let hears: VoiceDraftTarget['onListeningTextChange'] = () => {};
+    const createDictation = (target: VoiceDraftTarget) => {
+      hears = target.onListeningTextChange;
+      return { start() {}, stop() {}, stopRecording } as unknown as VoiceDraft;
+    };
+    const composer = open({ createDictation });
+    hears('说'.repeat(40));
+    expect(stopRecording).not.toHaveBeenCalled();
+    hears('说'.repeat(41));
+    expect(composer.text()).toBe('说'.repeat(40));
+    expect(stopRecording).toHaveBeenCalledOnce();
   });
 
   test('a press during a dictation sends its last words too, and keys are ignored', async () => {

@@ -9,6 +9,7 @@ import {
   getMentionQuery,
   shouldOpenMentionPicker,
   type TextSelection,
+  withPlainAt,
 } from './mentions';
 import { type RoomComposerContents, standingMentions } from './roomComposerContents';
 import { createRoomComposerDraft } from './roomComposerDraft';
@@ -67,9 +68,14 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   const dictation = ports.createDictation({
     currentDraft: () => store.getState().text,
     subscribe: store.subscribe,
-    onListeningTextChange: (text) => write(text),
+    onListeningTextChange(text) {
+      const heard = withinLimit(text);
+      write(heard);
+      // Nobody is to go on speaking to a full field.
+      if (heard !== text) void dictation.stopRecording();
+    },
     onDraftReady(result) {
-      write(result.draft);
+      write(withinLimit(result.draft));
       ports.onDictated?.();
     },
   });
@@ -83,6 +89,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     isOpen() && canAddRoomAttachments(store.getState(), ports.situation().offline);
   const canSend = () =>
     isOpen() && roomSendBlockReason(store.getState(), ports.situation().offline) === null;
+
+  /** A mention may have led past the limit, and nothing that is added is to cut that off. */
+  const withinLimit = (text: string) =>
+    cutText(text, Math.max(ports.maxLength, store.getState().text.length));
 
   function write(text: string, more: Partial<RoomComposerState> = {}): void {
     const { mentions = store.getState().mentions } = more;
@@ -130,8 +140,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (phase() === 'listening') return;
       if (phase() === 'error') dictation.clearError();
       const { text } = store.getState();
-      // A mention or a dictation may have led past the limit, and a key must not cut that off.
-      const next = cutText(typed, Math.max(ports.maxLength, text.length));
+      const next = withinLimit(withPlainAt(typed));
       if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
       // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});

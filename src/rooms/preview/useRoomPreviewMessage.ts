@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useRef } from 'react';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { RoomMessage } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -40,7 +41,10 @@ export function useRoomPreviewMessage(
       isOutdated = false;
       try {
         const message = await resolve(accountId, roomId, latest);
-        if (phase === 'looking') setRoomBodyPreview(accountId, roomId, latest, message);
+        if (phase === 'looking') {
+          setRoomBodyPreview(accountId, roomId, latest, message);
+          scheduleNativeBadgeSync();
+        }
       } catch {
         const message = await findStoredRoomPreview(accountId, roomId, latest).catch(() => null);
         if (phase !== 'looking') return;

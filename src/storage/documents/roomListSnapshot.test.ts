@@ -115,6 +115,25 @@ test('a new message moves its room up once', () => {
   ]);
 });
 
+test('only what can be read is unread: not in a room that was left, nor notices alone', () => {
+  const unread = { unreadCount: 3, latestMessage: message('5') };
+  const rooms = [
+    room('r', unread),
+    room('left', { ...unread, membershipStatus: 'left' }),
+    room('silent', unread),
+  ];
+  const unreadIds = () =>
+    getRoomListSnapshot('me')?.rooms.flatMap(({ id, unreadCount }) => (unreadCount ? id : []));
+  setRoomListSnapshot('me', list(...rooms));
+  expect(unreadIds()).toEqual(['r', 'silent']);
+  setRoomBodyPreview('me', 'silent', message('5'), null);
+  expect(unreadIds()).toEqual(['r']);
+  setRoomListSnapshot('me', list(...rooms));
+  expect(unreadIds()).toEqual(['r']);
+  setRoomListSnapshot('me', list(room('silent', { ...unread, latestMessage: message('6') })));
+  expect(unreadIds()).toEqual(['silent']);
+});
+
 test('a remembered preview lasts as long as the newest message that it stands for', () => {
   setRoomListSnapshot('me', list(room('r')));
   setRoomBodyPreview('me', 'r', message('5'), message('4'));

@@ -52,10 +52,20 @@ export const getRoomListSnapshot = (
   accountId: string | null | undefined,
 ): RoomListSnapshot | null => (accountId && snapshots.get(accountId)) || null;
 
+/**
+ * Only what can be read is unread: whoever has left a room cannot report it as read, and where
+ * nobody has spoken yet there are notices alone.
+ */
+function isUnread(accountId: string, { id, ...room }: RoomSummary): boolean {
+  const isMember = (room.membershipStatus ?? 'active') === 'active';
+  const counts = isMember && (room.unreadCount ?? 0) > 0;
+  return counts && getRoomBodyPreview(accountId, id, room.latestMessage) !== null;
+}
+
 export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapshot): void {
   if (!accountId) return;
   const rooms = sortRoomListItems(
-    snapshot.rooms.map((room) => ({ ...room, unreadCount: (room.unreadCount ?? 0) > 0 ? 1 : 0 })),
+    snapshot.rooms.map((room) => ({ ...room, unreadCount: isUnread(accountId, room) ? 1 : 0 })),
   );
   snapshots.set(accountId, { ...snapshot, rooms });
   const listed = new Set(rooms.map((room) => room.id));
@@ -190,6 +200,7 @@ export function setRoomBodyPreview(
   const previews = bodyPreviews.get(accountId) ?? new Map<string, BodyPreview>();
   bodyPreviews.set(accountId, previews);
   previews.set(roomId, { madeFor: JSON.stringify(newest), message });
+  if (!message) changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
 }
 
 /** Undefined when nothing is remembered for this newest message. */
