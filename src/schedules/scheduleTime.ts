@@ -35,5 +35,9 @@ export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule):
 }
 
 /** A single time travels as ISO 8601; any other text is the service's to understand. */
-export const toTimeDescription = (typed: string): string =>
-  typed.replace(/^(\d{4}-\d\d-\d\d) /, '$1T').replace(/ ([+-]\d\d:\d\d)$/, '$1');
+export function toTimeDescription(typed: string): string {
+  // A Chinese keyboard writes full-width digits and colons.
+  const plain = typed.normalize('NFKC').trim();
+  const time = plain.replace(/^(\d{4}-\d\d-\d\d) /, '$1T').replace(/ ([+-]\d\d:\d\d)$/, '$1');
+  return time === plain ? typed : time;
+}

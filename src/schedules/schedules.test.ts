@@ -71,7 +71,7 @@ test('the time is sent only when it was changed, and then as ISO 8601', async ()
   expect(state().open).toBeNull();
 
   list.openTask(state().tasks[0] as Schedule);
-  list.edit({ time: '2031-04-01 08:00:00 -03:00' });
+  list.edit({ time: '2031-04-01 ０8：00：00 -03:00' });
   await list.save();
   expect(sent()[1]).toMatchObject({ version: 2, timeDescription: '2031-04-01T08:00:00-03:00' });
 });
