@@ -1,7 +1,9 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { TextInput, type TextInputProps, type TextStyle, View } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
+import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { withOpacity } from '@/ui/theme/withOpacity';
@@ -37,6 +39,7 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
   const { inputStyle, compact = false, desktop = false, ...input } = rest;
   const styles = useStyles();
   const { colors } = useTheme();
+  const { t } = useTranslation();
   const ownRef = useRef<TextInput>(null);
   const field = inputRef ?? ownRef;
   const [hasFocus, setHasFocus] = useState(false);
@@ -83,6 +86,11 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
         }}
         style={[styles.input, growsWithItsText, inputStyle, size]}
       />
+      {!!input.maxLength && input.value.length >= input.maxLength && (
+        <Text role="status" step="metadata" tone="secondary" style={styles.limit}>
+          {t('composer_full', { max: input.maxLength })}
+        </Text>
+      )}
       {menu ? <View style={styles.menu}>{menu}</View> : null}
       <View style={[styles.toolbar, desktop && styles.desktopToolbar]}>
         <View style={[styles.actions, styles.left]}>{leftActions}</View>
@@ -140,6 +148,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   },
   desktopFocused: { borderColor: colors.brand },
   menu: { marginVertical: 2 },
+  limit: { paddingHorizontal: 10 },
   input: {
     color: colors.text,
     paddingHorizontal: 10,
