@@ -132,7 +132,7 @@ export function createChatSender(
     const typed = { text: textOverride ?? text, attachments: tasks };
     const attachments = tasks.map(({ id, progress, transferId, aborted, ...file }) => file);
     const content = composeAttachmentMessageContent(typed.text, attachments);
-    if (!content || !chat.isShown() || !chat.identity()) return undefined;
+    if (!content || !chat.isShown()) return undefined;
     if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
     if (tasks.some(isUnfinished) || !areAllUploaded(attachments)) return undefined;
     return { typed, content, attachments };
@@ -149,8 +149,8 @@ export function createChatSender(
     const message = { id, ts: Date.now(), ...written };
 
     const { session, isReachable } = chat.getState();
-    // It does not overtake those that wait here.
-    const reachable = isReachable && !oldestWaiting();
+    // It does not overtake those that wait here. Right after a start the machine may not be known yet.
+    const reachable = isReachable && !!chat.identity() && !oldestWaiting();
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;
     if (!isAgentBusy) setDirect(message, true);

@@ -314,6 +314,20 @@ it('leaves no earlier state of its text behind, when the app dies right after a 
   }
 });
 
+it('waits for a machine that is not known yet', async () => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const { useMachinesStore } = phone.app;
+  const { machines } = useMachinesStore.getState();
+  useMachinesStore.setState({ machines: [] });
+  const chat = await open();
+  await chat.say('Go');
+  expect([chat.cards(), control.requests(ENQUEUE)]).toMatchObject([[{ text: 'Go' }], []]);
+  useMachinesStore.setState({ machines });
+  await phone.pass(3000);
+  await until(() => received().length);
+  expect([received(), chat.cards()]).toEqual([['Go'], []]);
+});
+
 it('ignores the echo of a sent text, and takes the same text when it is typed again', async () => {
   const chat = await (await startChatWorld()).open();
   await chat.say('1');
