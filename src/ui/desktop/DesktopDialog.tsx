@@ -1,10 +1,10 @@
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { Pressable, ScrollView, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
-import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { DesktopModalFrame } from './DesktopModalFrame';
 import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopDialogProps {
@@ -42,79 +42,52 @@ export function DesktopDialog({
   const requestClose = () => {
     if (!busy && !suspended) onClose();
   };
-  useEscapeKey(!suspended, requestClose, { includeEditable: true });
-  useReturnedFocus();
-  useWebModalFocus({
-    visible: true,
-    containerRef: card,
-    initialFocusRef: initialFocusRef ?? closeButton,
-    returnFocusRef,
-    suspended,
-  });
-
   return (
-    <Modal transparent animationType="none">
-      <View style={styles.layer}>
-        <View
-          aria-hidden
-          style={styles.backdrop}
-          onStartShouldSetResponder={() => true}
-          onResponderRelease={requestClose}
-        />
-        <View ref={card} role="dialog" aria-modal aria-label={title} style={styles.card}>
-          <View style={styles.header}>
-            <Text role="heading" step="desktop.dialogTitle" style={styles.title}>
-              {title}
-            </Text>
-            {busy ? (
-              <Text aria-live="polite" step="desktop.metadata" tone="secondary">
-                {t('desktop_dialog_busy')}
-              </Text>
-            ) : null}
-            <View style={styles.actions}>{actions}</View>
-            <Pressable
-              ref={closeButton}
-              role="button"
-              accessibilityLabel={t('close')}
-              accessibilityHint={busy ? t('desktop_dialog_busy') : undefined}
-              disabled={busy}
-              onPress={requestClose}
-              style={({ pressed }) => [
-                styles.close,
-                pressed && styles.pressed,
-                busy && styles.busy,
-              ]}
-            >
-              <Icon name="close" size={18} tone="secondary" />
-            </Pressable>
-          </View>
-          <ScrollView
-            style={styles.scroll}
-            contentContainerStyle={styles.body}
-            keyboardShouldPersistTaps="handled"
-          >
-            {children}
-          </ScrollView>
-        </View>
+    <DesktopModalFrame
+      label={title}
+      frameRef={card}
+      initialFocusRef={initialFocusRef ?? closeButton}
+      returnFocusRef={returnFocusRef}
+      suspended={suspended}
+      onEscape={requestClose}
+      onPressBeside={requestClose}
+      style={styles.card}
+    >
+      <View style={styles.header}>
+        <Text role="heading" step="desktop.dialogTitle" style={styles.title}>
+          {title}
+        </Text>
+        {busy ? (
+          <Text aria-live="polite" step="desktop.metadata" tone="secondary">
+            {t('desktop_dialog_busy')}
+          </Text>
+        ) : null}
+        <View style={styles.actions}>{actions}</View>
+        <Pressable
+          ref={closeButton}
+          role="button"
+          accessibilityLabel={t('close')}
+          accessibilityHint={busy ? t('desktop_dialog_busy') : undefined}
+          disabled={busy}
+          onPress={requestClose}
+          style={({ pressed }) => [styles.close, pressed && styles.pressed, busy && styles.busy]}
+        >
+          <Icon name="close" size={18} tone="secondary" />
+        </Pressable>
       </View>
-    </Modal>
+      <ScrollView
+        style={styles.scroll}
+        contentContainerStyle={styles.body}
+        keyboardShouldPersistTaps="handled"
+      >
+        {children}
+      </ScrollView>
+    </DesktopModalFrame>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
-  layer: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.18)' },
-  card: {
-    width: '100%',
-    maxWidth: desktopControlMetrics.dialogWidth,
-    maxHeight: '100%',
-    borderWidth: 1,
-    borderRadius: 12,
-    borderColor: colors.groupedSeparator,
-    backgroundColor: colors.bg,
-    overflow: 'hidden',
-    boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.16)',
-  },
+  card: { width: '100%', maxWidth: desktopControlMetrics.dialogWidth },
   header: {
     minHeight: 48,
     flexDirection: 'row',
