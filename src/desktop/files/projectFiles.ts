@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { getPreviewFileType, type PreviewFileType } from '@/files/preview/previewFileType';
+import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
 import { PROJECT_PREVIEW_MAX_BYTES } from '@/files/project-fs/decodeBase64Chunks';
 import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import {
@@ -25,9 +25,6 @@ import {
 } from './projectFilesUi';
 
 const CHUNK_BYTES = 262_144;
-
-/** These are drawn from their bytes; everything else is text. */
-const DRAWN: ReadonlySet<PreviewFileType> = new Set(['image', 'pdf', 'audio', 'video', 'unknown']);
 
 const IO_ERROR: ProjectFsRejection = {
   code: 'io_error',
@@ -218,7 +215,9 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       dispatch({ type: 'preview_ended', requestId, outcome });
     try {
       const whole = await readWhole(client, entry, isCurrent);
-      if (!DRAWN.has(getPreviewFileType(entry.name))) return end({ content: await whole.text() });
+      const type = getPreviewFileType(entry.name);
+      const isText = type !== 'unknown' && !isDrawnFromBytes(type);
+      if (isText) return end({ content: await whole.text() });
       if (!isCurrent()) return;
       bytesAddress = ports.addressOf(whole);
       end({ data: bytesAddress });

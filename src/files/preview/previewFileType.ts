@@ -71,3 +71,8 @@ export function getPreviewFileType(name: string): PreviewFileType {
 }
 
 export const getPreviewLanguage = (name: string): string => knownLanguage(name) ?? 'plaintext';
+
+const DRAWN: ReadonlySet<PreviewFileType> = new Set(['image', 'pdf', 'audio', 'video']);
+
+/** Drawn or played from the file's bytes; the others are shown as their text. */
+export const isDrawnFromBytes = (type: PreviewFileType): boolean => DRAWN.has(type);

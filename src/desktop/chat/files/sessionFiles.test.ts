@@ -85,7 +85,8 @@ test.each([
   ['more.txt', text(524_289), { error: 'File too large to preview (512.0 KB)' }],
   ['more.png', text(600_000), { data: btoa('a'.repeat(600_000)) }],
   ['中文.txt', new TextEncoder().encode('你好'), { content: '你好' }],
-  ['gbk.txt', Uint8Array.of(0xc4, 0xe3), { error: expect.stringMatching('Unable to open') }],
+  ['report.pdf', Uint8Array.of(0xc4, 0xe3), { data: 'xOM=' }],
+  ['gbk.txt', Uint8Array.of(0xc4, 0xe3), { error: expect.stringMatching('Cannot preview') }],
 ])('%s is shown whole or not at all', async (name, bytes, shown) => {
   contents[`/code/${name}`] = bytes;
   const { files, preview } = openFiles();

@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import type { PreviewFile } from '@/files/panel/filePreviewController';
-import { isImageFile } from '@/files/transfer/fileNames';
+import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
@@ -25,7 +25,7 @@ import {
 export interface DesktopFilePreviewState {
   file: PreviewFile;
   content: string | null;
-  /** A picture, in base64. */
+  /** The bytes of what is drawn from them, in base64. */
   data: string | null;
   loading: boolean;
   error: string;
@@ -125,17 +125,21 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
   }
 
   async function read(file: PreviewFile, isCurrent: () => boolean) {
-    const isImage = isImageFile(file.name);
+    const isDrawn = isDrawnFromBytes(getPreviewFileType(file.name));
     const bytes = await readDesktopSessionFilePreview(
       scope,
       file.path,
-      isImage
+      isDrawn
         ? DESKTOP_SESSION_FILE_IMAGE_PREVIEW_MAX_BYTES
         : DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES,
       isCurrent,
     );
-    if (isImage) return { ...NOTHING, data: bytesToBase64(bytes) };
-    return { ...NOTHING, content: new TextDecoder('utf-8', { fatal: true }).decode(bytes) };
+    if (isDrawn) return { ...NOTHING, data: bytesToBase64(bytes) };
+    try {
+      return { ...NOTHING, content: new TextDecoder('utf-8', { fatal: true }).decode(bytes) };
+    } catch {
+      return { ...NOTHING, error: t('preview_not_supported') };
+    }
   }
 
   async function open(file: PreviewFile): Promise<void> {
