@@ -100,7 +100,10 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   const { page, control } = await openRoom(20, 'Builder');
   const input = at(page, 'desktop-room-message-input');
   const messages = () => sent(control, 'POST /rooms/team/messages');
-  await input.click();
+  await at(page, 'desktop-room-more').focus();
+  // Author and copy button of the newest message alone.
+  for (let n = 0; n < 3; n++) await page.keyboard.press('Tab');
+  expect(await input.evaluate((field) => field === document.activeElement)).toBe(true);
   const keyboard = await page.context().newCDPSession(page);
   const compose = (text: string) =>
     keyboard.send('Input.imeSetComposition', { text, selectionStart: 2, selectionEnd: 2 });

@@ -11,6 +11,7 @@ import {
 import type { RoomMessage } from '@/model/room/room';
 import { DESKTOP_CHAT_READABLE_WIDTH } from '@/ui/desktop/workspaceMetrics';
 import { useLatest } from '@/ui/useLatest';
+import { keepOneTabStop, stepBetweenRows } from './rowTabStop';
 import { heightBetween, RowHeights, type RowSpan, rowsFromEnd, rowsWithin } from './timelineRows';
 import { type TimelinePosition, TimelineScroller } from './timelineScroller';
 
@@ -128,12 +129,19 @@ export function DesktopRoomMessageTimeline(props: Props) {
     frame.addEventListener('scroll', scrolled, { passive: true });
     frame.addEventListener('scrollend', rested);
     frame.addEventListener('wheel', taken, { passive: true });
+    const pressed = ({ key }: KeyboardEvent) => {
+      if (key === 'Tab') keepOneTabStop(frame, [...(list.current?.children ?? [])]);
+    };
+    document.addEventListener('keydown', pressed, { capture: true });
+    column.addEventListener('keydown', stepBetweenRows);
     return () => {
       cancelAnimationFrame(report);
       resizes.disconnect();
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);
       frame.removeEventListener('wheel', taken);
+      document.removeEventListener('keydown', pressed, { capture: true });
+      column.removeEventListener('keydown', stepBetweenRows);
     };
   }, [latest]);
   // After each drawing, whatever it has changed.
