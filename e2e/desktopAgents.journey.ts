@@ -51,7 +51,7 @@ test('unsaved changes hold every way out; a deletion ends on the list', async ()
     control.addAgentToRoom(userId, 'a', 'room', 'auto_follow');
   });
   await at(page, 'desktop-agent-room-room').waitFor();
-  await at(page, 'desktop-room-tabs').getByText('Launch (2)').waitFor();
+  await at(page, 'desktop-room-agent-tabs').getByText('Launch (2)').waitFor();
   await at(page, 'desktop-agent-edit').click();
   const name = at(page, 'desktop-agent-displayName');
   await name.fill('Lovelace');

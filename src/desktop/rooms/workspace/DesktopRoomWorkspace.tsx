@@ -61,7 +61,7 @@ export function DesktopRoomWorkspace(props: Props) {
             {...keepsWindow}
             {...{ onKeyDown }}
             style={styles.tabs}
-            testID="desktop-room-tabs"
+            testID="desktop-room-agent-tabs"
           >
             {!isSplit && (
               <DesktopRoomTab
