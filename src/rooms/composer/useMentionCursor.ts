@@ -1,7 +1,8 @@
-import { type RefObject, useEffect } from 'react';
+import type { RefObject } from 'react';
 import type { TextInput } from 'react-native';
 import { usePresence } from '@/ui/modal/usePresence';
 import type { RoomComposerModel, RoomComposerState } from './roomComposerModel';
+import { usePlacedCursor } from './usePlacedCursor';
 
 /**
  * Puts the cursor behind a new mention once the picker has gone: one that is still leaving would take
@@ -14,11 +15,6 @@ export function useMentionCursor(
 ) {
   const picker = usePresence(state.pickerOpen);
   const selection = picker.isPresent ? undefined : state.selection;
-  useEffect(() => {
-    if (!selection) return;
-    input.current?.focus();
-    const frame = requestAnimationFrame(composer.cursorPlaced);
-    return () => cancelAnimationFrame(frame);
-  }, [selection, input, composer]);
+  usePlacedCursor(input, selection, composer);
   return { picker, selection };
 }

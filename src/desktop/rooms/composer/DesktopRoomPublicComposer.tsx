@@ -1,4 +1,4 @@
-import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef } from 'react';
+import { type Ref, type RefObject, useImperativeHandle, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type TextInput, View } from 'react-native';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
@@ -25,6 +25,7 @@ import {
   roomReadOnlyKey,
   roomSendBlockReason,
 } from '@/rooms/composer/roomComposerRules';
+import { usePlacedCursor } from '@/rooms/composer/usePlacedCursor';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import {
   DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
@@ -98,12 +99,7 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
   useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
 
   const input = useRef<TextInput>(null);
-  useEffect(() => {
-    if (!selection) return;
-    input.current?.focus();
-    const frame = requestAnimationFrame(composer.cursorPlaced);
-    return () => cancelAnimationFrame(frame);
-  }, [selection, composer]);
+  usePlacedCursor(input, selection, composer);
 
   const { dictation } = composer;
   const dictated = useDictatedInput(dictation, input);
