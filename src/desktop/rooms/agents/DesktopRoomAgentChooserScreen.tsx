@@ -4,6 +4,7 @@ import { useAccountId } from '@/agents/agentPorts';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import type { RoomMember } from '@/model/room/room';
 import { createAgentChoice } from '@/rooms/agents/choose/agentChoice';
+import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -13,7 +14,6 @@ import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
-import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 
@@ -69,16 +69,7 @@ export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIden
             <DesktopRow
               key={agent.id}
               label={agent.displayAlias}
-              leading={
-                <RoomIdentityAvatar
-                  agent
-                  size={32}
-                  name={agent.displayAlias}
-                  avatar={agent.avatar}
-                  ownerAvatar={agent.ownerAvatar}
-                  ownerName={agent.ownerDisplayName}
-                />
-              }
+              leading={<MemberAvatar member={agent} size={32} />}
               onPress={() => open(agent)}
               testID={`desktop-agent-choice-${agent.agentIdentityId}`}
             />

@@ -2,9 +2,9 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, ScrollView, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
-import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
@@ -71,7 +71,7 @@ interface OptionProps {
 function MentionOption({ member, active, onPress }: OptionProps) {
   const { t } = useTranslation();
   const styles = useStyles();
-  const { id, displayAlias: name, avatar, ownerAvatar, ownerDisplayName } = member;
+  const { id, displayAlias: name } = member;
   const isAgent = member.principalType === 'agent';
   const participation = getRoomMemberParticipation(member);
   const status = participation && t(`spaces_agent_status_${participation}`);
@@ -90,17 +90,19 @@ function MentionOption({ member, active, onPress }: OptionProps) {
         active && styles.active,
       ]}
     >
-      <RoomIdentityAvatar
-        {...{ name, avatar, ownerAvatar }}
-        agent={isAgent}
-        ownerName={ownerDisplayName}
-        size={24}
-      />
+      <MemberAvatar member={member} size={24} />
       <Text step="desktop.body" numberOfLines={1} style={styles.name}>
         {name}
         {isAgent ? ' · AI' : ''}
       </Text>
-      {status && <RoomAgentStatusLabel desktop participation={participation} label={status} />}
+      {status && (
+        <RoomAgentStatusLabel
+          desktop
+          participation={participation}
+          label={status}
+          style={styles.status}
+        />
+      )}
     </Pressable>
   );
 }
@@ -142,5 +144,7 @@ const useStyles = themedStyles((colors) => ({
   agent: { paddingLeft: 30 },
   lit: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.brandLight },
-  name: { flex: 1, minWidth: 0 },
+  name: { flexShrink: 1, minWidth: 0 },
+  // It has what the name leaves, and at least its icon.
+  status: { flexGrow: 1, flexBasis: 22, minWidth: 22, justifyContent: 'flex-end' },
 }));

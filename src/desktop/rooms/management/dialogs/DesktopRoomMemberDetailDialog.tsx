@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
-import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
@@ -23,14 +23,7 @@ export function DesktopRoomMemberDetailDialog({ member, members, onClose }: Prop
     <DesktopDialog title={member.displayAlias} onClose={onClose}>
       <View role="group" style={styles.content} testID={`desktop-room-member-detail-${member.id}`}>
         <View style={styles.identity}>
-          <RoomIdentityAvatar
-            size={52}
-            name={member.displayAlias}
-            avatar={member.avatar}
-            agent={isAgent}
-            ownerAvatar={member.ownerAvatar}
-            ownerName={member.ownerDisplayName}
-          />
+          <MemberAvatar member={member} size={52} />
           <Text step="desktop.body" tone="secondary">
             {t(isAgent ? 'spaces_member_kind_agent' : `spaces_role_${member.role}`)}
           </Text>

@@ -6,10 +6,10 @@ import {
   type DesktopRoomMemberRow,
 } from '@/desktop/rooms/management/roomPermissions';
 import type { RoomMember } from '@/model/room/room';
+import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 
 interface Props {
   accountId: string;
@@ -50,16 +50,7 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
         label={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
         detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
         accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
-        leading={
-          <RoomIdentityAvatar
-            size={isAgent ? 28 : 36}
-            name={displayAlias}
-            avatar={member.avatar}
-            agent={isAgent}
-            ownerAvatar={member.ownerAvatar}
-            ownerName={ownerDisplayName}
-          />
-        }
+        leading={<MemberAvatar member={member} size={isAgent ? 28 : 36} />}
         chevron={!isRemovable}
         trailing={isRemovable && <View style={styles.removalSpace} />}
         onPress={() => onSelect(member)}

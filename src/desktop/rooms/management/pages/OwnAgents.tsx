@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import type { RoomMember } from '@/model/room/room';
+import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
-import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 
 interface Props {
   agents: readonly RoomMember[];
@@ -38,16 +38,7 @@ export function OwnAgents({ agents, onAdd, onOpen }: Props) {
           <DesktopRow
             key={agent.id}
             label={agent.displayAlias}
-            leading={
-              <RoomIdentityAvatar
-                agent
-                size={32}
-                name={agent.displayAlias}
-                avatar={agent.avatar}
-                ownerAvatar={agent.ownerAvatar}
-                ownerName={agent.ownerDisplayName}
-              />
-            }
+            leading={<MemberAvatar member={agent} size={32} />}
             trailing={
               participation && (
                 <RoomAgentStatusLabel
