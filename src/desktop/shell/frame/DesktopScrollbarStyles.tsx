@@ -4,14 +4,18 @@ import { useTheme } from '@/ui/theme/theme';
 const LISTS = ['desktop-sidebar-navigation-list', 'desktop-room-public-messages'];
 const TABS = '[data-testid="desktop-room-agent-tabs"]';
 
-/** Thin scroll bars for the long lists. A system that forces its own colours keeps its own bars. */
+/**
+ * Thin scroll bars for the long lists, and the brand's colour around whatever has the keyboard and
+ * names no other. A system that forces its own colours keeps them.
+ */
 export function DesktopScrollbarStyles() {
-  const { isDark } = useTheme();
+  const { colors, isDark } = useTheme();
   const tint = isDark ? '220, 225, 235' : '85, 95, 110';
   const bars = (part: string) =>
     LISTS.map((list) => `[data-testid="${list}"]::-webkit-scrollbar${part}`).join(', ');
   const rules = `
 @media (forced-colors: none) {
+  :where(:focus-visible) { outline-color: ${colors.brand}; }
   ${bars('')} { width: 6px; height: 6px; }
   ${bars('-track')} { background: transparent; }
   ${bars('-thumb')} { border-radius: 6px; background: rgba(${tint}, 0.28); }
