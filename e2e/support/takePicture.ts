@@ -4,8 +4,8 @@ import type { Control } from '../../local-service/control';
 import type { Opening, Stage } from './stage';
 
 export interface Shot extends Opening {
-  /** Pressed in turn before the picture is taken: test ids, labels or texts. */
-  presses?: string[];
+  /** Taken in turn before the picture: `press=` a test id, label or text, or `type=<test id>:<text>`. */
+  steps?: string[];
   type?: 'png' | 'webp';
 }
 
@@ -31,7 +31,7 @@ const watchDatabase = `
   };`;
 
 /** Opens the demo and gives its picture once it has settled, with what the looker should know. */
-export async function takePicture(stage: Stage, { presses = [], type = 'png', ...opening }: Shot) {
+export async function takePicture(stage: Stage, { steps = [], type = 'png', ...opening }: Shot) {
   const notes = new Set<string>();
   const unanswered = new Set<Request>();
   const { page, control, url } = await stage.openApp({
@@ -52,14 +52,20 @@ export async function takePicture(stage: Stage, { presses = [], type = 'png', ..
   };
 
   await settle();
-  for (const name of presses) {
-    await press(page, name);
+  for (const step of steps) {
+    await take(page, step);
     await settle();
   }
   const shown = page.url().slice(url.length);
   if (shown.split('?')[0] !== opening.path?.split('?')[0]) notes.add(`It shows ${shown}`);
   const quality = type === 'webp' ? 80 : undefined;
   return { picture: await page.screenshot({ type, quality }), notes: [...notes] };
+}
+
+async function take(page: Page, step: string): Promise<void> {
+  const [, input, text] = /^type=([^:]+):(.*)$/s.exec(step) ?? [];
+  if (input !== undefined) await page.getByTestId(input).fill(text ?? '');
+  else await press(page, step.replace(/^press=/, ''));
 }
 
 async function press(page: Page, name: string): Promise<void> {

@@ -8,6 +8,7 @@ export const usage = `npm run screenshots <route> … [word] …
   360x640                     sizes of the window
   signed-out
   press=<test id or text>     pressed before the picture is taken, in turn
+  type=<test id>:<text>       typed, in the same turn
 
 Several words of a kind give a picture each. Without any word: the pictures of the
 README and of the guide.`;
@@ -20,18 +21,18 @@ const kinds = [
   ['theme', (word) => word === 'light' || word === 'dark', 'light'],
 ];
 
-const isPress = (word) => word.startsWith('press=');
+const isStep = (word) => /^(press|type)=/.test(word);
 
 /** One shot for each combination that the words after the command name. */
 export function shotsOf(given) {
   const words = given.flatMap((word) => (word === 'all' ? ['zh', 'en', 'light', 'dark'] : word));
   const unknown = words.find(
-    (word) => word !== 'signed-out' && !isPress(word) && !kinds.some(([, is]) => is(word)),
+    (word) => word !== 'signed-out' && !isStep(word) && !kinds.some(([, is]) => is(word)),
   );
   if (unknown !== undefined) throw new Error(`"${unknown}" is none of these:\n\n${usage}`);
 
-  const presses = words.filter(isPress).map((word) => word.slice('press='.length));
-  let shots = [{ signedIn: !words.includes('signed-out'), presses }];
+  const steps = words.filter(isStep);
+  let shots = [{ signedIn: !words.includes('signed-out'), steps }];
   for (const [kind, is, otherwise] of kinds) {
     const named = [...new Set(words.filter(is))];
     const values = named.length > 0 ? named : [otherwise];
@@ -39,7 +40,8 @@ export function shotsOf(given) {
   }
   return shots.map(({ size, ...shot }) => {
     const [width, height] = size?.split('x').map(Number) ?? [];
-    const scene = [shot.path === '/' ? 'home' : shot.path, ...presses, !shot.signedIn && 'out'];
+    const pressed = steps.map((step) => step.replace(/^press=|^type=.*/, ''));
+    const scene = [shot.path === '/' ? 'home' : shot.path, ...pressed, !shot.signedIn && 'out'];
     const looks = [shot.surface, size, shot.language, shot.theme];
     return { ...shot, width, height, name: `${slug(scene)}.${slug(looks)}` };
   });
