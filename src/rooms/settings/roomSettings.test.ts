@@ -76,6 +76,22 @@ describe('loading', () => {
     expect(settings.getState()).toEqual(loaded);
   });
 
+  test('a page in front hears of who joins, and one that is covered does not', async () => {
+    const { settings, control, apply } = await open();
+    const leave = settings.focus();
+    await expect.poll(() => settings.getState().members.length).toBe(2);
+    apply('Cleo');
+    control.approveJoinRequests('r');
+    const event = 'room.membership.updated';
+    const tell = () => publishRoomRelayEvent({ event, payload: { event, roomId: 'r' } });
+    tell();
+    await expect.poll(() => settings.getState().members.length).toBe(3);
+    leave();
+    control.clearRequests();
+    tell();
+    expect(control.requests('GET *')).toEqual([]);
+  });
+
   test('a load that was on its way does not undo a change', async () => {
     const { settings, ports, info, room } = await open(STORED);
     await settings.start();

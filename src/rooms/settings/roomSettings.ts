@@ -3,10 +3,12 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { keepingHeld } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { orHeld } from '@/model/value/deepEqual';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
+import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import type { RoomPagePorts } from './roomPagePorts';
 
 export interface RoomSettingsState {
@@ -77,7 +79,12 @@ export function createRoomSettings(roomId: string, ports: Ports) {
     start: showStored,
     stop: loads.cancel,
     load,
-    focus: () => void load(),
+    focus(): () => void {
+      void load();
+      return subscribeRoomEvents((news) => {
+        if (tellsOfRoom(news, roomId)) void load();
+      });
+    },
 
     changeRoom(patch: RoomPatch): void {
       const { room } = getState();

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { keepingHeld } from '@/model/read/answers';
 import type { Room, RoomMember } from '@/model/room/room';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
@@ -15,6 +15,7 @@ import {
   type StoredRoomStore,
   storeFetchedRoom,
 } from '@/rooms/storedRoom';
+import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import {
   isRoomAccountForbidden,
   isRoomAccountNotFound,
@@ -38,22 +39,6 @@ export interface RoomWorkspaceData {
   /** The service has answered, or failed to: there is nothing better to wait for. */
   hasAsked: boolean;
   loadState: 'loading' | 'ready' | 'unavailable' | 'failed';
-}
-
-function concernsRoom(news: RoomBusEvent, roomId: string): boolean {
-  switch (news.event) {
-    // What happened while the relay was away has left no event.
-    case 'room.sync.request':
-      return true;
-    case 'room.replica.updated':
-      return news.roomId === null || news.roomId === roomId;
-    case 'room.updated':
-    case 'room.membership.updated':
-    case 'room.binding.updated':
-      return news.roomId === roomId;
-    default:
-      return false;
-  }
 }
 
 /** A room and its members: from the list, then the store, then the service. The newest load counts. */
@@ -135,7 +120,7 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
       end = endAll(
         loads.cancel,
         () => retry.reset(),
-        subscribeRoomEvents((news) => concernsRoom(news, roomId) && void load()),
+        subscribeRoomEvents((news) => tellsOfRoom(news, roomId) && void load()),
         followListedRoom(listed, shown.getState, (isOutdated) => isOutdated && void load()),
       );
     },

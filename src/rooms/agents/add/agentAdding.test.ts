@@ -122,14 +122,15 @@ test('an answer that proves nothing is a failure, and the retry finds the agent 
 });
 
 test('a failure goes once its agent is found in the room, and stays until then', async () => {
-  const { adding, tap, control } = await open();
+  const { adding, tap, control, phone } = await open();
   tap('a');
   control.next(BIND, { type: 'refuse' });
   await adding.submit();
   await adding.show();
   expect(adding.getState().error).toBe('add');
+  // The room's event tells of it.
   control.addAgentToRoom(HOME.userId, 'a', ROOM, 'auto_follow');
-  await adding.show();
+  await phone.idle();
   expect(adding.getState().error).toBeNull();
 });
 

@@ -3,10 +3,13 @@ import type { Agent } from '@/model/agent/agent';
 import { currentOnly } from '@/model/async/currentOnly';
 import { keepingHeld } from '@/model/read/answers';
 import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import { newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
+import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 import { bindRoomAgent, isRelayConnected, reconnectRelay } from './bindRoomAgent';
 import {
@@ -179,13 +182,20 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
 
     start(): void {
       let wasConnected = isRelayConnected(ports);
-      end = ports.runtime.subscribeConnectivity((snapshot) => {
-        const isConnected = snapshot?.phase === 'connected';
-        if (isConnected && !wasConnected && getState().error === 'connectivity') {
-          setState({ error: null });
-        }
-        wasConnected = isConnected;
-      });
+      end = endAll(
+        ports.runtime.subscribeConnectivity((snapshot) => {
+          const isConnected = snapshot?.phase === 'connected';
+          if (isConnected && !wasConnected && getState().error === 'connectivity') {
+            setState({ error: null });
+          }
+          wasConnected = isConnected;
+        }),
+        subscribeRoomEvents((news) => {
+          const { loading, addingId, error } = getState();
+          const isAtRest = !loading && !addingId && error !== 'load';
+          if (isAtRest && tellsOfRoom(news, roomId)) void load({ quiet: true });
+        }),
+      );
     },
     stop(): void {
       end?.();
