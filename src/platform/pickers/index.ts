@@ -3,6 +3,7 @@ import {
   launchImageLibraryAsync,
   type MediaType,
   requestMediaLibraryPermissionsAsync,
+  UIImagePickerPreferredAssetRepresentationMode,
 } from 'expo-image-picker';
 import { runtimePlatform } from '@/platform/os';
 
@@ -73,6 +74,8 @@ async function chooseMedia(
     mediaTypes,
     allowsMultipleSelection,
     quality,
+    // An iPhone's own pictures are HEIC, which neither browsers nor most agents can read.
+    preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
     // Otherwise one video that an iPhone keeps only in its cloud fails the whole pick.
     shouldDownloadFromNetwork: true,
   });

@@ -5,6 +5,7 @@ const device = vi.hoisted(() => ({ runtimePlatform: '', assets: [] as object[] }
 vi.mock('@/platform/os', () => device);
 vi.mock('expo-document-picker', () => ({}));
 vi.mock('expo-image-picker', () => ({
+  UIImagePickerPreferredAssetRepresentationMode: {},
   requestMediaLibraryPermissionsAsync: async () => ({ granted: true }),
   launchImageLibraryAsync: async () => device,
 }));
