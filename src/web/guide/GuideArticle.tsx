@@ -8,14 +8,10 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { pageTypography } from '@/web/frame/pageTypography';
 import { WebLink } from '@/web/frame/WebLink';
 import { ARTICLES, GROUP_INTRODUCTIONS } from '@/web/guide/articles';
-import { DOC_SECTIONS, type DocKey } from '@/web/guide/docsTables';
+import { DOC_SECTIONS } from '@/web/guide/docsTables';
 import { GuideBlock } from '@/web/guide/GuideBlock';
 import { WidePicture } from '@/web/guide/GuidePictures';
-
-export interface GuideActions {
-  onOpen(key: DocKey): void;
-  onDownload(): void;
-}
+import type { GuideActions } from '@/web/guide/lists';
 
 /** The whole text. What is highlighted beside it changes as it scrolls, and does not redraw it. */
 export const GuideArticle = memo(function GuideArticle(actions: GuideActions) {

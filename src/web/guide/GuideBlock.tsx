@@ -7,9 +7,16 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { pageTypography } from '@/web/frame/pageTypography';
 import type { Block } from '@/web/guide/articles';
 import { CodeBlock } from '@/web/guide/CodeBlock';
-import type { GuideActions } from '@/web/guide/GuideArticle';
 import { PictureRow, WidePicture } from '@/web/guide/GuidePictures';
-import { Cards, InstallMethods, List, Overview, Steps, Terms } from '@/web/guide/lists';
+import {
+  Cards,
+  type GuideActions,
+  InstallMethods,
+  List,
+  Overview,
+  Steps,
+  Terms,
+} from '@/web/guide/lists';
 import { SupportContact } from '@/web/guide/SupportContact';
 
 export function GuideBlock({ block, onOpen, onDownload }: GuideActions & { block: Block }) {

@@ -8,8 +8,12 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { pageTypography } from '@/web/frame/pageTypography';
 import { WebLink } from '@/web/frame/WebLink';
 import type { DocKey, Row, Term } from '@/web/guide/docsTables';
-import type { GuideActions } from '@/web/guide/GuideArticle';
 import { DOC_ITEMS } from '@/web/guide/sections';
+
+export interface GuideActions {
+  onOpen(key: DocKey): void;
+  onDownload(): void;
+}
 
 function Words({ row: [title, text] }: { row: Row }) {
   const { t } = useTranslation();

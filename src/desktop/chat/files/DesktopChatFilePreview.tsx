@@ -1,5 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import type {
+  FileSelectionAiRequest,
+  FileSelectionQuoteRequest,
+} from '@/chat/actions/fileSelectionTexts';
 import { linkedFile } from '@/files/panel/linkedFile';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
@@ -9,17 +13,20 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { tint } from '@/ui/theme/tones';
 import { useModelState } from '@/ui/useModel';
-import type { DesktopChatFileWorkspaceProps } from './DesktopChatFileWorkspace';
 import { DesktopFilesHeader } from './DesktopFilesHeader';
 import { DesktopFileToolbarButton } from './DesktopFileToolbarButton';
 import { SelectionActions } from './selection/SelectionActions';
 import type { DesktopFilePreviewState, SessionFiles } from './sessionFiles';
 
-interface Props
-  extends Pick<
-    DesktopChatFileWorkspaceProps,
-    'onInsertRef' | 'onSelectionAiAction' | 'onSelectionQuoteAction' | 'onClose'
-  > {
+export interface FileActions {
+  /** A chat beside the files takes references, quotes and tasks from them. */
+  onInsertRef?(path: string): void;
+  onSelectionAiAction?(request: FileSelectionAiRequest): void;
+  onSelectionQuoteAction?(request: FileSelectionQuoteRequest): void;
+  onClose(): void;
+}
+
+interface Props extends FileActions {
   files: SessionFiles;
   preview: DesktopFilePreviewState;
   onBack(): void;

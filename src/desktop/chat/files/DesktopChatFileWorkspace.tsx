@@ -1,9 +1,5 @@
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
-import type {
-  FileSelectionAiRequest,
-  FileSelectionQuoteRequest,
-} from '@/chat/actions/fileSelectionTexts';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import { i18n } from '@/i18n/setup';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -14,11 +10,11 @@ import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-import { DesktopChatFilePreview } from './DesktopChatFilePreview';
+import { DesktopChatFilePreview, type FileActions } from './DesktopChatFilePreview';
 import { DesktopFileBrowser, fileRowTestId } from './DesktopFileBrowser';
 import { createSessionFiles } from './sessionFiles';
 
-export interface DesktopChatFileWorkspaceProps {
+interface Props extends FileActions {
   /** Empty when the session has none. */
   machineId: string;
   sessionId: string;
@@ -26,15 +22,10 @@ export interface DesktopChatFileWorkspaceProps {
   previewRequest: FilePreviewRequest | null;
   /** Raised when the files may have changed. */
   refreshRevision?: number;
-  /** A chat beside the files takes references, quotes and tasks from them. */
-  onInsertRef?(path: string): void;
-  onSelectionAiAction?(request: FileSelectionAiRequest): void;
-  onSelectionQuoteAction?(request: FileSelectionQuoteRequest): void;
-  onClose(): void;
 }
 
 /** The files of a session's directory, to be read and saved. */
-export function DesktopChatFileWorkspace(props: DesktopChatFileWorkspaceProps) {
+export function DesktopChatFileWorkspace(props: Props) {
   const { machineId, sessionId, workDir, previewRequest, refreshRevision = 0, onClose } = props;
   const styles = useStyles();
   const accountId = useAuthStore((state) => state.user?.id ?? '');

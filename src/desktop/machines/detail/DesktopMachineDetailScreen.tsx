@@ -18,7 +18,7 @@ import {
   resolveDesktopMachineDetailSurface,
   resolveDesktopMachineUpdateOwner,
 } from './detailRules';
-import { ConfirmMachineDialog, RenameMachineDialog } from './MachineDialogs';
+import { ConfirmMachineDialog, type MachineDialog, RenameMachineDialog } from './MachineDialogs';
 import { MachineSections } from './MachineSections';
 import { useMachineCommands } from './useMachineCommands';
 
@@ -27,8 +27,6 @@ export function DesktopMachineDetailScreen() {
   const accountId = useAuthStore(({ user }) => user?.id);
   return <DesktopMachineDetail key={`${accountId}:${machineId}`} machineId={machineId} />;
 }
-
-export type MachineDialog = 'rename' | 'pause' | 'remove' | 'upgrade';
 
 function DesktopMachineDetail({ machineId }: { machineId: string }) {
   const { t } = useTranslation();

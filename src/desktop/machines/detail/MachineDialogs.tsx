@@ -8,6 +8,8 @@ import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 
+export type MachineDialog = 'rename' | 'pause' | 'remove' | 'upgrade';
+
 interface Common {
   machineName: string;
   pending: boolean;

@@ -10,8 +10,8 @@ import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import { ClientVersionSection } from './ClientVersionSection';
-import type { MachineDialog } from './DesktopMachineDetailScreen';
 import { DesktopMachineResourcesSection } from './DesktopMachineResourcesSection';
+import type { MachineDialog } from './MachineDialogs';
 
 interface Props {
   machine: Machine;
