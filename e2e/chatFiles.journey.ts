@@ -55,6 +55,18 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   await at(page, 'session-files').click();
   await at(page, 'file-entry-notes').waitFor();
   expect(await at(page, 'file-entry-env').count()).toBe(0);
+
+  await button(page, 'Rename notes').click();
+  await at(page, 'file-rename-input').fill('ideas');
+  await at(page, 'file-rename-confirm').click();
+  await at(page, 'file-entry-ideas').click();
+  await at(page, 'file-entry-n-md').click();
+  await at(page, 'file-preview-edit').click();
+  await at(page, 'file-preview-draft').fill('# Ideas');
+  await page.keyboard.press('Escape');
+  await button(page, 'Continue editing').click();
+  await at(page, 'file-preview-save-markdown').click();
+  await preview.getByRole('heading', { name: 'Ideas' }).waitFor();
 });
 
 test('with the machine offline the drawer stays shut, and says why', async () => {

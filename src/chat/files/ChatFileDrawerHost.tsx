@@ -1,14 +1,14 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, useWindowDimensions } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { FilePanel, type FilePanelProps } from '@/files/panel/FilePanel';
+import { FilePanel, type FilePanelHandle, type FilePanelProps } from '@/files/panel/FilePanel';
 import { AppModal } from '@/ui/modal/AppModal';
 import { useTheme } from '@/ui/theme/theme';
 
-interface Props extends Omit<FilePanelProps, 'presentation'> {
+interface Props extends Omit<FilePanelProps, 'ref' | 'presentation'> {
   isOpen: boolean;
   /** Drawn above the panel: the chat's own toast would lie beneath it. */
   children?: ReactNode;
@@ -32,7 +32,8 @@ export function ChatFileDrawerHost(props: Props) {
   return isPresent ? <Drawer {...props} /> : null;
 }
 
-function Drawer({ isOpen, children, ...panel }: Props) {
+function Drawer({ isOpen, children, ...props }: Props) {
+  const panel = useRef<FilePanelHandle>(null);
   const { t } = useTranslation();
   const { width } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
@@ -50,7 +51,7 @@ function Drawer({ isOpen, children, ...panel }: Props) {
     <AppModal
       transparent
       animationType="none"
-      onClose={panel.onClose}
+      onClose={() => panel.current?.close()}
       aria-label={t('file_browser')}
     >
       {/* On Android a modal is a window of its own, in which a picture must be pinched too. */}
@@ -63,7 +64,7 @@ function Drawer({ isOpen, children, ...panel }: Props) {
             sliding,
           ]}
         >
-          <FilePanel {...panel} presentation="fullscreen" />
+          <FilePanel {...props} ref={panel} presentation="fullscreen" />
           {children}
         </Animated.View>
       </GestureHandlerRootView>

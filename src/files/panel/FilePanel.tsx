@@ -1,8 +1,8 @@
-import { useEffect, useRef } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import { View } from 'react-native';
 import { saveNativeBytes } from '@/files/transfer/nativeSave';
 import { i18n } from '@/i18n/setup';
-import { alert } from '@/platform/dialogs';
+import { alert, confirm } from '@/platform/dialogs';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { FolderView } from './FolderView';
@@ -10,19 +10,29 @@ import { createFilePanel, type FilePanelInputs, type FilePreviewRequest } from '
 import { NoticeBar } from './NoticeBar';
 import { PreviewView } from './PreviewView';
 import { useDesktopFileDrop } from './useDesktopFileDrop';
+import { usePrompt } from './usePrompt';
+
+/** For whoever else can close the panel. */
+export interface FilePanelHandle {
+  close(): void;
+}
 
 export interface FilePanelProps extends FilePanelInputs {
+  ref?: Ref<FilePanelHandle>;
   previewRequest?: FilePreviewRequest | null;
   presentation?: 'sidebar' | 'fullscreen';
   onClose: () => void;
 }
 
 /** The files of a session's machine. All that it has loaded is forgotten when it is unmounted. */
-export function FilePanel({ previewRequest, presentation, onClose, ...inputs }: FilePanelProps) {
+export function FilePanel({ ref, previewRequest, presentation, ...props }: FilePanelProps) {
+  const { onClose, ...inputs } = props;
   const styles = useStyles();
+  const [promptDialog, prompt] = usePrompt();
   const [notice, panel] = useModel(
-    (latest) => createFilePanel(latest, { t: i18n.t, alert, save: saveNativeBytes }),
-    [],
+    (latest) =>
+      createFilePanel(latest, { t: i18n.t, alert, confirm, prompt, save: saveNativeBytes }),
+    [prompt],
     { inputs, select: (state) => state.notice },
   );
   const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
@@ -38,6 +48,11 @@ export function FilePanel({ previewRequest, presentation, onClose, ...inputs }: 
     if (previewRequest) void panel.applyRequest(previewRequest);
   }, [panel, previewRequest]);
 
+  const close = async () => {
+    if (await panel.mayLeave()) onClose();
+  };
+  useImperativeHandle(ref, () => ({ close }));
+
   const target = useRef<View>(null);
   useDesktopFileDrop(panel.transfers.uploadDroppedFiles, !isUploading, {
     onDirectories: panel.transfers.uploadDroppedFolders,
@@ -45,7 +60,7 @@ export function FilePanel({ previewRequest, presentation, onClose, ...inputs }: 
     target,
   });
 
-  const view = { panel, fullscreen: presentation === 'fullscreen', onClose };
+  const view = { panel, fullscreen: presentation === 'fullscreen', onClose: close };
   const bar = notice && <NoticeBar {...notice} testID="download-status-banner" />;
   return (
     <View ref={target} style={styles.panel}>
@@ -58,6 +73,7 @@ export function FilePanel({ previewRequest, presentation, onClose, ...inputs }: 
         <FolderView {...view} isCovered={isPreviewing} notice={!isPreviewing && bar} />
       </View>
       {isPreviewing && <PreviewView {...view} notice={bar} />}
+      {promptDialog}
     </View>
   );
 }

@@ -10,6 +10,7 @@ export interface PanelActionProps {
   /** A small plus at the icon's corner. */
   adds?: boolean;
   label: string;
+  /** Without it the action is disabled. */
   onPress?: () => void;
   /** Stands in place of the icon. */
   percent?: number | null;
@@ -23,7 +24,7 @@ export interface PanelActionProps {
 
 /** A round action of a header or a row. It can be pressed over the whole height of either. */
 export function PanelAction(props: PanelActionProps) {
-  const { icon, label, percent = null, busy, active, disabled, inRow } = props;
+  const { icon, label, percent = null, busy, active, disabled = !props.onPress, inRow } = props;
   const styles = useStyles();
   const tone = active ? 'brand' : 'secondary';
   return (

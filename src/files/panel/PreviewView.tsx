@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { KeyboardAvoidingView, StyleSheet, TextInput, View } from 'react-native';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { getPreviewFileType } from '@/files/preview/previewFileType';
 import { Button } from '@/ui/input/Button';
-import { Notice } from '@/ui/status/Notice';
 import { Text } from '@/ui/Text';
+import { monospace } from '@/ui/theme/monospace';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { PanelViewProps } from './FolderView';
@@ -28,7 +28,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
       label: t(isEditing ? 'preview_mode' : 'edit_markdown'),
       active: isEditing,
       disabled: saving,
-      onPress: preview.toggleEditing,
+      onPress: panel.toggleEditing,
     },
     'insert-ref': {
       icon: isReferenced ? 'checkmark' : 'at',
@@ -54,7 +54,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
 
   return (
     <View style={styles.view} testID="file-browser-preview">
-      <PanelHeader title={file.name} onBack={preview.close}>
+      <PanelHeader title={file.name} onBack={panel.closeFile}>
         {getFilePreviewActionIds(fullscreen, isMarkdown).map((id) => {
           const action = { ...actions[id], testID: `file-preview-${id}` };
           return id === 'download' ? (
@@ -66,7 +66,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
       </PanelHeader>
       {notice}
       {isEditing ? (
-        <>
+        <KeyboardAvoidingView behavior="padding" style={styles.fill}>
           <View style={styles.toolbar}>
             <Text step="secondary" tone="secondary" style={styles.fill}>
               {t('markdown_editing')}
@@ -76,7 +76,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
               tone="plain"
               label={t('cancel')}
               disabled={saving}
-              onPress={preview.toggleEditing}
+              onPress={panel.toggleEditing}
             />
             <Button
               pill
@@ -87,8 +87,16 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
               testID="file-preview-save-markdown"
             />
           </View>
-          <Notice icon="document-text-outline" text={t('preview_not_supported')} />
-        </>
+          <TextInput
+            multiline
+            value={draft}
+            onChangeText={preview.setEditDraft}
+            readOnly={saving}
+            accessibilityLabel={t('markdown_editing')}
+            style={styles.text}
+            testID="file-preview-draft"
+          />
+        </KeyboardAvoidingView>
       ) : (
         <FilePreview
           key={file.path}
@@ -117,6 +125,17 @@ function DownloadAction({ panel, path, ...action }: DownloadProps) {
 const useStyles = themedStyles((colors) => ({
   view: { ...StyleSheet.absoluteFill, backgroundColor: colors.bg },
   fill: { flex: 1 },
+  text: {
+    ...monospace,
+    flex: 1,
+    padding: 16,
+    fontSize: 14,
+    lineHeight: 22,
+    color: colors.text,
+    textAlignVertical: 'top',
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   toolbar: {
     flexDirection: 'row',
     alignItems: 'center',

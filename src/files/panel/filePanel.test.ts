@@ -35,7 +35,10 @@ async function panelWith(
     saved.set(name, Buffer.from(bytes));
     return 'downloads';
   });
-  const panel = createFilePanel(() => inputs, { t: i18n.getFixedT('en'), alert, save });
+  const prompt = vi.fn(async (): Promise<string | null> => null);
+  const confirm = vi.fn(async () => false);
+  const device = { t: i18n.getFixedT('en'), alert, confirm, prompt, save };
+  const panel = createFilePanel(() => inputs, device);
   await panel.showWorkDir();
   machine.control.clearRequests();
 
@@ -50,6 +53,8 @@ async function panelWith(
     panel,
     inputs,
     choices,
+    prompt,
+    confirm,
     save,
     saved,
     entry,
@@ -131,15 +136,18 @@ describe('the list', () => {
     expect(vi.mocked(inputs.onInsertRef).mock.calls.flat()).toEqual(['a', 'b', 'b']);
   });
 
-  test('renames where there is a prompt, and forgets what the old name held', async () => {
-    const { panel, inputs, entry, press, names, asked, shown } = await panelWith({ 'a.ts': 'A' });
+  test('renames a file, and forgets what the old name held', async () => {
+    const { panel, prompt, entry, press, names, asked, shown } = await panelWith({ 'a.ts': 'A' });
     const old = entry('a.ts');
-    await panel.rename(old);
+    for (const answer of [null, ' ', 'a.ts ']) {
+      prompt.mockResolvedValueOnce(answer);
+      await panel.rename(old);
+    }
     expect(asked()).toEqual([]);
 
     await press('a.ts');
     panel.preview.close();
-    inputs.prompt = async () => 'b.ts';
+    prompt.mockResolvedValueOnce('b.ts ');
     await panel.rename(old);
     expect(names()).toEqual(['b.ts']);
     await panel.press(old);
@@ -247,6 +255,22 @@ describe('the preview', () => {
     expect(notice()).toBe(message);
     expect(shown()).toMatchObject({ draft, saving: false });
   });
+});
+
+test('an edited text outlasts every way out but a yes', async () => {
+  const { panel, confirm, press, shown } = await panelWith({ 'a.md': 'old' });
+  await press('a.md');
+  await panel.toggleEditing();
+  expect(await panel.mayLeave()).toBe(true);
+  panel.preview.setEditDraft('edited');
+
+  await panel.closeFile();
+  await panel.toggleEditing();
+  await panel.reopenFile();
+  expect([shown().draft, await panel.mayLeave()]).toEqual(['edited', false]);
+  confirm.mockResolvedValueOnce(true);
+  await panel.closeFile();
+  expect(shown().file).toBeNull();
 });
 
 describe('transfers', () => {

@@ -36,13 +36,12 @@ export interface FilePanelInputs {
   onInsertRef(path: string): void;
   onSelectionAiAction?(request: SelectedText & { actionId: string }): void;
   onSelectionQuoteAction?(request: SelectedText & Lines): void;
-  /** Asks for a text. The phone has no such prompt, and so renames nothing. */
-  prompt?(message: string, text: string): Promise<string | null>;
 }
 
-interface Device {
+interface Device extends Pick<Dialogs, 'alert' | 'confirm'> {
   t: TFunction;
-  alert: Dialogs['alert'];
+  /** Asks for a line of text; null when the person gives none. */
+  prompt(message: string, text: string): Promise<string | null>;
   save: SaveFile<DocumentSaveResult>;
 }
 
@@ -57,7 +56,8 @@ const REFERENCE_FEEDBACK_MS = 900;
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
 /** The list, the open file and the transfers of one opening of the panel, and what joins them. */
-export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save }: Device) {
+export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
+  const { t } = device;
   const store = createStore<FilePanelState>()(() => ({ notice: null, referenced: null }));
   const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
   const ports: PanelPorts = { send: (frame) => inputs().send(frame), t, setNotice };
@@ -66,8 +66,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save 
   const folder = () => list.getState().path || inputs().workDir;
   const transfers = createFileTransfers({
     ...ports,
-    alert,
-    save,
+    alert: device.alert,
+    save: device.save,
     folder,
     reloadFolder: list.reload,
   });
@@ -79,6 +79,19 @@ export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save 
   function endFeedback(): void {
     clearTimeout(feedbackTimer);
     store.setState({ referenced: null });
+  }
+
+  /** An edited text is given up only when the person says so. */
+  async function mayLeave(): Promise<boolean> {
+    const { draft, content } = preview.getState();
+    if (draft === null || draft === content) return true;
+    return device.confirm({
+      title: t('agents_unsaved_title'),
+      message: t('agents_unsaved_message'),
+      confirmLabel: t('agents_discard_changes'),
+      cancelLabel: t('agents_continue_editing'),
+      destructive: true,
+    });
   }
 
   function selected(selectedText: string): SelectedText | null {
@@ -110,9 +123,20 @@ export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save 
         : open({ path, name, line, endLine }));
     },
 
+    /** Not over a text that is being edited. */
     async reopenFile(): Promise<void> {
-      const { file } = preview.getState();
-      if (file) await open(file);
+      const { file, draft } = preview.getState();
+      if (file && draft === null) await open(file);
+    },
+
+    mayLeave,
+
+    async closeFile(): Promise<void> {
+      if (await mayLeave()) preview.close();
+    },
+
+    async toggleEditing(): Promise<void> {
+      if (await mayLeave()) preview.toggleEditing();
     },
 
     press({ path, name, isDir }: FsEntry): Promise<void> {
@@ -142,7 +166,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, { t, alert, save 
     },
 
     async rename({ path, name }: FsEntry): Promise<void> {
-      const newName = await inputs().prompt?.(t('rename_prompt'), name);
+      // A phone's keyboard puts a blank behind the word that it suggests.
+      const newName = (await device.prompt(t('rename_prompt'), name))?.trim();
       if (!newName || newName === name) return;
       try {
         await askThrough(ports.send, 'fs.rename', { path, rootPath: folder() || path, newName });
