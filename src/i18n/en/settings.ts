@@ -71,6 +71,7 @@ export const settings = {
   app_version: 'App Version',
   app_update_check: 'Check for Updates',
   app_update_checking: 'Checking…',
+  app_update_open_store: 'Open App Store',
   app_update_open_failed: 'The update page could not be opened. Try again later.',
   app_update_download_android: 'Download Official APK',
   app_update_restart: 'Restart Now',

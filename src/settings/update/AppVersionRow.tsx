@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { getMobileAppDownloadUrl } from '@/machines/install/appDownloads';
 import { openUrl } from '@/platform/openUrl';
+import { os } from '@/platform/os';
 import { Row } from '@/ui/list/Row';
 import { tell } from '@/ui/status/tell';
 import { Text } from '@/ui/Text';
@@ -16,7 +17,7 @@ interface Props {
 }
 
 const openDownloadPage = () =>
-  openUrl(getMobileAppDownloadUrl('android')).catch(() => tell('app_update_open_failed'));
+  openUrl(getMobileAppDownloadUrl(os)).catch(() => tell('app_update_open_failed'));
 
 /** The app's version, and unfolded what can be done about it. */
 export function AppVersionRow({ update, showDot }: Props) {
@@ -57,7 +58,7 @@ export function AppVersionRow({ update, showDot }: Props) {
             {update.offersInstaller && (
               <VersionActionButton
                 primary
-                label={t('app_update_download_android')}
+                label={t(os === 'ios' ? 'app_update_open_store' : 'app_update_download_android')}
                 onPress={openDownloadPage}
                 testID="update-download"
               />

@@ -30,7 +30,7 @@ export interface AppUpdateState {
   status: AppUpdateStatus;
   /** An update over the air comes by itself, and asks for no attention. */
   hasUpdateBadge: boolean;
-  /** The person is to be led to the download page. */
+  /** The person is to be led to the download page or the store. */
   offersInstaller: boolean;
   rowValueLabel: string;
   message: string;
@@ -84,7 +84,7 @@ export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): Ap
   return {
     status,
     hasUpdateBadge: available || blocked,
-    offersInstaller: os === 'android' && (available || required),
+    offersInstaller: available || required,
     rowValueLabel: rowValueLabel(),
     message: message(),
   };

@@ -57,7 +57,7 @@ test.each<[Partial<AppUpdateInputs>, string, string, 'dot' | 'dot and installer'
     { compatibility: refused('app_build_too_old'), release: newer, os: 'ios' },
     'Update Required',
     'to the latest version',
-    'dot',
+    'dot and installer',
   ],
   [
     { compatibility: refused('epoch'), manualStatus: 'not-available', releaseCheckFailed: true },
