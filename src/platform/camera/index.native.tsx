@@ -1,5 +1,11 @@
+import jsQR from 'jsqr';
 import { StyleSheet } from 'react-native';
+import { shrinkToPng } from '@/platform/images/index.native';
+import { decodePng } from './decodePng';
 import type { Camera, ViewfinderProps } from './types';
+
+/** Longest edge, in pixels. A phone's own script engine is slow, and a code needs no more. */
+const LARGEST_PICTURE = 800;
 
 function load(): typeof import('expo-camera') | null {
   try {
@@ -25,6 +31,13 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
   );
 }
 
+/** For phones without Google Play, whose system reads no pictures. It finds one code at most. */
+async function readQrCode(uri: string): Promise<string[]> {
+  const picture = decodePng(await shrinkToPng(uri, LARGEST_PICTURE));
+  const code = jsQR(picture.data, picture.width, picture.height);
+  return code ? [code.data] : [];
+}
+
 /** Null in an app that was built without the camera's native half. */
 export const camera: Camera | null = native && {
   Viewfinder,
@@ -33,5 +46,9 @@ export const camera: Camera | null = native && {
       ({ granted }) => (granted ? 'granted' : 'denied'),
       () => 'unavailable',
     ),
-  readQrCodes: async (uri) => (await native.scanFromURLAsync(uri, ['qr'])).map(({ data }) => data),
+  readQrCodes: (uri) =>
+    native.scanFromURLAsync(uri, ['qr']).then(
+      (codes) => codes.map(({ data }) => data),
+      () => readQrCode(uri),
+    ),
 };
