@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import { useAwaitsMachines } from '@/machines/presence/useAwaitsMachines';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { Icon } from '@/ui/Icon';
 import { Row } from '@/ui/list/Row';
@@ -12,6 +13,7 @@ export function MachinesRow({ showDot }: { showDot: boolean }) {
   const router = useRouter();
   const total = useMachinesStore(({ machines }) => machines.length);
   const online = useMachinesStore(({ machines }) => machines.filter((one) => one.online).length);
+  const awaitsMachines = useAwaitsMachines();
   const summary =
     online > 0
       ? t(total === 1 ? 'machines_online_summary_one' : 'machines_online_summary', {
@@ -24,7 +26,7 @@ export function MachinesRow({ showDot }: { showDot: boolean }) {
       icon="desktop-outline"
       title={t('machines')}
       mark={showDot && <UpgradeDot testID="machines-dot" />}
-      value={summary}
+      value={awaitsMachines ? undefined : summary}
       valueWraps
       valueTone={online > 0 ? 'success' : 'secondary'}
       onPress={() => router.navigate('/(main)/machines')}

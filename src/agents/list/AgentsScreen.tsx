@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView } from 'react-native';
 import { machineHref } from '@/machines/machineRoutes';
+import { useAwaitsMachines } from '@/machines/presence/useAwaitsMachines';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
@@ -38,8 +39,8 @@ export function AgentsScreen() {
   useFocusEffect(list.focus);
   const relayPhase = useRelayConnectivitySnapshot()?.phase ?? null;
   const machines = useMachinesStore((state) => state.machines);
-  // What an empty list offers depends on the machines.
-  const awaitsMachines = useMachinesStore((state) => state.loading);
+  // What there is to do about a missing agent depends on the machines.
+  const awaitsMachines = useAwaitsMachines();
   const creation = useMemo(() => resolveAgentCreationAvailability(machines), [machines]);
   const texts = CREATION_TEXTS[creation.state];
   const create = { label: t(texts.action), onPress: () => beginCreation(creation) };
@@ -50,7 +51,14 @@ export function AgentsScreen() {
       header={
         <ConnectivityHeader
           title={t('agents_title')}
-          trailing={<HeaderIconButton icon="add" {...create} testID="agent-create" />}
+          trailing={
+            <HeaderIconButton
+              icon="add"
+              {...create}
+              disabled={awaitsMachines}
+              testID="agent-create"
+            />
+          }
         />
       }
       avoidsKeyboard={false}
