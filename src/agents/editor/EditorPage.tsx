@@ -5,6 +5,7 @@ import { AgentWorkspaceForm } from '@/agents/form/AgentWorkspaceForm';
 import { isDraftComplete } from '@/agents/form/agentDraft';
 import type { AgentForm } from '@/agents/form/agentForm';
 import { FieldFocus } from '@/agents/form/FormField';
+import { useAwaitsMachines } from '@/machines/presence/useAwaitsMachines';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
@@ -36,19 +37,21 @@ export function EditorPage({ action, editor, offersSubmit, onBack, avatar, child
   const { form, submission } = editor;
   const { title, label, scroll } = ACTIONS[action];
   const { busy, validation } = useModelState(submission);
-  const isComplete = useModelState(form, ({ values }) => isDraftComplete(values));
+  // Without its machine a draft cannot be checked, and would be refused.
+  const awaitsMachines = useAwaitsMachines();
+  const isReady = useModelState(form, ({ values }) => isDraftComplete(values)) && !awaitsMachines;
   const { scrollProps, revealFocusedField } = useAgentWorkspaceKeyboardScroll();
 
   const submitButton = offersSubmit && (
     <AccessibleButton
       accessibilityLabel={t(label)}
       busy={busy}
-      disabled={!isComplete}
+      disabled={!isReady}
       onPress={() => {
         Keyboard.dismiss();
         void submission.submit();
       }}
-      style={({ pressed }) => [styles.submit, (pressed || busy || !isComplete) && styles.dimmed]}
+      style={({ pressed }) => [styles.submit, (pressed || busy || !isReady) && styles.dimmed]}
       testID={`agent-${action}-header`}
     >
       {busy ? (

@@ -33,7 +33,11 @@ export function createAppUpdater(updates: Updates) {
     if (!updates.enabled) return;
     setState({ manualStatus: 'checking' });
     try {
-      const offered = await updates.check();
+      const offered = await updates.check().catch((error) => {
+        // The next tab bar asks again. A failed download is not repeated unasked: it may be large.
+        checkedAutomatically.delete(updates);
+        throw error;
+      });
       if (!offered.found) return setState({ manualStatus: 'not-available' });
       const foundLabel = getOtaUpdateVersionLabel(offered.manifest);
       setState({ manualStatus: 'downloading', foundLabel });

@@ -170,6 +170,18 @@ describe('the updater', () => {
     }
   });
 
+  test('asks again from the next tab when nobody has answered', async () => {
+    const updates = scriptedUpdates();
+    updates.check.mockRejectedValueOnce(new Error('offline'));
+    const first = hold(updates);
+    await vi.advanceTimersByTimeAsync(3500);
+    expect(first.shown().status).toBe('error');
+
+    hold(updates);
+    await vi.advanceTimersByTimeAsync(3500);
+    expect(updates.fetch).toHaveBeenCalledOnce();
+  });
+
   test('says that a download has failed although the update is still on offer', async () => {
     const updates = scriptedUpdates();
     const tab = hold(updates);
