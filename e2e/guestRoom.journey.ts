@@ -147,6 +147,8 @@ test('members are mentioned by keyboard; a session that the phone ends takes mes
   await at(page, 'mention-search').waitFor({ state: 'detached' });
   await page.keyboard.type('all');
   await expect.poll(() => input.inputValue()).toBe('@周以安 half a thought @all');
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor();
   const headers = { authorization: `Bearer ${control.signIn('+8613900000001').token}` };
   const address = `${service.url}/rooms/${ROOM}/browser-sessions`;
   const { sessions } = await (await fetch(address, { headers })).json();

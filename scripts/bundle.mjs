@@ -24,14 +24,13 @@ const webEnv = (surface) => ({
 /** Stands for everything that goes into a web bundle: sources, packages and settings. */
 function sourcesOf(surface) {
   const inputs = [
-    ...['src', 'assets', 'public', 'scripts/lib/chatPageBundle.mjs'],
-    ...['scripts/lib/pdfViewerBundle.mjs', 'scripts/lib/generated.mjs'],
+    ...['src', 'assets', 'public', 'scripts/lib'],
     'node_modules/.package-lock.json',
     ...readdirSync(root).filter((name) => /^\.env|\.(json|config\.[jt]s)$/.test(name)),
   ];
   const files = fingerprint(
     inputs.map((path) => root + path),
-    /\.test\.tsx?$|\.generated\.js/,
+    /\.test\.tsx?$|\.generated\./,
   );
   const settings = Object.entries(webEnv(surface)).filter(([name]) => /^EXPO_PUBLIC_/.test(name));
   return JSON.stringify([files, settings.sort()]);

@@ -122,7 +122,9 @@ const sessionTimes = new WeakMap<Session, Times>();
 function timesOf(session: Session): Times {
   let times = sessionTimes.get(session);
   if (!times) {
-    times = readTimes({ ...session, sortActivityAt: getSessionActivityAt(session) });
+    const { lastActivityAt, updatedAt, createdAt } = session;
+    const sortActivityAt = getSessionActivityAt(session);
+    times = readTimes({ sortActivityAt, lastActivityAt, updatedAt, createdAt });
     sessionTimes.set(session, times);
   }
   return times;

@@ -22,6 +22,9 @@ const WINDOW_SHAPES = [
   [1 / 2, 1 / 2],
 ] as const;
 
+export const readQrCode = ({ data, width, height }: Pixels): string | undefined =>
+  jsQR(data, width, height)?.data;
+
 /**
  * Every QR code of a picture. The decoder finds one code at most, and none when it mixes up the
  * corners of two, so it is shown smaller and smaller parts, with the codes found so far wiped out.

@@ -1,12 +1,14 @@
-import jsQR from 'jsqr';
 import { useEffect, useRef } from 'react';
-import { findQrCodes, type Pixels } from './findQrCodes';
+import type { Pixels } from './findQrCodes';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 const LOOK_EVERY_MS = 150;
 /** Longer edges, in pixels: the decoder runs on the page's own thread. */
 const LARGEST_FRAME = 720;
 const LARGEST_PICTURE = 1600;
+
+/** Few people ever scan in a browser. */
+const loadReader = () => import('./findQrCodes');
 
 const openStream = async (): Promise<MediaStream> =>
   navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
@@ -34,9 +36,13 @@ function Viewfinder(props: ViewfinderProps) {
     const element = video.current;
     if (!element) return;
     const stream = openStream();
-    stream.then(
-      (opened) => {
-        element.srcObject = opened;
+    const showing = stream.then((opened) => {
+      element.srcObject = opened;
+    });
+    let reader: Awaited<ReturnType<typeof loadReader>> | undefined;
+    Promise.all([loadReader(), showing]).then(
+      ([loaded]) => {
+        reader = loaded;
       },
       () => latest.current.onFailure(),
     );
@@ -44,11 +50,10 @@ function Viewfinder(props: ViewfinderProps) {
     const canvas = document.createElement('canvas');
     const looking = setInterval(() => {
       const { onCode } = latest.current;
-      if (!onCode || element.readyState < element.HAVE_CURRENT_DATA) return;
+      if (!onCode || !reader || element.readyState < element.HAVE_CURRENT_DATA) return;
       const size = { width: element.videoWidth, height: element.videoHeight };
-      const frame = pixelsOf(element, size, LARGEST_FRAME, canvas);
-      const code = jsQR(frame.data, frame.width, frame.height);
-      if (code) onCode(code.data);
+      const text = reader.readQrCode(pixelsOf(element, size, LARGEST_FRAME, canvas));
+      if (text) onCode(text);
     }, LOOK_EVERY_MS);
 
     return () => {
@@ -70,7 +75,7 @@ const filling = {
 async function readQrCodes(uri: string): Promise<string[]> {
   const image = new Image();
   image.src = uri;
-  await image.decode();
+  const [{ findQrCodes }] = await Promise.all([loadReader(), image.decode()]);
   return findQrCodes(pixelsOf(image, image, LARGEST_PICTURE, document.createElement('canvas')));
 }
 

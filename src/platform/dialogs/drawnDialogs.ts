@@ -52,6 +52,11 @@ export function dismissDialog(dialog: DrawnDialog): void {
   if (handler) leave(dialog, handler);
 }
 
+/** For a place that is gone: nothing that was asked there has an answer any more. */
+export function dismissDialogs(): void {
+  for (const dialog of drawnDialogs.getState().stack) dismissDialog(dialog);
+}
+
 export const drawAlert: Dialogs['alert'] = (title, message, buttons = [], options = {}) =>
   drawDialog({ kind: 'alert', title, message, buttons, ...options });
 

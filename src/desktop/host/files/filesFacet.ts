@@ -19,11 +19,17 @@ interface Draft {
   /** The browser keeps them: a large file would fill the page. */
   parts: Blob[];
   size: number;
+  end: ReturnType<typeof setTimeout>;
 }
+
+/** A download that breaks off is not called off: nothing more is written, and that is all. */
+const ABANDONED_MS = 5 * 60_000;
 
 const drafts = new Map<string, Draft>();
 /** A folder's content, from its first page to its last. */
 const listings = new Map<string, ChosenItem[]>();
+
+const forgetLater = (handle: string) => setTimeout(() => drafts.delete(handle), ABANDONED_MS);
 
 function draftOf(handle: string): Draft {
   const draft = drafts.get(handle);
@@ -71,7 +77,7 @@ export const filesFacet: DesktopFilesFacet = {
   saveDialog: ({ suggestedName: name }) =>
     answer(() => {
       const handle = crypto.randomUUID();
-      drafts.set(handle, { name, parts: [], size: 0 });
+      drafts.set(handle, { name, parts: [], size: 0, end: forgetLater(handle) });
       return { canceled: false, item: { kind: 'file', handle, name } };
     }),
 
@@ -85,12 +91,15 @@ export const filesFacet: DesktopFilesFacet = {
       const bytes = base64ToBytes(dataBase64);
       draft.parts.push(new Blob([bytes]));
       draft.size += bytes.length;
+      clearTimeout(draft.end);
+      draft.end = forgetLater(handle);
       return { bytesWritten: bytes.length, size: draft.size };
     }),
 
   finish: ({ handle }) =>
     answer(async () => {
-      const { name, parts } = draftOf(handle);
+      const { name, parts, end } = draftOf(handle);
+      clearTimeout(end);
       drafts.delete(handle);
       const uri = URL.createObjectURL(new Blob(parts));
       await saveToDownloads({ uri, name });

@@ -5,6 +5,7 @@ import { usesDesktopScopedRoomTypography } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { hasFinePointer } from '@/platform/browserPage';
+import { dismissDialogs } from '@/platform/dialogs/drawnDialogs';
 import { runtimePlatform } from '@/platform/os';
 import { declarePrivatePage } from '@/platform/pageHead';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
@@ -35,6 +36,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
   const [menuOpen, setMenuOpen] = useState(false);
   const pageTitle = `${room.name} · ${t('app_name')}`;
   useEffect(() => declarePrivatePage(pageTitle), [pageTitle]);
+  useEffect(() => dismissDialogs, []);
 
   return (
     <Screen
