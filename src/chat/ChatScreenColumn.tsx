@@ -37,7 +37,7 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
           />
         )}
       </View>
-      <AcpPermissionNotice chat={chat} />
+      <AcpPermissionNotice chat={chat} desktop={props.desktop} />
       {composer}
     </View>
   );

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
+import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
@@ -16,7 +17,7 @@ const openApproval = ({ runPhase, messages }: TranscriptState) =>
     : undefined;
 
 /** What the agent asks to be allowed, with its own choices. */
-export function AcpPermissionNotice({ chat }: { chat: Chat }) {
+export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const approval = useModelState(chat.transcript, openApproval);
@@ -33,8 +34,8 @@ export function AcpPermissionNotice({ chat }: { chat: Chat }) {
       bounces={false}
       persistentScrollbar
       keyboardShouldPersistTaps="handled"
-      style={styles.notice}
-      contentContainerStyle={styles.parts}
+      style={[styles.notice, desktop ? desktopChatFoot : styles.band]}
+      contentContainerStyle={[styles.parts, desktop && styles.card]}
       testID="acp-permission-notice"
     >
       <Text step="compactAction">{approval.title || t('approval_pending_title')}</Text>
@@ -80,13 +81,19 @@ export function AcpPermissionNotice({ chat }: { chat: Chat }) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  notice: {
+  // Above a keyboard it gives way, as a whole: no button shows without its question.
+  notice: { flexGrow: 0, flexShrink: 1 },
+  band: {
     ...chatWidth,
-    // Above a keyboard it gives way, as a whole: no button shows without its question.
-    flexGrow: 0,
-    flexShrink: 1,
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.groupedSeparator,
+    backgroundColor: colors.surface,
+  },
+  card: {
+    marginTop: 8,
+    borderRadius: 12,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
     backgroundColor: colors.surface,
   },
   parts: { gap: 6, paddingHorizontal: 16, paddingVertical: 12 },

@@ -1,18 +1,19 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { chatWidth } from './chatWidth';
 
 /** Stands in the composer's place in somebody else's conversation. */
-export function ReadOnlyBar({ ownerName }: { ownerName: string }) {
+export function ReadOnlyBar({ ownerName, desktop }: { ownerName: string; desktop?: boolean }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
   return (
-    <View style={[styles.place, { paddingBottom: bottom || 12 }]}>
+    <View style={[styles.place, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
       <View style={styles.bar} testID="chat-readonly-bar">
         <Icon name="eye-outline" size={18} tone="secondary" />
         <Text step="secondary" tone="secondary" style={styles.text}>

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton, type AccessibleButtonProps } from '@/ui/input/AccessibleButton';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
@@ -28,6 +29,7 @@ export interface QueuedMessagePanelProps {
   actionFailed: boolean;
   onDelete(id: string): void;
   onPromote(id: string): void;
+  desktop?: boolean;
   /** The sheet with a message's whole text is about to hide the screen. */
   onCover(): void;
 }
@@ -54,7 +56,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   return (
     <>
       {messages.length > 0 && (
-        <View style={styles.panel} testID="queue-panel">
+        <View style={[styles.panel, props.desktop && desktopChatFoot]} testID="queue-panel">
           <ErrorLine text={props.actionFailed ? t('queue_action_failed') : null} />
           <ScrollView
             persistentScrollbar

@@ -3,10 +3,12 @@ import { useModelState } from '@/ui/useModel';
 import { QueuedMessagePanel } from './QueuedMessagePanel';
 
 /** A chat's messages that wait for their turn, above its composer. */
-export function WaitingMessages({ chat: { queue, voice } }: { chat: Chat }) {
+export function WaitingMessages({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
+  const { queue, voice } = chat;
   const waiting = useModelState(queue);
   return (
     <QueuedMessagePanel
+      desktop={desktop}
       messages={waiting.controllablePending}
       localPendingIds={waiting.localPendingIds}
       action={waiting.queueAction}

@@ -104,10 +104,10 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     );
   }
   const composer = readOnly ? (
-    <ReadOnlyBar ownerName={ownerName} />
+    <ReadOnlyBar desktop ownerName={ownerName} />
   ) : (
     <>
-      <WaitingMessages chat={chat} />
+      <WaitingMessages desktop chat={chat} />
       <DesktopChatComposer
         {...{ chat, textInputRef, showToast }}
         takesFocus={!props.workspaceRoomId}

@@ -13,3 +13,18 @@ export const DESKTOP_CHAT_HORIZONTAL_GUTTER = 16;
 export const DESKTOP_CHAT_COMPOSER_SHELL_WIDTH =
   DESKTOP_CHAT_READABLE_WIDTH + 2 * DESKTOP_CHAT_HORIZONTAL_GUTTER;
 export const DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER = 16;
+
+/** What stands below a conversation is as wide as its text, and keeps its distance to the edges. */
+export const desktopChatFoot = {
+  width: '100%',
+  maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
+  alignSelf: 'center',
+  paddingHorizontal: DESKTOP_CHAT_HORIZONTAL_GUTTER,
+} as const;
+
+export const desktopComposerArea = {
+  ...desktopChatFoot,
+  gap: 8,
+  paddingTop: 12,
+  paddingBottom: DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
+} as const;

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { type TextInput, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { COMPOSER_MAX_LENGTH } from '@/chat/composer/composerText';
@@ -15,11 +15,7 @@ import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
 import { useRelayConnectivityFeedbackStatus } from '@/sync/relay/status/useRelayConnectivityFeedbackStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
-import {
-  DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
-  DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
-  DESKTOP_CHAT_HORIZONTAL_GUTTER,
-} from '@/ui/desktop/workspaceMetrics';
+import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
 import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 import { voiceDisabledReason } from './composerReasons';
@@ -60,7 +56,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   };
 
   return (
-    <View style={styles.shell}>
+    <View style={desktopComposerArea}>
       {isEditingQueued && <QueuedEditBanner onCancel={queue.handleCancelEditQueued} />}
       <UploadStrip
         uploadTasks={composer.uploadTasks}
@@ -154,15 +150,3 @@ function useFocusOnOpening(
     return () => clearTimeout(timer);
   }, [field, isPresented, takesFocus]);
 }
-
-const styles = StyleSheet.create({
-  shell: {
-    width: '100%',
-    maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
-    alignSelf: 'center',
-    gap: 8,
-    paddingTop: 12,
-    paddingHorizontal: DESKTOP_CHAT_HORIZONTAL_GUTTER,
-    paddingBottom: DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
-  },
-});

@@ -1,6 +1,6 @@
 import { type Ref, type RefObject, useImperativeHandle, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type TextInput, View } from 'react-native';
+import { StyleSheet, type TextInput, View } from 'react-native';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
@@ -27,14 +27,9 @@ import {
 } from '@/rooms/composer/roomComposerRules';
 import { usePlacedCursor } from '@/rooms/composer/usePlacedCursor';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
-import {
-  DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
-  DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
-  DESKTOP_CHAT_HORIZONTAL_GUTTER,
-} from '@/ui/desktop/workspaceMetrics';
+import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
@@ -58,7 +53,6 @@ interface Props extends RoomComposerInputs {
 /** Where a message to everybody in the room is written. A key press draws nothing else again. */
 export function DesktopRoomPublicComposer({ membershipId, ...props }: Props) {
   const { t } = useTranslation();
-  const styles = useStyles();
   const key = roomReadOnlyKey(props.room, membershipId);
   const isGone = props.room.status === 'deleted' && key === 'spaces_archived_readonly';
   const readOnly = isGone ? 'spaces_unavailable_body' : key;
@@ -89,7 +83,6 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
   const { ref, accountId, room, isShown, dropTarget, ...inputs } = props;
   const { members, offline } = inputs;
   const { t } = useTranslation();
-  const styles = useStyles();
   const [state, composer] = useModel(
     (latest: () => RoomComposerInputs) => createAccountRoomComposer(accountId, room.id, latest),
     [accountId, room.id],
@@ -129,7 +122,7 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
     state.pickFailed || attachments.some(({ status }) => status === 'failed');
 
   return (
-    <View style={styles.shell} testID="desktop-room-public-composer">
+    <View style={desktopComposerArea} testID="desktop-room-public-composer">
       <RoomAttachmentStrip
         roomId={room.id}
         attachments={attachments}
@@ -208,15 +201,4 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
   );
 }
 
-const useStyles = themedStyles(() => ({
-  shell: {
-    width: '100%',
-    maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,
-    alignSelf: 'center',
-    gap: 8,
-    paddingTop: 12,
-    paddingHorizontal: DESKTOP_CHAT_HORIZONTAL_GUTTER,
-    paddingBottom: DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER,
-  },
-  readOnly: { minHeight: 70, padding: 16 },
-}));
+const styles = StyleSheet.create({ readOnly: { minHeight: 70, padding: 16 } });
