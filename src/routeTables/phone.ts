@@ -17,7 +17,7 @@ const retiredRoutes: RouteTable = {
   'skills/use-wechat': () => require('@/routes/skills/use-wechat'),
 };
 
-/** A row stands here once its screen exists. */
+/** The desktop has these too, but for those that its own table replaces. */
 export const phoneRoutes: RouteTable = {
   '+not-found': () => require('@/routes/+not-found'),
   '(auth)/_layout': () => require('@/routes/(auth)/_layout'),

@@ -6,10 +6,12 @@ import type { ProfileDevice } from '@/model/account/profileDevice';
 import { confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { displayDeviceName } from '@/settings/devices/deviceLooks';
 import {
   createSignedInDevices,
   type DevicesClient,
 } from '@/sign-in/account-security/signedInDevices';
+import { RetryableError } from '@/sign-in/authorization/RetryableError';
 import { SignInPage } from '@/sign-in/SignInPage';
 import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 import { Button } from '@/ui/input/Button';
@@ -72,7 +74,11 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
         ))}
       </View>
       {loading && <Spinner />}
-      <ErrorLine text={error && t(error)} />
+      {error === 'account_security_load_failed' ? (
+        <RetryableError text={t(error)} onRetry={list.load} />
+      ) : (
+        <ErrorLine text={error && t(error)} />
+      )}
       {notice && (
         <Text role="status" step="secondary" tone="success">
           {t(notice)}
@@ -90,7 +96,7 @@ function DeviceRow(props: { device: ProfileDevice; revokingId: string | null; on
   return (
     <View role="listitem" style={styles.row}>
       <View style={styles.names}>
-        <Text numberOfLines={1}>{device.name}</Text>
+        <Text numberOfLines={1}>{displayDeviceName(device, t)}</Text>
         <Text step="metadata" tone="muted">
           {relativeTime(device.lastActiveAt)}
         </Text>
