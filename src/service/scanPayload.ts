@@ -26,6 +26,12 @@ const PREFIXES = [
   ['pair:', 'pair'],
 ] as const;
 
+/** Chinese sets no blank behind a link, and any language a full stop. */
+const LINK = /https?:\/\/[!-~]*[\w/-]/gi;
+
+/** What was pasted may hold more than the link: an invitation is shared with words around it. */
+export const linksIn = (text: string): string[] => text.match(LINK) ?? [];
+
 export function extractRoomInvitation(text: string): RoomInvitation | null {
   const url = parseAppLink(text);
   const segment = url && ROOM_PATH.exec(url.pathname)?.[1];

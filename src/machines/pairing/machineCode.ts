@@ -1,5 +1,5 @@
 import { apiPath } from '@/service/http/apiRequests';
-import { parseScanPayload, type ScanPayload } from '@/service/scanPayload';
+import { linksIn, parseScanPayload, type ScanPayload } from '@/service/scanPayload';
 
 /** An invitation, which has a screen of its own. */
 export type InvitationLink = Extract<ScanPayload, { kind: 'room' | 'share' }>;
@@ -14,9 +14,14 @@ export type MachineCode<Refusal = CodeRefusal> =
 /** The code that a computer displays, or the token of its sign-in. Capitals are not folded. */
 const PAIRING_CODE = /^(?:vt(?:-[a-z]{4}){3}|auth-[\w-]+)$/;
 
+const isInvitation = (payload: ScanPayload | null): payload is InvitationLink =>
+  payload?.kind === 'room' || payload?.kind === 'share';
+
+/** A Chinese keyboard may give letters and hyphens at their full width. */
 export function readMachineCode(text: string): MachineCode {
-  const payload = parseScanPayload(text);
-  if (payload?.kind === 'room' || payload?.kind === 'share') return payload;
+  const payload = parseScanPayload(text.normalize('NFKC'));
+  const link = [payload, ...linksIn(text).map(parseScanPayload)].find(isInvitation);
+  if (link) return link;
   if (payload && payload.kind !== 'pair') {
     return { kind: 'refused', reason: 'setup_authorization_code' };
   }

@@ -25,6 +25,7 @@ function formWith(input: string, options: Partial<MachineCodeCalls> = {}) {
 test.each([
   [` ${CODE}\n`, CODE],
   [`\u3000pair: ${CODE}`, CODE],
+  ['ｖｔ－ａｂｃｄ－ｅｆｇｈ－ｉｊｋｌ', CODE],
   ['auth-a_B-9', 'auth-a_B-9'],
 ])('%j is claimed once, however often it is submitted', async (input, token) => {
   const form = formWith(input);
@@ -54,6 +55,7 @@ test.each([
 
 test.each([
   [`${WEB_APP_URL}/machine-invites/${TOKEN}`, { kind: 'share', token: TOKEN }],
+  [`我邀请你使用“Mac”：${WEB_APP_URL}/machine-invites/${TOKEN}。`, { kind: 'share', token: TOKEN }],
   [`${WEB_APP_URL}/spaces/r1`, { kind: 'room', roomId: 'r1' }],
 ])('%s is handed on', async (input, link) => {
   const form = formWith(input, { read: readInvitationCode });

@@ -1,8 +1,5 @@
-import { extractRoomInvitation } from '@/service/scanPayload';
-
-/** Chinese sets no blank behind a link, and any language a full stop. */
-const LINK = /https?:\/\/[!-~]*[\w/-]/gi;
+import { extractRoomInvitation, linksIn } from '@/service/scanPayload';
 
 /** The room's link in what was pasted: "Copy invitation" gives it with words and another link. */
 export const findRoomLink = (text: string) =>
-  (text.match(LINK) ?? []).map((url) => extractRoomInvitation(url)).find(Boolean);
+  linksIn(text).map(extractRoomInvitation).find(Boolean);
