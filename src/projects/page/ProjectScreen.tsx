@@ -1,5 +1,5 @@
 import { useFocusEffect, useRouter } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { describeFailure } from '@/model/failure/describeFailure';
@@ -43,13 +43,20 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
   const { machine, group, sessions } = state;
 
   const projectId = (accountId && group?.id) || '';
+  const connectivity = useAppConnectivityStatus();
   // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): another account pages anew
   const [pagingState, paging] = useModel(
-    (connectivity: () => AppConnectivityStatus) =>
-      createSessionPaging(projectId, { load: accountRuntime.loadProjectSessions, connectivity }),
+    (latest: () => AppConnectivityStatus) =>
+      createSessionPaging(projectId, {
+        load: accountRuntime.loadProjectSessions,
+        connectivity: latest,
+      }),
     [projectId, accountId],
-    { inputs: useAppConnectivityStatus() },
+    { inputs: connectivity },
   );
+  useEffect(() => {
+    if (connectivity === 'connected') paging.recover();
+  }, [connectivity, paging]);
   const surface = resolveProjectSessionPageSurfaceState({
     ...pagingState,
     projectAvailable: !!group,

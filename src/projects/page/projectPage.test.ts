@@ -44,6 +44,8 @@ test('each gesture that reaches the end asks for one page, a failed one again', 
   expect(surface(true, 100)).toBe('error');
   paging.scroll(0.1);
   expect(asked).toHaveLength(2);
+  paging.recover();
+  await answer({ status: 500 });
 
   vi.advanceTimersByTime(1000);
   paging.scroll(0);
@@ -52,7 +54,7 @@ test('each gesture that reaches the end asks for one page, a failed one again', 
   await answer(null);
   paging.beginGesture();
   paging.reachEnd();
-  expect(asked.slice(1)).toEqual(Array(2).fill({ limit: 100, before: 900 }));
+  expect(asked.slice(1)).toEqual(Array(3).fill({ limit: 100, before: 900 }));
 });
 
 test('a refusal hides the page, unless it comes after the page has moved on', async () => {
@@ -62,6 +64,7 @@ test('a refusal hides the page, unless it comes after the page has moved on', as
   await answer({ status: 404 });
   expect(surface(true, 0)).toBe('pending');
   await answer({ status: 404 });
+  paging.recover();
   expect(surface(true, 5)).toBe('forbidden');
 });
 

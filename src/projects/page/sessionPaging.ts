@@ -112,6 +112,12 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
       next = null;
       store.setState({ pageLoading: false });
     },
+    /** For when the connection is back: a list that fits the screen has no end to scroll to. */
+    recover(): void {
+      const { failure } = store.getState();
+      if (failure && failure !== 'forbidden') void loadPage();
+    },
+
     beginGesture,
     reachEnd,
     /** `remaining` is what lies below the visible part, in heights of that part. */
