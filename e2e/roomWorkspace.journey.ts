@@ -66,6 +66,12 @@ test('a swipe leads to the private chat with each agent, and the group is read o
   const { page, control } = await openRoom();
   const reports = () => sent(control, 'POST /rooms/team/read-state');
   await expect.poll(reports, PATIENTLY).toHaveLength(1);
+  control.next('POST */attachments/init', { type: 'wait', ms: 2000 });
+  await at(page, 'room-plus').click();
+  const chooser = page.waitForEvent('filechooser');
+  await at(page, 'composer-menu-file').click();
+  const file = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Plan') };
+  await (await chooser).setFiles([file]);
 
   await swipe(page, 1);
   await showsAgent(page, 'Builder');
@@ -90,6 +96,7 @@ test('a swipe leads to the private chat with each agent, and the group is read o
 
   await swipe(page, -1);
   await reads(page, 'Anybody here?');
+  await expect.poll(() => at(page, 'room-send').isEnabled()).toBe(true);
   await expect.poll(() => reports().at(-1), PATIENTLY).toEqual({ lastReadSequence: sequence });
   await tab(page, /^Team/).click();
   await page.waitForURL(/spaces\/details\?roomId=team/);

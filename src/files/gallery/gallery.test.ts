@@ -2,6 +2,15 @@ import { expect, test, vi } from 'vitest';
 import { createGalleryPager } from './galleryPager';
 import { createGalleryPicture, type GalleryImageHandle } from './galleryPicture';
 
+const network = vi.hoisted(() => ({ tell: (_report: { isConnected: boolean }) => {} }));
+vi.mock('@/platform/network', () => ({
+  getNetworkReport: async () => ({ isConnected: true }),
+  subscribeNetwork(listener: typeof network.tell) {
+    network.tell = listener;
+    return () => {};
+  },
+}));
+
 const images = ['a', 'b', 'c'].map((name) => ({ key: name, name }));
 
 test('one download runs at a time, and its failure stays until the page turns', async () => {
@@ -34,11 +43,15 @@ test('a picture is released once: when its page leaves, or when it comes too lat
   expect(released).toEqual(['old', 'new']);
 });
 
-test('a picture that failed can be tried again', async () => {
-  const load = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue('uri');
+test('a picture that failed is tried again on request, and when the network is back', async () => {
+  const load = vi.fn().mockRejectedValue(new Error('offline'));
   const picture = createGalleryPicture(load);
   await picture.start();
-  expect(picture.getState()).toEqual({ uri: null, failed: true });
   await picture.retry();
-  expect(picture.getState()).toEqual({ uri: 'uri', failed: false });
+  expect(picture.getState()).toEqual({ uri: null, failed: true });
+
+  load.mockResolvedValue('uri');
+  for (const isConnected of [false, true, false, true]) network.tell({ isConnected });
+  await expect.poll(picture.getState).toEqual({ uri: 'uri', failed: false });
+  expect(load).toHaveBeenCalledTimes(3);
 });

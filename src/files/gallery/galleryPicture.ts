@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
+import { onNetworkReturn } from '@/platform/onNetworkReturn';
 
 /** A picture that holds on to something until it is released. */
 export interface GalleryImageHandle {
@@ -24,8 +25,9 @@ export function createGalleryPicture(
 ) {
   const store = createStore<PictureState>(() => ({ uri: null, failed: false }));
   let need: AbortController | undefined;
+  let stopListening = () => {};
 
-  async function start(): Promise<void> {
+  async function retry(): Promise<void> {
     need?.abort();
     need = new AbortController();
     const { signal } = need;
@@ -43,9 +45,16 @@ export function createGalleryPicture(
 
   return {
     ...readable(store),
-    start,
-    retry: start,
-    stop: () => need?.abort(),
+    retry,
+    start(): Promise<void> {
+      // What failed for want of a network is not left to be pressed, picture by picture.
+      stopListening = onNetworkReturn(() => store.getState().failed && void retry());
+      return retry();
+    },
+    stop(): void {
+      stopListening();
+      need?.abort();
+    },
     /** What was loaded cannot be drawn. */
     fail: () => store.setState({ failed: true }),
   };

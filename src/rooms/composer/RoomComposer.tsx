@@ -86,7 +86,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
   const { pickerOpen, sending } = state;
   useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
 
-  const needsNoKeyboard = pickerOpen || sending;
+  const needsNoKeyboard = pickerOpen || sending || !isShown;
   useEffect(() => {
     if (needsNoKeyboard) Keyboard.dismiss();
   }, [needsNoKeyboard]);

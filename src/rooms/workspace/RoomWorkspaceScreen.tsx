@@ -1,5 +1,5 @@
 import { useFocusEffect, useIsFocused, useNavigation, useRouter } from 'expo-router';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { os } from '@/platform/os';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
@@ -26,7 +26,8 @@ interface Props extends RoomWorkspaceEntrance {
 
 /**
  * A room: the group's conversation, and a swipe away the private chat with each of one's agents.
- * Only the open page is mounted, so at most one chat claims the chat store.
+ * Of those only the open one is mounted, so at most one claims the chat store. The group stays once
+ * it was open: its unfinished uploads would end with it.
  */
 export function RoomWorkspaceScreen(props: Props) {
   const { roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = props;
@@ -46,6 +47,8 @@ export function RoomWorkspaceScreen(props: Props) {
   );
   useFocusEffect(workspace.focus);
   const { room, members, agents, activeSessionId, activeAgent, loadState } = state;
+  const [hasGroup, setHasGroup] = useState(false);
+  if (!activeSessionId && !hasGroup) setHasGroup(true);
 
   useEffect(() => {
     navigation.setOptions(getRoomWorkspaceBackGestureOptions(os, activeSessionId));
@@ -84,12 +87,12 @@ export function RoomWorkspaceScreen(props: Props) {
           onPage={workspace.selectPage}
           presented={presented}
         >
-          {activeAgent ? (
+          {hasGroup ? (
+            <RoomConversationScreen roomId={roomId} readActive={presented && !activeAgent} />
+          ) : (
             <ClosedPage name={room.name}>
               <Icon name="chatbubbles-outline" size={48} tone="tertiary" />
             </ClosedPage>
-          ) : (
-            <RoomConversationScreen roomId={roomId} readActive={presented} />
           )}
           {agents.map((agent) =>
             agent === activeAgent ? (
