@@ -26,7 +26,7 @@ interface Props {
 export function RoomCreateModal({ onClose, onCreated }: Props) {
   const { t } = useTranslation();
   const [state, form] = useModel(
-    () => createRoomCreation(accountRoomCreationCalls, onCreated),
+    () => createRoomCreation(accountRoomCreationCalls(), onCreated),
     [onCreated],
   );
   return (

@@ -10,7 +10,7 @@ async function openForm(name: string) {
   await phone.signIn(NEWCOMER);
   await phone.idle();
   const onCreated = vi.fn();
-  const form = phone.app.createRoomCreation(phone.app.accountRoomCreationCalls, onCreated);
+  const form = phone.app.createRoomCreation(phone.app.accountRoomCreationCalls(), onCreated);
   form.start();
   form.setName('\u3000Plans ');
   const sent = () =>
@@ -39,6 +39,17 @@ test('somebody without a name gives one first, and only once', async () => {
   await Promise.all([form.submit(), form.submit()]);
   expect(sent()).toEqual([{ name: 'Ann' }, { name: 'Ann' }, plans, plans]);
   expect(onCreated).toHaveBeenCalledOnce();
+});
+
+test('a room whose answer was lost is not made twice, and takes the name typed since', async () => {
+  const { control, form, onCreated } = await openForm('Ann');
+  control.next(CREATE, { type: 'loseAnswer' });
+  await form.submit();
+  expect(form.getState().error).toBe('room_create_failed');
+  form.setName('Plans 2');
+  await form.submit();
+  expect(onCreated.mock.calls).toMatchObject([[{ name: 'Plans 2' }]]);
+  expect(control.requests(CREATE)).toHaveLength(1);
 });
 
 test('a service that wants a name brings up the field, and the typed name stays', async () => {

@@ -1,7 +1,7 @@
 import type { Room, RoomInvitation, RoomMember } from '@/model/room/room';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { roomAddress } from '@/rooms/roomNavigation';
-import { findOwnMembership } from '@/rooms/roomStanding';
+import { resolveRoomStanding } from '@/rooms/roomStanding';
 
 export interface DesktopRoomPermissions {
   ownMembership: RoomMember | null;
@@ -19,17 +19,14 @@ export function resolveDesktopRoomPermissions(
   room: Pick<Room, 'status' | 'membershipStatus'> | null,
   members: readonly RoomMember[],
 ): DesktopRoomPermissions {
-  const ownMembership = findOwnMembership(members, accountId);
+  const standing = resolveRoomStanding(room, members, accountId);
+  const { ownMembership, canManage, canLeave } = standing;
   const isMember = ownMembership !== null;
-  const isActive = room?.status === 'active';
-  const isOwner = ownMembership?.role === 'owner';
   return {
-    ownMembership,
+    ...{ ownMembership, canManage, canLeave },
     canViewInvite: isMember,
-    canManage: isActive && isOwner,
-    canAddAgent: isActive && isMember && (room.membershipStatus ?? 'active') === 'active',
-    canLeave: isActive && isMember && !isOwner,
-    canDeleteRecord: isMember || !!room?.membershipStatus,
+    canAddAgent: isMember && !standing.readOnly,
+    canDeleteRecord: standing.membershipStatus !== null,
   };
 }
 
