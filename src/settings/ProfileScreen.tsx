@@ -25,8 +25,15 @@ import { AppVersionRow } from './update/AppVersionRow';
 import { useAppUpdateState } from './update/useAppUpdateState';
 import { useSettingsUpgradeBadges } from './update/useSettingsUpgradeBadges';
 
-/** The settings tab. Where there are no tabs, `leading` is the way out. */
-export function ProfileScreen({ leading }: { leading?: ReactNode }) {
+interface Props {
+  /** The way out, where there are no tabs. */
+  leading?: ReactNode;
+  /** Stands for the row of the app's version, where the app is updated in another way. */
+  version?: ReactNode;
+}
+
+/** The settings tab. */
+export function ProfileScreen({ leading, version }: Props) {
   const { t } = useTranslation();
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
@@ -48,12 +55,24 @@ export function ProfileScreen({ leading }: { leading?: ReactNode }) {
       scrollProps={{ ref: scroller }}
       testID="settings-screen"
     >
-      {user && <Groups key={user.id} user={user} showEnd={() => scroller.current?.scrollToEnd()} />}
+      {user && (
+        <Groups
+          key={user.id}
+          user={user}
+          version={version}
+          showEnd={() => scroller.current?.scrollToEnd()}
+        />
+      )}
     </Screen>
   );
 }
 
-function Groups({ user, showEnd }: { user: AuthUser; showEnd(): void }) {
+interface GroupsProps extends Pick<Props, 'version'> {
+  user: AuthUser;
+  showEnd(): void;
+}
+
+function Groups({ user, version, showEnd }: GroupsProps) {
   const { t } = useTranslation();
   const router = useRouter();
   const editor = useMemo(() => createProfileEditor(user.id, { pickAvatar, tell }), [user.id]);
@@ -73,7 +92,7 @@ function Groups({ user, showEnd }: { user: AuthUser; showEnd(): void }) {
           <>
             <MachinesRow showDot={badges.machines} />
             <ProfileDevicesCard userId={user.id} list={devices} />
-            <AppVersionRow update={update} showDot={badges.ota} />
+            {version ?? <AppVersionRow update={update} showDot={badges.ota} />}
           </>
         )}
       </Section>

@@ -1,5 +1,7 @@
 import { type Href, useRouter } from 'expo-router';
 import { getDesktopSettingsReturnLocation } from '@/desktop/shell/place/settingsReturn';
+import { DesktopVersionRow } from '@/desktop/update/DesktopVersionRow';
+import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { ProfileScreen } from '@/settings/ProfileScreen';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 
@@ -14,6 +16,7 @@ export function DesktopSettingsRoute() {
           testID="desktop-settings-back"
         />
       }
+      version={getDesktopControlBridge()?.updates && <DesktopVersionRow />}
     />
   );
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType } from 'react-native';
-import { createDesktopUpdate } from '@/desktop/update/desktopUpdate';
+import { createDesktopUpdate, updatePercent } from '@/desktop/update/desktopUpdate';
 import type { DesktopUpdateState } from '@/platform/desktopHost/bridge';
 import { alert } from '@/platform/dialogs';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -10,11 +10,6 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-
-const percentOf = ({ percent }: DesktopUpdateState): number =>
-  typeof percent === 'number' && Number.isFinite(percent)
-    ? Math.round(Math.min(100, Math.max(0, percent)))
-    : 0;
 
 const LABELS = {
   available: 'desktop_sidebar_update_download',
@@ -43,7 +38,7 @@ export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
   }, []);
   if (!state || !isOffered(state.status)) return null;
 
-  const percent = percentOf(state);
+  const percent = updatePercent(state);
   const isDownloading = state.status === 'downloading';
   const isBusy = operation === 'download' || isDownloading;
 

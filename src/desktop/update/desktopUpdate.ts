@@ -20,6 +20,12 @@ export interface DesktopUpdate {
   retryOperation: 'check' | 'download';
 }
 
+/** Of a download, as a whole number. */
+export const updatePercent = ({ percent }: DesktopUpdateState): number =>
+  typeof percent === 'number' && Number.isFinite(percent)
+    ? Math.round(Math.min(100, Math.max(0, percent)))
+    : 0;
+
 type Answer<Value> = Promise<DesktopBridgeResult<Value>>;
 
 const unwrap = async <Value>(answer: Answer<Value>) => unwrapDesktopResult(await answer) as Value;

@@ -138,6 +138,23 @@ export const desktop = {
   desktop_settings_version_updates: 'Version & Updates',
 
   // Updates
+  desktop_update_intro: 'See the installed version, and download and install a new one.',
+  desktop_update_current: 'You have the latest version',
+  desktop_update_check: 'Check for Updates',
+  desktop_update_checking: 'Checking for updates…',
+  desktop_update_available: 'New version available',
+  desktop_update_download: 'Download Update',
+  desktop_update_progress: '{{percent}}% downloaded. You can keep working meanwhile.',
+  desktop_update_ready: 'The update is downloaded and will be installed after a restart',
+  desktop_update_on_quit: 'Install on Quit',
+  desktop_update_on_quit_scheduled: 'The update will be installed when you quit Vantorel',
+  desktop_update_restart: 'Restart and Install',
+  desktop_update_restart_confirm: 'Restart and install the update now?',
+  desktop_update_later: 'Later',
+  desktop_update_failed: 'The update failed. Try again.',
+  desktop_update_retry: 'Retry Update',
+  desktop_update_runtime_note:
+    'Updating Vantorel does not interrupt the Agents running on this computer.',
   desktop_sidebar_update_download: 'Download update',
   desktop_sidebar_update_downloading: 'Downloading {{percent}}%',
   desktop_sidebar_update_ready: 'Update ready',

@@ -1,0 +1,106 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { DesktopUpdateState } from '@/platform/desktopHost/bridge';
+import { confirm } from '@/platform/dialogs';
+import { VersionActionButton } from '@/settings/update/VersionActionButton';
+import { VersionRow } from '@/settings/update/VersionRow';
+import { useModel } from '@/ui/useModel';
+import { createDesktopUpdate, updatePercent } from './desktopUpdate';
+
+const MESSAGES = {
+  idle: 'desktop_update_intro',
+  checking: 'desktop_update_checking',
+  'not-available': 'desktop_update_current',
+  available: 'desktop_update_available',
+  downloading: 'desktop_update_progress',
+  downloaded: 'desktop_update_ready',
+  error: 'desktop_update_failed',
+} as const satisfies Record<DesktopUpdateState['status'], string>;
+
+const DUE = new Set<DesktopUpdateState['status']>(['available', 'downloading', 'downloaded']);
+
+/** A failure shows in the state. */
+const attempt = (step: () => Promise<unknown>) => () => void step().catch(() => {});
+
+/** The app's version where the host updates it: here a new one is found, downloaded and installed. */
+export function DesktopVersionRow() {
+  const { t } = useTranslation();
+  const [{ state, appVersion, operation, retryOperation }, update] = useModel(
+    () => createDesktopUpdate(),
+    [],
+  );
+  const [waitsForExit, setWaitsForExit] = useState(false);
+  if (!state) return null;
+
+  const { status, version } = state;
+  const isDue = DUE.has(status);
+  const isScheduled = waitsForExit && status === 'downloaded';
+  const message = isScheduled
+    ? t('desktop_update_on_quit_scheduled')
+    : t(MESSAGES[status], { percent: updatePercent(state) });
+  const reason = status === 'available' ? version : status === 'error' && state.message;
+
+  async function restart(): Promise<void> {
+    const isConfirmed = await confirm({
+      title: t('desktop_update_restart_confirm'),
+      message: t('desktop_update_runtime_note'),
+      confirmLabel: t('desktop_update_restart'),
+      cancelLabel: t('desktop_update_later'),
+    });
+    if (isConfirmed) await update.restart();
+  }
+
+  const button = { disabled: operation !== null || status === 'checking' };
+  return (
+    <VersionRow
+      // What is due at the first look is what led here.
+      startsOpen={isDue}
+      value={isDue ? t('desktop_update_available') : `v${appVersion ?? ''}`}
+      isDue={isDue}
+      message={reason ? `${message} · ${reason}` : message}
+    >
+      {!isDue && status !== 'error' && (
+        <VersionActionButton
+          {...button}
+          label={t('desktop_update_check')}
+          onPress={attempt(update.check)}
+          testID="desktop-update-check"
+        />
+      )}
+      {status === 'available' && (
+        <VersionActionButton
+          {...button}
+          primary
+          label={t('desktop_update_download')}
+          onPress={attempt(update.download)}
+          testID="desktop-update-download"
+        />
+      )}
+      {status === 'downloaded' && (
+        <VersionActionButton
+          {...button}
+          primary
+          label={t('desktop_update_restart')}
+          onPress={attempt(restart)}
+          testID="desktop-update-restart"
+        />
+      )}
+      {status === 'downloaded' && !isScheduled && (
+        <VersionActionButton
+          {...button}
+          label={t('desktop_update_on_quit')}
+          onPress={attempt(async () => setWaitsForExit(!!(await update.installOnExit())))}
+          testID="desktop-update-on-quit"
+        />
+      )}
+      {status === 'error' && (
+        <VersionActionButton
+          {...button}
+          label={t('desktop_update_retry')}
+          onPress={attempt(update[retryOperation])}
+          testID="desktop-update-retry"
+        />
+      )}
+    </VersionRow>
+  );
+}

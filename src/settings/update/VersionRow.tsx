@@ -1,0 +1,57 @@
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { Row } from '@/ui/list/Row';
+import { Text } from '@/ui/Text';
+
+interface Props {
+  /** In short: the version, or what is due. */
+  value: string;
+  isDue: boolean;
+  mark?: ReactNode;
+  /** What there is to say about it, and the buttons below. */
+  message: string;
+  children: ReactNode;
+  startsOpen?: boolean;
+  onUnfold?(): void;
+}
+
+/** A version, and unfolded what can be done about it. */
+export function VersionRow({ value, isDue, mark, message, children, ...folding }: Props) {
+  const { t } = useTranslation();
+  const [expanded, setExpanded] = useState(!!folding.startsOpen);
+
+  function toggle() {
+    setExpanded(!expanded);
+    if (!expanded) folding.onUnfold?.();
+  }
+
+  return (
+    <>
+      <Row
+        icon="arrow-down-circle-outline"
+        title={t('app_version')}
+        mark={mark}
+        value={value}
+        valueWraps
+        valueTone={isDue ? 'warning' : 'secondary'}
+        expanded={expanded}
+        onPress={toggle}
+        testID="settings-version"
+      />
+      {expanded && (
+        <View style={styles.details}>
+          <Text step="metadata" tone="secondary" aria-live="polite">
+            {message}
+          </Text>
+          <View style={styles.actions}>{children}</View>
+        </View>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  details: { gap: 12, paddingLeft: 48, paddingRight: 16, paddingBottom: 16 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+});
