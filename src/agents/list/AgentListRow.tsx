@@ -2,20 +2,17 @@ import { router } from 'expo-router';
 import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { AgentAvatar } from '@/agents/AgentAvatar';
 import { agentHref } from '@/agents/agentRoutes';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
 import type { Agent } from '@/model/agent/agent';
 import { ListItemActionsModal } from '@/ui/list/ListItemActions';
 import { SwipeRow } from '@/ui/list/SwipeRow';
 import { StatusDot } from '@/ui/status/StatusDot';
-import { Text } from '@/ui/Text';
 import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { AgentLine } from './AgentLine';
 import type { AgentList } from './agentList';
-import { formatAgentRoomParticipationCompact } from './agentListRules';
-import { participationTone } from './describeAgent';
 import { useAgentRow } from './useAgentRow';
 
 interface Props {
@@ -48,13 +45,13 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
         style={styles.row}
         testID={`agent-list-item-${id}`}
       >
-        <AgentAvatar name={name} avatar={agent.avatar} size={44} offline={isOffline} />
-        <Text tone={isOffline ? 'secondary' : 'primary'} numberOfLines={1} style={styles.name}>
-          {name}
-        </Text>
-        <Text step="secondary" tone={participationTone(rooms)}>
-          {formatAgentRoomParticipationCompact(rooms)}
-        </Text>
+        <AgentLine
+          {...{ agent, isOffline, rooms }}
+          avatarSize={44}
+          nameStep="body"
+          nameStyle={styles.name}
+          roomsStep="secondary"
+        />
         {hasUnread && (
           <StatusDot label={t('agents_unread')} size={8} testID={`agent-list-${id}-unread`} />
         )}
@@ -84,7 +81,7 @@ const useStyles = themedStyles((colors) => ({
     gap: 12,
     paddingHorizontal: 16,
   },
-  name: { flex: 1, fontWeight: '500' },
+  name: { fontWeight: '500' },
   separator: {
     position: 'absolute',
     left: 72,

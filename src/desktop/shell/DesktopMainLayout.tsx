@@ -18,7 +18,6 @@ import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDeskto
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { i18n } from '@/i18n/setup';
-import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { alert } from '@/platform/dialogs';
@@ -84,7 +83,6 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
         </DesktopProjectFilesControllerProvider>
       </PageFileDrops>
       <DesktopCreateProjectSheet />
-      <AddMachineSheet />
       <UpgradeDialogHost />
       <AttachSheet />
       <DesktopProjectLaunchSheet />

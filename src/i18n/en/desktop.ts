@@ -82,6 +82,7 @@ export const desktop = {
   desktop_machine_offline_compact: 'Machines offline',
   desktop_machine_offline_tooltip: 'Machines are offline. Agents are unavailable.',
   desktop_machine_local: 'This Mac',
+  desktop_machine_this_computer: 'This computer',
   desktop_machine_remote: 'Remote',
   desktop_machine_tools: 'Runtime tools',
   desktop_machine_projects: 'Projects',

@@ -17,6 +17,7 @@ export const projects = {
   machine_picker_title: 'Create project',
   go_manage_machines: 'Manage machines',
   project_directory: 'Project directory',
+  working_dir_placeholder: 'Enter the absolute path of the working directory',
 
   // Choosing a directory
   home_dir: 'Home',

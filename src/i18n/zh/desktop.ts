@@ -92,6 +92,7 @@ export const desktop = {
   desktop_machine_list_subtitle: '查看机器状态、运行工具和项目。',
   desktop_machine_empty_body: '添加一台电脑后，就可以在上面运行 Agent。',
   desktop_machine_local: '本机',
+  desktop_machine_this_computer: '本机',
   desktop_machine_remote: '远端',
   desktop_machine_tools: '运行工具',
   desktop_machine_projects: '项目',

@@ -13,6 +13,8 @@ const ICONS = {
   success: 'checkmark-circle',
 } as const;
 
+const ROLES = { warning: undefined, error: 'alert', success: 'status' } as const;
+
 interface Props {
   tone: keyof typeof ICONS;
   icon?: IconName;
@@ -37,7 +39,7 @@ export function StatusCard({
 }: Props) {
   const ground = tint(useTheme().colors[tone]);
   return (
-    <Card role={tone === 'error' ? 'alert' : undefined} style={styles.card} testID={testID}>
+    <Card role={ROLES[tone]} style={styles.card} testID={testID}>
       <View style={[StyleSheet.absoluteFill, { backgroundColor: ground }]} />
       <Icon name={icon} size={20} tone={tone} />
       <View style={styles.words}>

@@ -1,17 +1,15 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { StatusCard } from '@/machines/card/StatusCard';
 import { CLI_UPGRADE_COMMAND, type VersionChange } from '@/machines/cliVersion';
 import type { MachineUpgradeModel } from '@/machines/upgrade/machineUpgrade';
-import { UpgradeProgress } from '@/machines/upgrade/UpgradeProgress';
-import { needsConfirmation, type Upgrade } from '@/machines/upgrade/upgradeSteps';
+import { UpgradeReport } from '@/machines/upgrade/UpgradeReport';
+import { needsConfirmation } from '@/machines/upgrade/upgradeSteps';
 import type { Machine } from '@/model/machine/machine';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
-import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';
 import { useTheme } from '@/ui/theme/theme';
@@ -80,7 +78,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
             />
           )}
         </Section>
-        <StepReport {...upgrade} />
+        <UpgradeReport {...upgrade} />
         <Card>
           <Text step="compactAction">{t('machine_upgrade_manual')}</Text>
           <Text step="metadata" tone="secondary">
@@ -93,40 +91,6 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
       </View>
     </BottomSheet>
   );
-}
-
-function StepReport({ step, reported }: Upgrade) {
-  const { t } = useTranslation();
-  switch (step.kind) {
-    case 'checking':
-      return <LoadState compact state="loading" text={t('machine_upgrade_checking')} />;
-    case 'upToDate':
-      return <StatusCard tone="success" title={t('machine_upgrade_up_to_date')} />;
-    case 'ready':
-      if (step.changeType !== 'major') return null;
-      return <StatusCard tone="warning" text={t('machine_upgrade_major_warning')} />;
-    case 'upgrading':
-      return <UpgradeProgress version={step.latest} reported={reported} isDone={false} />;
-    case 'success': {
-      const { from, to } = step;
-      const title =
-        from === to
-          ? t('machine_upgrade_up_to_date_version', { version: to })
-          : t('machine_upgrade_success_versions', { from: from || '—', to });
-      return (
-        <>
-          <UpgradeProgress version={to} reported={reported} isDone />
-          <StatusCard tone="success" title={title} />
-        </>
-      );
-    }
-    case 'failed': {
-      const title = step.rolledBack
-        ? 'machine_upgrade_failed_rolled_back'
-        : 'machine_upgrade_failed';
-      return <StatusCard tone="error" title={t(title)} text={step.text || t(step.key)} />;
-    }
-  }
 }
 
 const CHANGE_TONES = { major: 'error', minor: 'warning', patch: 'success' } as const;

@@ -1,16 +1,13 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import { AgentAvatar } from '@/agents/AgentAvatar';
-import { formatAgentRoomParticipationCompact } from '@/agents/list/agentListRules';
-import { participationTone } from '@/agents/list/describeAgent';
+import { AgentLine } from '@/agents/list/AgentLine';
 import { useAgentRow } from '@/agents/list/useAgentRow';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
 import type { Agent } from '@/model/agent/agent';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { ListItemActionsModal } from '@/ui/list/ListItemActions';
 import { StatusDot } from '@/ui/status/StatusDot';
-import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -40,23 +37,12 @@ export function DesktopAgentRow({ agent, relayPhase, onOpen, onPin, onDelete }: 
         ]}
         testID={`desktop-agent-${id}`}
       >
-        <AgentAvatar name={name} avatar={agent.avatar} size={40} offline={isOffline} />
-        <Text
-          step="desktop.body"
-          tone={isOffline ? 'secondary' : 'primary'}
-          numberOfLines={1}
-          style={styles.name}
-        >
-          {name}
-        </Text>
-        <Text
-          step="desktop.metadata"
-          tone={participationTone(rooms)}
-          numberOfLines={1}
-          style={styles.rooms}
-        >
-          {formatAgentRoomParticipationCompact(rooms)}
-        </Text>
+        <AgentLine
+          {...{ agent, isOffline, rooms }}
+          avatarSize={40}
+          nameStep="desktop.body"
+          roomsStep="desktop.metadata"
+        />
         {hasUnread && <StatusDot label={t('agents_unread')} size={8} />}
       </Pressable>
       <DesktopIconButton
@@ -105,6 +91,4 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -2,
   },
-  name: { flex: 1 },
-  rooms: { maxWidth: '45%', fontVariant: ['tabular-nums'] },
 }));

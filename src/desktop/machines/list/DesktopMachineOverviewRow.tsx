@@ -20,6 +20,9 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
   const status = t(shown.label);
   const { cliVersion, os } = machine;
   const name = machine.name || t('machine');
+  const here = /^(mac|darwin)/i.test(os)
+    ? 'desktop_machine_local'
+    : 'desktop_machine_this_computer';
   const facts = [
     getMachineOsLabel(os),
     cliVersion ? `v${cliVersion.replace(/^v/i, '')}` : t('machine_version_unknown'),
@@ -32,7 +35,7 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
       leading={<StatusDot size={8} tone={shown.tone} label={status} />}
       label={name}
       detail={facts.join(' · ')}
-      value={t(local ? 'desktop_machine_local' : 'desktop_machine_remote')}
+      value={t(local ? here : 'desktop_machine_remote')}
       accessibilityLabel={`${name}, ${status}`}
       onPress={onPress}
       testID={`desktop-machine-${machine.id}`}

@@ -33,7 +33,7 @@ import { useModel } from '@/ui/useModel';
 import { createProjectCreation } from './projectCreation';
 
 const WORDS = {
-  project_context_required: 'agents_validation_workdir_invalid',
+  project_context_required: 'working_dir_placeholder',
   machine_offline_error: 'machine_offline_error',
   permission_denied: 'machines_permission_body',
   desktop_project_invalid_result: 'error_unknown',

@@ -1,15 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType } from 'react-native';
-import { AgentAvatar } from '@/agents/AgentAvatar';
-import {
-  formatAgentRoomParticipationCompact,
-  getAgentRoomParticipationSummary,
-} from '@/agents/list/agentListRules';
-import { describeAgent, participationTone } from '@/agents/list/describeAgent';
+import { AgentLine } from '@/agents/list/AgentLine';
+import { getAgentRoomParticipationSummary } from '@/agents/list/agentListRules';
+import { describeAgent } from '@/agents/list/describeAgent';
 import type { Agent } from '@/model/agent/agent';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -21,13 +17,12 @@ interface Props {
 export function AgentSidebarRow({ agent, active, onPress }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { displayName: name } = agent;
   const isOffline = isAgentRuntimeOffline(agent.availability);
   const rooms = getAgentRoomParticipationSummary(agent.sessions);
   return (
     <Pressable
       role="button"
-      accessibilityLabel={describeAgent(t, name, isOffline, rooms)}
+      accessibilityLabel={describeAgent(t, agent.displayName, isOffline, rooms)}
       aria-selected={active}
       onPress={onPress}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
@@ -37,23 +32,12 @@ export function AgentSidebarRow({ agent, active, onPress }: Props) {
       ]}
       testID={`sidebar-agent-${agent.id}`}
     >
-      <AgentAvatar name={name} avatar={agent.avatar} size={20} offline={isOffline} />
-      <Text
-        step="desktop.sidebarRoomTitle"
-        tone={isOffline ? 'secondary' : 'primary'}
-        numberOfLines={1}
-        style={styles.name}
-      >
-        {name}
-      </Text>
-      <Text
-        step="desktop.metadata"
-        tone={participationTone(rooms)}
-        numberOfLines={1}
-        style={styles.rooms}
-      >
-        {formatAgentRoomParticipationCompact(rooms)}
-      </Text>
+      <AgentLine
+        {...{ agent, isOffline, rooms }}
+        avatarSize={20}
+        nameStep="desktop.sidebarRoomTitle"
+        roomsStep="desktop.metadata"
+      />
     </Pressable>
   );
 }
@@ -72,6 +56,4 @@ const useStyles = themedStyles((colors) => ({
   },
   lit: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.selectionBackground },
-  name: { flex: 1 },
-  rooms: { maxWidth: '45%', fontVariant: ['tabular-nums'] },
 }));

@@ -1,0 +1,50 @@
+import { type StyleProp, StyleSheet, type TextStyle } from 'react-native';
+import { AgentAvatar } from '@/agents/AgentAvatar';
+import type { Agent } from '@/model/agent/agent';
+import { Text, type TextStep } from '@/ui/Text';
+import {
+  type AgentRoomParticipationSummary,
+  formatAgentRoomParticipationCompact,
+} from './agentListRules';
+import { participationTone } from './describeAgent';
+
+interface Props {
+  agent: Pick<Agent, 'displayName' | 'avatar'>;
+  isOffline: boolean;
+  rooms: AgentRoomParticipationSummary;
+  avatarSize: number;
+  nameStep: TextStep;
+  nameStyle?: StyleProp<TextStyle>;
+  roomsStep: TextStep;
+}
+
+/** What every list says of an agent: its face, its name, and in how many of its rooms it works. */
+export function AgentLine({ agent, isOffline, rooms, avatarSize, ...texts }: Props) {
+  const { displayName: name, avatar } = agent;
+  return (
+    <>
+      <AgentAvatar name={name} avatar={avatar} size={avatarSize} offline={isOffline} />
+      <Text
+        step={texts.nameStep}
+        tone={isOffline ? 'secondary' : 'primary'}
+        numberOfLines={1}
+        style={[styles.name, texts.nameStyle]}
+      >
+        {name}
+      </Text>
+      <Text
+        step={texts.roomsStep}
+        tone={participationTone(rooms)}
+        numberOfLines={1}
+        style={styles.rooms}
+      >
+        {formatAgentRoomParticipationCompact(rooms)}
+      </Text>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  name: { flex: 1 },
+  rooms: { maxWidth: '45%', fontVariant: ['tabular-nums'] },
+});
