@@ -23,7 +23,13 @@ test('two presses make one agent, and its picture follows it', async () => {
     ]),
   );
   await at(page, 'desktop-agents-create').click();
-  await page.getByRole('radio', { name: 'Codex', checked: true }).waitFor();
+  const codex = page.getByRole('radio', { name: 'Codex' });
+  await expect.poll(() => codex.isChecked()).toBe(true);
+  // Elsewhere on the page the arrows lead through the sessions.
+  await codex.press('ArrowDown');
+  await expect.poll(() => codex.isChecked()).toBe(false);
+  await page.keyboard.press('ArrowUp');
+  await expect.poll(() => codex.isChecked()).toBe(true);
   await at(page, 'desktop-agent-displayName').fill('小助手');
   await at(page, 'desktop-agent-description').fill('Helps');
   const chooser = page.waitForEvent('filechooser');

@@ -117,7 +117,9 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
 const useStyles = themedStyles((colors) => ({
   footer: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
+    justifyContent: 'flex-end',
     gap: 4,
     padding: 8,
     borderTopWidth: StyleSheet.hairlineWidth,
@@ -132,7 +134,12 @@ const useStyles = themedStyles((colors) => ({
     outlineOffset: -1,
   },
   lit: { backgroundColor: colors.surfaceHover },
-  account: { flex: 1, minWidth: 0, minHeight: desktopControlMetrics.standardControlHeight, gap: 8 },
+  account: {
+    flex: 1,
+    minWidth: 100,
+    minHeight: desktopControlMetrics.standardControlHeight,
+    gap: 8,
+  },
   machines: { minHeight: desktopControlMetrics.compactControlHeight, gap: 5 },
   name: { flex: 1 },
   person: {

@@ -5,7 +5,7 @@ export interface KeyboardShortcut {
   shift?: boolean;
   /** Also while a text field has the focus. */
   allowEditable?: boolean;
-  /** Not inside a menu, a list box or a dialog, which have their own use for plain keys. */
+  /** Not inside a menu, a group of choices or a dialog, which have their own use for plain keys. */
   ignoreWidgets?: boolean;
 }
 

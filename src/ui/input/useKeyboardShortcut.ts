@@ -3,8 +3,10 @@ import { type KeyboardShortcut, matchesShortcut } from '@/model/screen/keyboardS
 import { useLatest } from '@/ui/useLatest';
 import { hasKeyboard, isEditable } from './keyboard';
 
+const WIDGETS = ['menu', 'listbox', 'radiogroup', 'tablist', 'dialog'];
+
 const isInWidget = (target: EventTarget | null): boolean =>
-  target instanceof Element && !!target.closest('[role=menu], [role=listbox], [role=dialog]');
+  target instanceof Element && !!target.closest(WIDGETS.map((role) => `[role=${role}]`).join());
 
 /** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
 export function useKeyboardShortcut(

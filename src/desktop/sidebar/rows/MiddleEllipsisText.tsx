@@ -10,7 +10,8 @@ function tailStart(letters: readonly string[]): number {
     room -= /[\0-\u02ff]/.test(letters[at - 1] ?? '') ? 1 : 2;
     if (room < 0) break;
   }
-  return at;
+  // Half a word of what stands before the name says nothing.
+  return Math.max(at, letters.lastIndexOf('·') + 1);
 }
 
 /** One line that loses its middle: names in one list often differ only at their ends. */

@@ -58,7 +58,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
           <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
             {title}
           </MiddleEllipsisText>
-          {offline && (
+          {offline && !showsButtons && (
             <Text step="desktop.caption" tone="muted" style={styles.offline}>
               {t('machine_offline')}
             </Text>
