@@ -1,6 +1,6 @@
-import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
+import { type Ref, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Keyboard, type TextInput, View } from 'react-native';
+import { Keyboard, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ComposerActionMenu } from '@/chat/composer/ComposerActionMenu';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
@@ -9,33 +9,21 @@ import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
 import { ComposerVoiceControl } from '@/chat/composer/ComposerVoiceControl';
 import { composerArea } from '@/chat/composer/composerArea';
 import { useComposerBottomInset } from '@/chat/composer/useComposerBottomInset';
-import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
-import type { Room, RoomMember } from '@/model/room/room';
+import type { Room } from '@/model/room/room';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useModel, useModelState } from '@/ui/useModel';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
-import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
-import {
-  createAccountRoomComposer,
-  pickRoomFiles,
-  pickRoomMedia,
-  type RoomComposerInputs,
-} from './accountRoomComposer';
+import { pickRoomFiles, pickRoomMedia, type RoomComposerInputs } from './accountRoomComposer';
 import { RoomAttachmentStrip } from './RoomAttachmentStrip';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
 import { canAddRoomAttachments, roomReadOnlyKey, roomSendBlockReason } from './roomComposerRules';
 import { useMentionCursor } from './useMentionCursor';
-
-export interface RoomComposerHandle {
-  /** Appends the member's token and puts the cursor behind it. */
-  mention(member: RoomMember): void;
-}
+import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
 
 export interface RoomComposerProps extends RoomComposerInputs {
   /** Empty for somebody who may not write. */
@@ -71,33 +59,27 @@ type WritableProps = Omit<RoomComposerProps, 'room' | 'membershipId'> & {
   roomId: string;
 };
 
-const failureOf = (voice: VoiceDraftState) => (voice.phase === 'error' ? voice.error : null);
-
 function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: WritableProps) {
   const { members, offline, onShowLatest } = inputs;
   const styles = useStyles();
   const { t } = useTranslation();
   const { typography } = useChatFontSize();
-  const [state, composer] = useModel(
-    (latest: () => RoomComposerInputs) => createAccountRoomComposer(accountId, roomId, latest),
-    [accountId, roomId],
-    { inputs },
+  const { state, composer, input, dictated, voiceFailure } = useRoomComposer(
+    accountId,
+    roomId,
+    inputs,
+    ref,
   );
   const { pickerOpen, sending } = state;
-  useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
 
   const needsNoKeyboard = pickerOpen || sending || !isShown;
   useEffect(() => {
     if (needsNoKeyboard) Keyboard.dismiss();
   }, [needsNoKeyboard]);
 
-  const input = useRef<TextInput>(null);
   const { picker, selection } = useMentionCursor(input, state, composer);
 
-  const { dictation } = composer;
-  const dictated = useDictatedInput(dictation, input);
-  const voiceFailure = useModelState(dictation, failureOf);
-  useDictationInSight(dictation, isShown && !pickerOpen);
+  useDictationInSight(composer.dictation, isShown && !pickerOpen);
 
   const canAttach = canAddRoomAttachments(state, offline);
   const menuOpen = state.menuOpen && canAttach;
@@ -107,7 +89,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         roomId={roomId}
         attachments={state.attachments}
         onRemove={composer.removeAttachment}
-        onPreview={dictation.leave}
+        onPreview={composer.dictation.leave}
       />
       <ErrorLine
         text={state.sendError ? t('spaces_send_failed') : null}

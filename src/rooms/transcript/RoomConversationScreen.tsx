@@ -6,7 +6,8 @@ import {
   type OpenedAttachment,
   RoomAttachmentViewer,
 } from '@/rooms/attachments/RoomAttachmentViewer';
-import { RoomComposer, type RoomComposerHandle } from '@/rooms/composer/RoomComposer';
+import { RoomComposer } from '@/rooms/composer/RoomComposer';
+import type { RoomComposerHandle } from '@/rooms/composer/useRoomComposer';
 import { useRoomConversationModel } from '@/rooms/conversation/useRoomConversationModel';
 import { RoomMemberProfileSheet } from '@/rooms/members/RoomMemberProfileSheet';
 import { useAuthStore } from '@/service/sign-in/authStore';

@@ -1,21 +1,16 @@
-import { type Ref, type RefObject, useImperativeHandle, useRef } from 'react';
+import type { Ref, RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
-import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
 import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import type { Room } from '@/model/room/room';
 import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
-import {
-  createAccountRoomComposer,
-  type RoomComposerInputs,
-} from '@/rooms/composer/accountRoomComposer';
+import type { RoomComposerInputs } from '@/rooms/composer/accountRoomComposer';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
-import type { RoomComposerHandle } from '@/rooms/composer/RoomComposer';
 import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   ROOM_MESSAGE_MAX_LENGTH,
@@ -26,13 +21,12 @@ import {
   roomSendBlockReason,
 } from '@/rooms/composer/roomComposerRules';
 import { usePlacedCursor } from '@/rooms/composer/usePlacedCursor';
+import { type RoomComposerHandle, useRoomComposer } from '@/rooms/composer/useRoomComposer';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { useModel, useModelState } from '@/ui/useModel';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
-import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
 import { DesktopRoomMentionPopover } from './DesktopRoomMentionPopover';
 import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
 import { pickDesktopRoomAttachment } from './pickDesktopRoomAttachment';
@@ -77,27 +71,19 @@ const SEND_LABELS = {
   empty: 'desktop_composer_enter_message',
 } as const;
 
-const failureOf = (voice: VoiceDraftState) => (voice.phase === 'error' ? voice.error : null);
-
 function WritableComposer(props: Omit<Props, 'membershipId'>) {
   const { ref, accountId, room, isShown, dropTarget, ...inputs } = props;
   const { members, offline } = inputs;
   const { t } = useTranslation();
-  const [state, composer] = useModel(
-    (latest: () => RoomComposerInputs) => createAccountRoomComposer(accountId, room.id, latest),
-    [accountId, room.id],
-    { inputs },
+  const { state, composer, input, dictated, voiceFailure } = useRoomComposer(
+    accountId,
+    room.id,
+    inputs,
+    ref,
   );
   const { sending, selection, attachments } = state;
-  useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
-
-  const input = useRef<TextInput>(null);
   usePlacedCursor(input, selection, composer);
-
-  const { dictation } = composer;
-  const dictated = useDictatedInput(dictation, input);
-  const voiceFailure = useModelState(dictation, failureOf);
-  useDictationInSight(dictation, isShown);
+  useDictationInSight(composer.dictation, isShown);
 
   const mentions = useMentionList(composer, members, accountId);
   const active = mentions.items[mentions.activeIndex];
@@ -128,7 +114,7 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
         attachments={attachments}
         onRemove={composer.removeAttachment}
         onRetry={interruption ? undefined : composer.retryAttachment}
-        onPreview={dictation.leave}
+        onPreview={composer.dictation.leave}
       />
       <ErrorLine text={state.sendError ? t('spaces_send_failed') : null} />
       <ErrorLine text={attachmentFailed ? t('desktop_room_attachment_failed') : null} />
@@ -165,10 +151,12 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
               label={interruption ? t(interruption) : isFull ? `${more} · 10/10` : more}
               items={[
                 {
+                  icon: 'image-outline',
                   label: t('pick_image'),
                   onSelect: () => void composer.attach(() => pickDesktopRoomAttachment('media')),
                 },
                 {
+                  icon: 'document-outline',
                   label: t('pick_file'),
                   onSelect: () => void composer.attach(() => pickDesktopRoomAttachment('file')),
                 },

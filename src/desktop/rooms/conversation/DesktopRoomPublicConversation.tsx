@@ -5,7 +5,7 @@ import {
   type OpenedAttachment,
   RoomAttachmentViewer,
 } from '@/rooms/attachments/RoomAttachmentViewer';
-import type { RoomComposerHandle } from '@/rooms/composer/RoomComposer';
+import type { RoomComposerHandle } from '@/rooms/composer/useRoomComposer';
 import { RoomOfflineBanner } from '@/rooms/transcript/RoomOfflineBanner';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';

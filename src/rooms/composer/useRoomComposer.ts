@@ -1,0 +1,35 @@
+import { type Ref, useImperativeHandle, useRef } from 'react';
+import type { TextInput } from 'react-native';
+import { useDictatedInput } from '@/chat/composer/useDictatedInput';
+import type { RoomMember } from '@/model/room/room';
+import { useModel, useModelState } from '@/ui/useModel';
+import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
+import { createAccountRoomComposer, type RoomComposerInputs } from './accountRoomComposer';
+
+export interface RoomComposerHandle {
+  /** Appends the member's token and puts the cursor behind it. */
+  mention(member: RoomMember): void;
+}
+
+const failureOf = (voice: VoiceDraftState) => (voice.phase === 'error' ? voice.error : null);
+
+/** What an account writes in a room, typed or spoken, for a view that draws it. */
+export function useRoomComposer(
+  accountId: string,
+  roomId: string,
+  inputs: RoomComposerInputs,
+  ref: Ref<RoomComposerHandle> | undefined,
+) {
+  const [state, composer] = useModel(
+    (latest: () => RoomComposerInputs) => createAccountRoomComposer(accountId, roomId, latest),
+    [accountId, roomId],
+    { inputs },
+  );
+  useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
+  const input = useRef<TextInput>(null);
+  return {
+    ...{ state, composer, input },
+    dictated: useDictatedInput(composer.dictation, input),
+    voiceFailure: useModelState(composer.dictation, failureOf),
+  };
+}
