@@ -1,7 +1,5 @@
 import { whenever } from '@/model/screen/whenever';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
-import type { applySessionActivity } from '@/sync/applySessionActivity';
-import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
 import { type ActionsView, createChatScreenActions } from './actions/chatScreenActions';
@@ -29,7 +27,6 @@ export type ChatPorts = ChatSessionPorts &
     reading: ReadingRules;
     uploads: ChatUploadPorts;
     dictation: VoiceDraftPorts;
-    applySessionActivity: typeof applySessionActivity;
   };
 
 /** What a chat asks of the screen that draws it. */
@@ -74,12 +71,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     onSubmitted(waits) {
       if (!waits) view().scrollToBottom();
     },
-    onAcknowledged(message) {
-      if (!session.isSignedIn()) return;
-      const at = new Date(message.ts).toISOString();
-      ports.applySessionActivity(sessionId, at, buildSessionPreview(message), {
-        userMessage: true,
-      });
+    onAcknowledged() {
       // Through the engine: a read time that is only set here would never reach the service.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});
     },

@@ -1,6 +1,8 @@
 import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
+import { phoneChatPorts } from '@/chat/phoneChatPorts';
+import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
@@ -27,6 +29,8 @@ function SignedInFrame() {
   const router = useRouter();
   const network = useNetworkStatus();
   useSync();
+
+  useEffect(() => startWaitingMessages(phoneChatPorts), []);
 
   useEffect(() => {
     ensureDetected().catch(() => {});

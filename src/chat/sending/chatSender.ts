@@ -12,9 +12,11 @@ import {
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
 import { draftOriginOf } from '@/sync/account/localSessionDraft';
+import type { applySessionActivity } from '@/sync/applySessionActivity';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import {
+  buildSessionPreview,
   PENDING_RUN_ACK_GRACE_MS,
   shouldKeepPendingRunAfterAck,
 } from '@/sync/outbound/chatSendRules';
@@ -31,6 +33,7 @@ export interface ChatSenderPorts {
   askConsent(): Promise<boolean>;
   ensureLocalSession(sessionId: string): Promise<void>;
   newMessageId(): string;
+  applySessionActivity: typeof applySessionActivity;
 }
 
 export interface ChatSenderHooks {
@@ -39,7 +42,7 @@ export interface ChatSenderHooks {
   onDraftTaken(): void;
   /** A message that `waits` becomes a card, any other a row. */
   onSubmitted(waits: boolean): void;
-  onAcknowledged(message: Message): void;
+  onAcknowledged(): void;
   onResent(): unknown;
 }
 
@@ -123,7 +126,10 @@ export function createChatSender(
     else if (stopRetrying) graceTimer = setTimeout(clearPendingRun, PENDING_RUN_ACK_GRACE_MS);
     if (!state) return;
     console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
-    hooks.onAcknowledged(message);
+    if (!chat.isSignedIn()) return;
+    const at = new Date(message.ts).toISOString();
+    ports.applySessionActivity(sessionId, at, buildSessionPreview(message), { userMessage: true });
+    hooks.onAcknowledged();
   }
 
   /** What would be sent now; nothing where something stands in the way. */
@@ -190,7 +196,9 @@ export function createChatSender(
     const held = outbound().find((record) => record.id === message.id);
     const isFirst = held?.deliveryState === 'local_pending' && toMs(held.lastAttemptAt) === held.ts;
     advance(message, { type: 'resent', message });
-    if (areAllUploaded(message.attachments)) await run({ message, asksFirst: true, isFirst });
+    const onStored = draft.written;
+    if (areAllUploaded(message.attachments))
+      await run({ message, asksFirst: true, isFirst, onStored });
     else advance(message, { type: 'refused' }, contentsOfMessage(message));
     hooks.onResent();
   }

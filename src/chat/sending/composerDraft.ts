@@ -111,6 +111,8 @@ export function createComposerDraft(
     ...readable(store),
     contents,
     setText,
+    written,
+    dropUnsentMessages,
 
     /** A message is about to be made of it. Settles when the stored draft tells so, or cannot. */
     async leaveAs(messageId: string): Promise<void> {

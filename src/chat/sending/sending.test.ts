@@ -220,6 +220,16 @@ describe('while the machine is offline', () => {
     expect((await restart()).text()).toBe('two\n\nand more');
   });
 
+  it.each(['its chat', 'the app'])('a message leaves also after %s was closed', async (what) => {
+    const { control, phone, chat, received, until } = await start();
+    if (what === 'its chat') chat.close();
+    else await phone.launch();
+    control.setMachineOnline(machineId, true);
+    await phone.pass(9000);
+    await until(() => received().length === 3);
+    expect(received()).toEqual(['one', 'two', 'three']);
+  });
+
   it('one that is deleted as it is about to leave stays here', async () => {
     const { control, phone, chat, received, until } = await start();
     const release = phone.hold('sent', STATUS);

@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { accountChatPorts } from '@/chat/accountChatPorts';
 import { type ChatPorts, type ChatView, createChat } from '@/chat/chat';
+import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
@@ -8,7 +9,14 @@ import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
 const nothing = () => {};
 const unused = () => Promise.reject(new Error('No files are attached here'));
 
+const t = ((key: string) => key) as TFunction;
+const agrees = async () => true;
+
 export type OpenChat = ReturnType<typeof openChat>;
+
+/** As the app's frame does, for chats that are not open. */
+export const sendWaitingMessages = () =>
+  startWaitingMessages({ ...accountChatPorts, t, askConsent: agrees });
 
 /** The chat as its screen holds it, in front, with a person who agrees to everything. */
 export function openChat(
@@ -21,8 +29,8 @@ export function openChat(
   const microphone = scriptedMicrophone();
   const ports: ChatPorts = {
     ...accountChatPorts,
-    t: ((key: string) => key) as TFunction,
-    askConsent: async () => true,
+    t,
+    askConsent: agrees,
     dialogs: {
       confirmDeletion: async () => true,
       deletionOffline: () => tell('delete_session_offline'),

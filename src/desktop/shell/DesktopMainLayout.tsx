@@ -2,10 +2,12 @@ import { usePathname, useRouter } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import {
   desktopAccountActions,
   useDesktopAccountSync,
 } from '@/desktop/bridge/desktopAccountActions';
+import { desktopChatPorts } from '@/desktop/chat/desktopChatPorts';
 import { DesktopProjectFilesControllerProvider } from '@/desktop/files/DesktopProjectFilesController';
 import { startDesktopNotifications } from '@/desktop/notifications/desktopNotifications';
 import { DesktopCreateProjectSheet } from '@/desktop/projects/create/DesktopCreateProjectSheet';
@@ -42,6 +44,8 @@ export function DesktopMainLayout() {
       desktopAccountActions.reconnect('network-restored').catch(() => {});
     }
   }, [accountId, network]);
+
+  useEffect(() => startWaitingMessages(desktopChatPorts), []);
 
   useEffect(() => startDesktopNotifications(() => i18n.language), []);
 

@@ -1,6 +1,6 @@
 /** The entry of the client that `TestPhone` runs: whatever a test wants to reach is named here. */
 
-export { openChat } from '@/chat/testing/openChat';
+export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
 export { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
 export * as desktopHost from '@/desktop/host/operations';

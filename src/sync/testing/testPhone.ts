@@ -118,7 +118,10 @@ export class TestPhone {
       app.hydrateRoomDraftStorage(),
     ]);
     if (this.options.replicas === false) app.startSyncLifecycle();
-    else app.startSync();
+    else {
+      app.startSync();
+      app.sendWaitingMessages();
+    }
   }
 
   /** As the demo account, unless another number is given. */

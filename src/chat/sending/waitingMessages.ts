@@ -1,0 +1,82 @@
+import { type ChatSessionPorts, createChatSession } from '@/chat/session/chatSession';
+import { endAll, whenever } from '@/model/screen/whenever';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  getChatOutboundMessages,
+  getChatOutboundSessionIds,
+  subscribeChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
+import { type ChatSenderPorts, createChatSender } from './chatSender';
+import { createComposerDraft } from './composerDraft';
+
+type Ports = ChatSessionPorts & ChatSenderPorts;
+
+const nothing = () => {};
+const noUploads = {
+  getState: () => ({ uploadTasks: [], isUploading: false }),
+  subscribe: () => nothing,
+  replacePendingAttachments: nothing,
+};
+
+/**
+ * Sends what waits on this device for a machine also when its chat is not in front. The person may
+ * have gone on, or have started the app anew. Runs until the returned function is called.
+ */
+export const startWaitingMessages = (ports: Ports): (() => void) =>
+  whenever(
+    [useAuthStore],
+    () => [ports.signedInId()],
+    ([accountId]) => accountId && sendWaiting(accountId, ports),
+  );
+
+function sendWaiting(accountId: string, ports: Ports): () => void {
+  const senders = new Map<string, () => void>();
+
+  const isWaiting = (sessionId: string) =>
+    sessionId !== useChatStore.getState().sessionId &&
+    getChatOutboundMessages(accountId, sessionId).some(
+      ({ deliveryState }) => deliveryState === 'local_pending',
+    );
+
+  function look(): void {
+    const waiting = new Set(getChatOutboundSessionIds(accountId).filter(isWaiting));
+    for (const [sessionId, end] of senders) {
+      if (waiting.has(sessionId)) continue;
+      senders.delete(sessionId);
+      end();
+    }
+    for (const sessionId of waiting) {
+      if (!senders.has(sessionId))
+        senders.set(sessionId, startSender({ accountId, sessionId }, ports));
+    }
+  }
+
+  return endAll(
+    () => endAll(...senders.values())(),
+    subscribeChatOutboundMessages(look),
+    whenever([useChatStore], () => [useChatStore.getState().sessionId], look),
+  );
+}
+
+/** The sending half of a chat. A text that is refused returns to the stored draft. */
+function startSender(address: { accountId: string; sessionId: string }, ports: Ports): () => void {
+  const unasked = { getAgent: async () => null, getSessionBinding: async () => null };
+  const session = createChatSession(address, {
+    ...ports,
+    context: { ...ports.context, ...unasked },
+  });
+  const draft = createComposerDraft(address, noUploads);
+  // Once the machine has a message, nobody can tell that the draft holds it too.
+  draft.dropUnsentMessages();
+  const sender = createChatSender(session, draft, ports, {
+    isDictating: () => false,
+    onDraftTaken: nothing,
+    onSubmitted: nothing,
+    onAcknowledged: nothing,
+    onResent: nothing,
+  });
+  session.start();
+  sender.start();
+  return endAll(session.stop, sender.stop);
+}
