@@ -14,7 +14,9 @@ import { useSettled } from '@/ui/time/useSettled';
 
 interface Card {
   id: string;
+  /** One line of it. */
   text: string;
+  fullText: string;
   /** Only false withholds an action. */
   canDelete?: boolean;
   canPromote?: boolean;
@@ -80,7 +82,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
         returnFocusRef={chosenRow}
       >
         <Text selectable style={[typography.body, styles.fullText]} testID="queue-full-text">
-          {chosen?.text}
+          {chosen?.fullText}
         </Text>
       </BottomSheet>
     </>

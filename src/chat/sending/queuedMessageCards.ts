@@ -1,15 +1,24 @@
-import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
+import {
+  type ChatMessage,
+  type ChatQueueEntry,
+  type ChatQueueSnapshot,
+  queuedContent,
+} from '@/model/message/chatMessage';
 import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
 import { getControllablePendingForPanel, mergePendingCards } from '@/sync/outbound/pendingCards';
+import { contentsOfMessage } from './composerContents';
 
 /** A row of the panel of waiting messages. */
 export interface QueuedMessageCard extends ChatQueueEntry {
+  /** What was typed, where `text` is its preview. */
+  fullText: string;
   /** False while the message is on its way to the queue. */
   canDelete?: boolean;
   canPromote?: boolean;
 }
 
-type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
+type Content = Pick<ChatMessage, 'content' | 'attachments'>;
+type Written = Content & Pick<ChatMessage, 'id' | 'ts'>;
 
 interface Sources {
   sessionId: string;
@@ -19,19 +28,27 @@ interface Sources {
   optimistic: Written | null;
 }
 
+function textsOf(message: Content) {
+  const text = buildSessionPreview(message) ?? '';
+  return { text, fullText: contentsOfMessage(message).text || text };
+}
+
 export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
   const { sessionId, waitingHere, queue, directIds, optimistic } = sources;
   const cardOf = (message: Written): QueuedMessageCard => ({
     id: message.id,
     clientMessageId: message.id,
     sessionId,
-    text: buildSessionPreview(message) ?? '',
+    ...textsOf(message),
     attachments: message.attachments,
     createdAt: new Date(message.ts).toISOString(),
   });
   return mergePendingCards<QueuedMessageCard>(
     waitingHere.map(cardOf),
-    getControllablePendingForPanel(queue, sessionId, directIds),
+    getControllablePendingForPanel(queue, sessionId, directIds).map((entry) => ({
+      ...entry,
+      ...textsOf(queuedContent(entry)),
+    })),
     optimistic ? [{ ...cardOf(optimistic), canDelete: false, canPromote: false }] : [],
   );
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
 import { HOME } from '../../../local-service/server';
+import { queuedMessageCards } from './queuedMessageCards';
 
 const ENQUEUE = 'chat.enqueue';
 const STATUS = 'session.message.status';
@@ -322,6 +323,24 @@ it('leaves no earlier state of its text behind, when the app dies right after a 
     const isMessage = [...received(), ...texts(outbound())].includes(`${text}!`);
     expect(chat.text() === '', `after ${steps} steps`).toBe(isMessage);
   }
+});
+
+it('a card shows one line of what was typed, wherever it waits, and keeps the whole', () => {
+  const typed = `First line\n${'and more '.repeat(20)}`.trim();
+  const content = `![a.png](</w/a.png>)\n\n${typed}`;
+  const image = { path: '/w/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' } as const;
+  const here = { id: 'here', ts: 1, content, attachments: [image] };
+  const there = { id: 'there', sessionId: 'a', text: content, attachments: [image], createdAt: '' };
+  const identity = { protocolVersion: 2, dataEpoch: 2, daemonInstallationId: 'd' };
+  const cards = queuedMessageCards({
+    sessionId: 'a',
+    waitingHere: [here],
+    queue: { ...identity, sessionId: 'a', busy: true, pending: [there], visiblePending: [there] },
+    directIds: new Set(),
+    optimistic: null,
+  });
+  const card = { text: expect.stringMatching(/^First line and more .{1,65}$/), fullText: typed };
+  expect(cards).toMatchObject([card, card]);
 });
 
 it('waits for a machine that is not known yet', async () => {

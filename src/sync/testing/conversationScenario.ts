@@ -115,7 +115,7 @@ export const conversationScenario = scenario<Memory>({
       const card = choose(chat?.cards() ?? [], pick);
       if (!chat || !card || card.canDelete === false) return;
       const held = app.getChatOutboundMessages(HOME.userId, chat.session.sessionId);
-      const text = held.find(({ id }) => id === card.id)?.content ?? card.text;
+      const text = held.find(({ id }) => id === card.id)?.content ?? card.fullText;
       for (const word of wordsOf(text)) memory.withdrawn.add(word);
       void chat.queue.handleDeleteQueued(card.id);
     },
