@@ -21,6 +21,8 @@ const DIFFERENT_ON_PURPOSE = new Set([
   ...[201, 494],
   // Bare addresses are links in GitHub's flavour.
   ...[602, 608, 611, 612],
+  // "5*6*78" is a product.
+  356,
 ]);
 
 /** Here typed HTML is text, and "\[" and "\(" begin maths. */

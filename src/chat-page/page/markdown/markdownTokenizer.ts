@@ -11,6 +11,8 @@ const INNER_MARKS = /\*+|~~+|\b_+|_\b/g;
 /** More make a line, or a blank to fill in. */
 const MOST_MARKS = 6;
 const IN_WORD = /[\p{L}\p{N}]/u;
+/** After a digit: "138****1234" is a masked number, "2*3*4" a product. */
+const NUMBER_GOES_ON = /^\*+\d/;
 
 /** A step is one mark passed in search of a closing one. Enough for thirty `*.json` in a row. */
 const SPARE_STEPS = 256;
@@ -62,6 +64,8 @@ export class MarkdownTokenizer extends Tokenizer {
   /** The rules for Chinese are the looser ones, and so are kept to where they are needed. */
   override emStrong(source: string, masked: string, before = '') {
     if (source[0] !== '*' && (source[0] !== '_' || IN_WORD.test(before))) return undefined;
+    if (NUMBER_GOES_ON.test(source) && /\d/.test(before))
+      return asOther<Tokens.Strong>(plainMarks(source));
     return this.pair(source, masked, () => {
       const token =
         this.hasCjk &&
@@ -108,7 +112,7 @@ export class MarkdownTokenizer extends Tokenizer {
   ): Span | undefined {
     const marks = MARKS.exec(source)?.[0] ?? '';
     if (marks.length > MOST_MARKS || !source[marks.length]?.trim()) {
-      return asOther<Span>({ type: 'text', raw: marks, text: marks });
+      return asOther<Span>(plainMarks(source));
     }
     const span = search();
     const rest = span ? '' : masked.slice(marks.length - source.length);
@@ -120,6 +124,12 @@ export class MarkdownTokenizer extends Tokenizer {
     this.steps -= steps;
     if (this.steps < 0) throw TANGLED;
   }
+}
+
+/** The marks at the beginning of a text, as they stand there. */
+function plainMarks(source: string): Tokens.Text {
+  const [raw = ''] = MARKS.exec(source) ?? [];
+  return { type: 'text', raw, text: raw };
 }
 
 function cellCount(row: string): number {

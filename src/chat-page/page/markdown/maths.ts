@@ -28,7 +28,7 @@ const DELIMITED: [pattern: RegExp, display: boolean][] = [
   // Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are a shell's variables: a sign
   // before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file".
   [
-    /(?<![\\$])\$(?![\s，。、；]|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])(?!(?<=[/:])\$[a-z(])\$(?![\dA-Z{])/g,
+    /(?<![\\$])\$(?![\s，。、；]|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])(?!(?<=[/:@=.\u4e00-\u9fff-])\$[a-z(])\$(?![\dA-Z{])/g,
     false,
   ],
 ];
