@@ -47,6 +47,7 @@ describe('Chinese', () => {
       '（https://a.example）和“https://b.example/中文?q=值”',
       '（[https://a.example]）和“[https://b.example/中文?q=值]”',
     ],
+    ['打开http://localhost:3000查看', '打开[http://localhost:3000]查看'],
     ['https://a.example，$x$，src/a.py', '[https://a.example]，‹x›，[src/a.py]'],
     ['<https://a.example/甲，乙>', '[https://a.example/甲，乙]'],
   ])('%j', (markdown, html) => {

@@ -6,10 +6,12 @@ import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 
 /** A formula on a line of its own needs no line breaks around it. */
 const BREAKS_AROUND_DISPLAY_MATHS = /\n(?= *VTMATHBLOCKTOKEN)|(?<=VTMATHBLOCKTOKEN\d+END) *\n/g;
-const BARE_ADDRESS = new RegExp(
-  String.raw`^(?:(?:https?|ftp)://|www\.)[^\s<${FULL_WIDTH_PUNCTUATION}]*`,
-  'i',
-);
+const BARE_ADDRESS = (() => {
+  const end = String.raw`\s<${FULL_WIDTH_PUNCTUATION}`;
+  // "http://localhost:3000查看" ends with the host. Further on, Chinese may be part of the path.
+  const host = String.raw`[^${end}/?#\u4e00-\u9fff]+(?:[/?#][^${end}]*)?`;
+  return new RegExp(String.raw`^(?:(?:https?|ftp)://|www\.)(?:${host}|[^${end}]*)`, 'i');
+})();
 
 const LONGEST_PARAGRAPH = 8000;
 const DEEPEST_SPAN = 6;
