@@ -69,7 +69,7 @@ test('a room is made, joined by its copied invitation, and gets an agent that an
   await page.keyboard.press('Enter');
   await answer(page, 'Allow and send');
   for (const { page: reader } of [{ page }, ben]) {
-    await at(reader, 'desktop-room-public-messages').getByText('Got it. I will').waitFor();
+    await at(reader, 'desktop-room-public-messages').getByText('I had a look').waitFor();
   }
 
   await say(page, 'Only between us');

@@ -46,7 +46,7 @@ test('an agent is picked, asked with consent, and answers', async () => {
 
   await pressSend(page);
   await answer(page, 'Allow and send');
-  await reads(page, '收到，我来看一下');
+  await reads(page, '看过了，目前没有问题');
   expect(sent(control, POST)).toMatchObject([{ mentionMembershipIds: [agentId] }]);
   await expect.poll(() => input.inputValue()).toBe('');
 });

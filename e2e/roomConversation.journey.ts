@@ -116,7 +116,9 @@ test('a person calls an agent, sends again after a lost answer, and looks at who
   control.clearFaults();
   await at(page, 'room-send').click();
   await expect.poll(() => at(page, 'room-input').inputValue(), PATIENTLY).toBe('');
-  await said(page, 'Got it. I will look into it and post what I find here.').first().waitFor();
+  await said(page, 'I had a look, and all is well so far. Tell me what I should change.')
+    .first()
+    .waitFor();
   expect(await said(page, '@Release writer in English too').count()).toBe(1);
   expect(sent(control, 'POST /rooms/room_launch/messages').at(-1)).toMatchObject({
     mentionMembershipIds: [idOf('Release writer')],

@@ -10,7 +10,15 @@ import type { BodyChange, Conversation, DeliveryState } from './conversation';
 export type AgentStep =
   | { do: 'think'; beats?: number }
   | { do: 'say'; text: string }
-  | { do: 'tool'; name: string; command?: string; args?: unknown; result: string }
+  | {
+      do: 'tool';
+      name: string;
+      command?: string;
+      args?: unknown;
+      result: string;
+      /** A file that it leaves in the working directory. */
+      writes?: { path: string; content: string };
+    }
   | {
       do: 'ask';
       title: string;
@@ -40,6 +48,7 @@ export interface AgentHost {
   /** Aborted when the machine is switched off for good. */
   closed: AbortSignal;
   respond(text: string): Promise<AgentStep[]>;
+  writeFile(path: string, content: string): Promise<unknown>;
   committed(change: BodyChange): void;
   /** Tells the session index; `attention` names what the person should look at. */
   report(attention?: string): void;
@@ -66,6 +75,8 @@ const ACTIVITY_REFRESH_MS = 60_000;
 export class Agent {
   /** Every message that the agent took up, in order. */
   readonly received: Array<{ clientMessageId: string; text: string }> = [];
+  /** Of the session, as the service is told it. */
+  status: 'active' | 'completed' = 'active';
   private readonly deliveries = new Map<string, Delivery>();
   private readonly permissions = new Map<string, (allowed: boolean) => void>();
   private waiting: Delivery[] = [];
@@ -168,6 +179,7 @@ export class Agent {
 
   private async answer(run: Run, delivery: Delivery): Promise<void> {
     this.received.push({ clientMessageId: delivery.clientMessageId, text: delivery.text });
+    this.status = 'active';
     const waited = delivery.deliveryState === 'queued';
     this.writeUserMessage(delivery, 'executing', waited);
     this.enter(run, 'thinking');
@@ -191,6 +203,7 @@ export class Agent {
       clearInterval(refresh);
     }
     this.writeUserMessage(delivery, outcome);
+    if (outcome === 'completed') this.status = 'completed';
     this.host.report(run.id);
     this.host.activityChanged(null);
   }
@@ -251,6 +264,7 @@ export class Agent {
     show('running');
     try {
       await this.beats(run, 6);
+      if (step.writes) await this.host.writeFile(step.writes.path, step.writes.content);
     } catch (stopped) {
       show('cancelled');
       throw stopped;

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine/machine';
 import type { MessageEnvelope } from '@/model/message/messagePayload';
@@ -127,6 +128,8 @@ export class Daemon {
       beat: this.beat,
       closed: this.closing.signal,
       respond: async (text) => this.scripts.shift() ?? (await this.demoReply(sessionId, text)),
+      writeFile: (path, content) =>
+        this.files.write(join(this.service.session(sessionId)?.workDir ?? '~', path), content),
       committed: (change) => this.committed(sessionId, change),
       report: (attention) => this.report(sessionId, attention),
       activityChanged: (activity) => this.service.setActivity(sessionId, activity),
@@ -192,9 +195,11 @@ export class Daemon {
       return;
     }
     this.unreported.delete(sessionId);
-    const summary = this.desk(sessionId).conversation.summary();
+    const { agent, conversation } = this.desk(sessionId);
+    const summary = conversation.summary();
     this.service.updateSession(sessionId, {
       ...summary,
+      status: agent.status,
       localReady: true,
       lastBodyCommittedAt: new Date().toISOString(),
       lastActivityAt: summary.lastVisibleEventAt ?? session.lastActivityAt,

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { Machine } from '@/model/machine/machine';
 import type { Session } from '@/model/session/session';
@@ -10,6 +9,7 @@ import { writeDemoFiles } from './demoFiles';
 import { addDemoMachines } from './demoMachines';
 import { addDemoRooms } from './demoRooms';
 import { addDemoWorker } from './demoWorker';
+import { agent, ended, tool, user } from './talk';
 
 const EFFORTS = [
   { id: 'low', name: 'Low' },
@@ -91,25 +91,6 @@ export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
     },
   ],
 };
-
-const user = (text: string): SeedMessage => ({ role: 'user', payload: text });
-const agent = (text: string): SeedMessage => ({ role: 'agent', payload: text });
-
-function tool(name: string, command: string, result: string): SeedMessage {
-  const id = randomUUID();
-  const payload = JSON.stringify({
-    v: 1,
-    type: 'tool',
-    name,
-    toolCallId: id,
-    detailRevision: 1,
-    detailAvailable: true,
-    resultOmitted: true,
-    status: 'completed',
-    durationMs: 420,
-  });
-  return { id, role: 'agent', payload, detail: { status: 'completed', command, result } };
-}
 
 interface Talk {
   /** The same at every start, like those of the rooms, so that an address can name it. */
@@ -231,12 +212,8 @@ export async function addDemoData(
   const userId = account.user.id;
   for (const talk of [...TALKS].reverse()) {
     const { id, title, project, minutesAgo, agentType, extra, messages } = talk;
-    const end = Date.now() - minutesAgo * 60_000;
-    const timed = messages.map((message, index) => ({
-      ...message,
-      ts: end - (messages.length - 1 - index) * 24_000,
-    }));
-    const createdAt = new Date(timed[0]?.ts ?? end).toISOString();
+    const timed = ended(minutesAgo, messages);
+    const createdAt = new Date(timed[0]?.ts ?? Date.now()).toISOString();
     state.addSession(
       {
         id,

@@ -6,8 +6,9 @@ import { type FileDescription, storeFile } from '../state/roomFiles';
 import type { ServiceState } from '../state/state';
 import type { StoredMember, StoredRoom } from '../state/storedRoom';
 import { barChartPng } from './barChartPng';
-import { SPECIAL_AGENTS } from './demoAgents';
+import { addDemoAgents } from './demoAgents';
 import { addDemoSchedules } from './demoSchedules';
+import { agent, ended, tool, user } from './talk';
 import { textPdf } from './textPdf';
 
 const ago = (minutes: number) => ({
@@ -26,19 +27,7 @@ export function addDemoRooms(
   const maya = accounts.add('+8613900000002', { name: 'Maya Lindqvist' }).user;
   const yian = accounts.add('+8613900000003', { name: '周以安' }).user;
 
-  const place = { machineId, workDir };
-  for (const [id, seed] of Object.entries(SPECIAL_AGENTS))
-    agents.seed(me.id, { ...place, ...seed }, id);
-  const newAgent = (id: string, displayName: string, description: string, runtimeAdapter: string) =>
-    agents.seed(me.id, { ...place, displayName, description, runtimeAdapter }, id);
-  const helper = newAgent('agent_helper', '代码助手', '回答代码问题，帮忙看提交', 'claude');
-  newAgent(
-    'agent_writer',
-    'Release writer',
-    'Turns the commits of a week into release notes',
-    'codex',
-  );
-
+  addDemoAgents(state, me.id, { machineId, workDir });
   addLaunchRoom(state, me, [nuo, maya, yian]);
 
   const product = rooms.create(me, {
@@ -47,7 +36,16 @@ export function addDemoRooms(
     description: '每天的进展和决定',
   });
   const inProduct = [rooms.addPerson(product, nuo), rooms.addPerson(product, yian)];
+  const helper = agents.get(me.id, 'agent_helper');
   const session = agents.assign(me.id, helper.id, 'demo', 'sess_helper');
+  state.fillSession(
+    session.id,
+    ended(58, [
+      user('把登录页的文案换成新版，改完在群里说一声。'),
+      tool('read_file', 'cat src/login.ts', 'const PHONE = /^1\\d{10}$/;\n// …'),
+      agent('换好了，共 3 处，都在 `src/login.ts` 里。我在“产品讨论”里也说了。'),
+    ]),
+  );
   addDemoSchedules(state, session.id);
   roomBindings.bind(me.id, helper, { roomId: product.id, kivoSessionId: session.id });
   backdate(product, 70);
@@ -56,7 +54,7 @@ export function addDemoRooms(
   if (first && second && bot) {
     rooms.post(product, first, '新的登录页今天可以上线吗？', ago(64));
     rooms.post(product, second, '测试都过了，就差文案确认。', ago(61));
-    rooms.post(product, bot, '文案已经更新到 `src/login.ts`，共 3 处改动。', ago(58));
+    rooms.post(product, bot, '登录页的文案换好了，共 3 处改动。', ago(58));
     rooms.post(product, first, '好，下午三点发布。', ago(40));
     rooms.markRead(me.id, product, product.lastSequence);
   }
@@ -70,6 +68,14 @@ export function addDemoRooms(
   }
 
   const review = rooms.create(me, { id: 'room_review', name: '发布评审', joinPolicy: 'approval' });
+  rooms.admit(review, nuo);
+  backdate(review, 200);
+  const [owner, reviewer] = review.members;
+  if (owner && reviewer) {
+    rooms.post(review, owner, '周三上午评审 2.0 的发布材料，有问题先写在这里。', ago(190));
+    rooms.post(review, reviewer, '商店截图还差两张，今天补上。', ago(185));
+    rooms.markRead(me.id, review, review.lastSequence);
+  }
   rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
 }
 
@@ -97,11 +103,21 @@ function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[]): v
   const { agents, rooms, roomBindings } = state;
   const room = rooms.create(me, { id: 'room_launch', name: '2.0 发布' });
   for (const person of others) rooms.admit(room, person);
-  for (const [id, kivoSessionId] of [
-    ['agent_writer', 'sess_launch_writer'],
-    ['agent_reader', 'sess_launch_reader'],
-  ] as const) {
+  const talks = {
+    agent_writer: [
+      user('把这周的提交整理成更新说明，三条以内。'),
+      tool('run_command', 'git log --since="1 week ago" --oneline', '9f2c1aa 全新的登录页\n…'),
+      agent('1. 全新的登录页\n2. 首页加载快了一倍\n3. 修复重复预约的问题'),
+    ],
+    agent_reader: [
+      user('How long did the store review of the last release take?'),
+      agent('Two days, by the notes of that week.'),
+    ],
+  };
+  for (const [id, talk] of Object.entries(talks)) {
+    const kivoSessionId = id.replace('agent', 'sess_launch');
     agents.assign(me.id, id, kivoSessionId, kivoSessionId);
+    state.fillSession(kivoSessionId, ended(140, talk));
     roomBindings.bind(me.id, agents.get(me.id, id), { roomId: room.id, kivoSessionId });
   }
   backdate(room, 60 * 72);

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { Agent } from '@/model/agent/agent';
 import type { RoomActivationMode } from '@/model/room/room';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
@@ -8,11 +9,7 @@ import type { StoredMember, StoredRoom } from './storedRoom';
 
 type Binding = NonNullable<StoredMember['binding']>;
 
-interface BoundAgent {
-  id: string;
-  displayName: string;
-  description: string;
-}
+type BoundAgent = Pick<Agent, 'id' | 'displayName' | 'description' | 'avatar'>;
 
 export interface BindRequest {
   roomId: string;
@@ -102,7 +99,7 @@ export class RoomBindings {
       role: 'member',
       joinedAt: this.clock.next(),
       agentIdentityId: agent.id,
-      avatar: null,
+      avatar: agent.avatar,
       ownerAvatar: parent.avatar ?? null,
       ownerDisplayName: parent.displayAlias,
       description: agent.description,

@@ -416,8 +416,8 @@ export class Rooms {
       const called = draft.mentionMembershipIds.includes(member.id);
       if (mode !== 'auto_follow' && !(mode === 'mention_only' && called)) continue;
       const text = /[\u4e00-\u9fff]/.test(draft.text)
-        ? '收到，我来看一下，稍后把结论发在这里。'
-        : 'Got it. I will look into it and post what I find here.';
+        ? '看过了，目前没有问题。要改哪里，直接告诉我。'
+        : 'I had a look, and all is well so far. Tell me what I should change.';
       setTimeout(() => {
         if (!this.closed.aborted && room.members.includes(member)) this.post(room, member, text);
       }, this.beat * 20).unref();

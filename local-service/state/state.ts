@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { resolve } from 'node:path';
 import type { Machine } from '@/model/machine/machine';
-import type { Session } from '@/model/session/session';
+import type { Session, SessionPatch } from '@/model/session/session';
 import { WEB_APP_URL } from '@/service/settings';
 import { Clock } from '../clock';
 import { Daemon, type SeedMessage } from '../daemon/daemon';
@@ -122,23 +122,35 @@ export class ServiceState {
   addSession(input: NewSession, messages: SeedMessage[] = []): Session {
     const id = input.id ?? `sess_${randomUUID()}`;
     const workDir = resolve(this.options.folder, input.workDir);
-    const { daemon, record } = this.machines.get(input.machineId);
     this.projects.ensure(input.userId, input.machineId, workDir);
-    if (messages.length === 0) {
-      return this.sessions.add({ machineName: record.name, ...input, id, workDir });
-    }
-    daemon.seed(id, messages);
-    const summary = daemon.desk(id).conversation.summary();
     return this.sessions.add({
-      ...summary,
-      machineName: record.name,
-      localReady: true,
-      lastBodyCommittedAt: summary.lastVisibleEventAt,
-      lastActivityAt: summary.lastVisibleEventAt ?? new Date().toISOString(),
+      machineName: this.machines.get(input.machineId).record.name,
+      ...this.hold(input.machineId, id, messages),
       ...input,
       id,
       workDir,
     });
+  }
+
+  /** Gives a session that exists the conversation that it has had so far. */
+  fillSession(id: string, messages: SeedMessage[]): void {
+    const session = this.sessions.get(id);
+    if (!session) throw new HttpError(404, 'session_not_found');
+    this.sessions.change(id, this.hold(session.machineId, id, messages));
+  }
+
+  /** Puts messages on the machine, and tells how the index sums them up. */
+  private hold(machineId: string, sessionId: string, messages: SeedMessage[]): SessionPatch {
+    if (messages.length === 0) return {};
+    const { daemon } = this.machines.get(machineId);
+    daemon.seed(sessionId, messages);
+    const summary = daemon.desk(sessionId).conversation.summary();
+    return {
+      ...summary,
+      localReady: true,
+      lastBodyCommittedAt: summary.lastVisibleEventAt,
+      lastActivityAt: summary.lastVisibleEventAt ?? new Date().toISOString(),
+    };
   }
 
   close(): void {
