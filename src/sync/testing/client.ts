@@ -21,6 +21,7 @@ export { createRoomJoin } from '@/rooms/join/roomJoin';
 export { createRoomList } from '@/rooms/list/roomList';
 export { deleteRoomRecord } from '@/rooms/list/roomListChanges';
 export { findRoomPreview } from '@/rooms/preview/findRoomPreview';
+export { openRoom } from '@/rooms/testing/openRoom';
 export { createRoomWorkspace } from '@/rooms/workspace/roomWorkspace';
 export { createRoomWorkspaceData } from '@/rooms/workspace/roomWorkspaceData';
 export { loadServerConfig } from '@/service/http/serverAddress';

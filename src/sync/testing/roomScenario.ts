@@ -5,18 +5,20 @@ import { scenario } from '@/sync/testing/seededRun';
 import type { World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
-type RoomConversation = ReturnType<Client['createRoomConversation']>;
+type OpenRoom = ReturnType<Client['openRoom']>;
 
 interface Memory {
   /** With the launch that it belongs to. */
-  open?: { app: Client; conversation: RoomConversation };
-  /** How many messages the person has tried to send. */
-  said: number;
+  open?: OpenRoom & { app: Client };
+  /** Every text that the person has typed. */
+  typed: string[];
+  /** Those that the phone has had on disk. Of the others, a kill may leave nothing. */
+  saved: Set<string>;
 }
 
 const ROOM = 'room_open';
+const DRAFTS = 'vantorel:roomDrafts:v1';
 const accountId = HOME.userId;
-const ignore = () => {};
 const ids = (messages: readonly RoomMessage[]) => messages.map(({ id }) => id);
 
 /** What the service still shows to the person. */
@@ -26,14 +28,20 @@ function history({ control }: World): RoomMessage[] {
 }
 
 /** Opens the room unless it is open in this launch. */
-function inRoom({ phone: { app } }: World, memory: Memory): RoomConversation {
-  if (memory.open?.app === app) return memory.open.conversation;
-  const ports = { ...app.accountRoomPorts(accountId, ROOM), onNewMessages: ignore };
-  const conversation = app.createRoomConversation(ports);
-  memory.open = { app, conversation };
-  conversation.start?.();
-  conversation.setActive(true);
-  return conversation;
+function inRoom({ phone: { app } }: World, memory: Memory): OpenRoom {
+  if (memory.open?.app !== app) memory.open = { app, ...app.openRoom(accountId, ROOM) };
+  return memory.open;
+}
+
+/** Types something into an empty composer, and presses send; else presses again. */
+function say(world: World, memory: Memory): Promise<void> {
+  const { composer } = inRoom(world, memory);
+  if (!composer.getState().text) {
+    const text = `said ${memory.typed.length}`;
+    memory.typed.push(text);
+    composer.change(text);
+  }
+  return composer.submit();
 }
 
 /** The window first: rows are never written after the window that stands for them. */
@@ -53,7 +61,7 @@ export const roomScenario = scenario<Memory>({
   setUp({ control }) {
     control.addRoom(accountId, { id: ROOM, name: 'Open' });
     control.addRoomMessages(ROOM, 'Ben', 120);
-    return { said: 0 };
+    return { typed: [], saved: new Set() };
   },
 
   steps: {
@@ -62,13 +70,12 @@ export const roomScenario = scenario<Memory>({
       world.control.addRoomMessage(ROOM, 'Ben', `${pick}`, { silent: pick % 3 === 0 });
     },
     missInRoom: ({ control }, _, pick) => control.addRoomMessages(ROOM, 'Ben', 2 + (pick % 70)),
-    sayInRoom(world, memory) {
-      const text = `said ${++memory.said}`;
-      inRoom(world, memory)
-        .sendMessage({ clientMessageId: text, text, attachmentIds: [], mentionMembershipIds: [] })
-        .catch(ignore);
+    sayInRoom: (world, memory) => void say(world, memory),
+    sayInRoomAndDie(world, memory, pick) {
+      world.phone.killAfter(1 + (pick % 20));
+      void say(world, memory);
     },
-    scrollRoom: (world, memory) => void inRoom(world, memory).loadOlderMessages(),
+    scrollRoom: (world, memory) => void inRoom(world, memory).conversation.loadOlderMessages(),
     /** Seldom, or no history would grow long. */
     clearRoom({ phone: { app }, control }, _, pick) {
       const lastSequence = control.roomMessages(ROOM).at(-1)?.sequence ?? '0';
@@ -78,22 +85,38 @@ export const roomScenario = scenario<Memory>({
       }
     },
     reopenRoom(world, memory) {
-      if (memory.open?.app === world.phone.app) memory.open.conversation.stop?.();
+      if (memory.open?.app === world.phone.app) memory.open.close();
       memory.open = undefined;
       inRoom(world, memory);
     },
   },
 
-  always({ phone }, { open }) {
+  always({ phone }, { open, typed, saved }) {
+    const drafts = phone.documents.get(DRAFTS) ?? '';
+    for (const text of typed) if (drafts.includes(`"${text}"`)) saved.add(text);
     if (open?.app !== phone.app) return;
     const sequences = open.conversation.getState().messages.map(({ sequence }) => +sequence);
     expect(sequences).toEqual([...new Set(sequences)].sort((a, b) => a - b));
   },
 
+  /** The person sends what still stands in the composer. */
+  async settle(world, memory) {
+    const { composer } = inRoom(world, memory);
+    for (let round = 0; round < 5 && composer.getState().text; round++) {
+      void composer.submit();
+      await world.phone.pass(16_000);
+    }
+  },
+
   async atRest(world, memory) {
-    const { phone } = world;
+    const { phone, control } = world;
+    for (const text of memory.typed) {
+      const times = control.roomMessages(ROOM).filter((message) => message.text === text).length;
+      const expected = memory.saved.has(text) ? [1] : [0, 1];
+      expect(expected, `times that "${text}" stands in the room`).toContain(times);
+    }
     await expectWindowIsBacked(world);
-    const conversation = inRoom(world, memory);
+    const { conversation } = inRoom(world, memory);
     await phone.idle();
     const { state, messages, hasOlder, membershipId } = conversation.getState();
     const truth = history(world);
