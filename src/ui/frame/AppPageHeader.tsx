@@ -1,9 +1,12 @@
 import type { ReactElement, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Text, type TextProps } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { HeaderBackButton } from './HeaderBackButton';
+
+const SLOT_WIDTH = 48;
+const LETTER_WIDTH = 9;
 
 export interface AppPageHeaderProps {
   /** An element takes the place of the heading. */
@@ -13,6 +16,7 @@ export interface AppPageHeaderProps {
   /** Takes the place of the back button on screens without one. */
   leading?: ReactNode;
   trailing?: ReactNode;
+  /** Small letters. A title that is too long for its line takes two lines of them. */
   compact?: boolean;
   /** Whether the title reports a lost connection. */
   showsConnectivityStatus?: boolean;
@@ -32,6 +36,7 @@ export function AppPageHeader({
   const styles = useStyles();
   const { t } = useTranslation();
   const disconnected = showsConnectivityStatus && connectivityStatus === 'disconnected';
+  const isLong = useIsLong(typeof title === 'string' ? title : '') && !titleProps?.ellipsizeMode;
   return (
     <View style={styles.bar}>
       <View style={styles.slot}>{onBack ? <HeaderBackButton onPress={onBack} /> : leading}</View>
@@ -40,11 +45,11 @@ export function AppPageHeader({
       ) : (
         <Text
           role="heading"
-          numberOfLines={1}
+          numberOfLines={isLong ? 2 : 1}
           step="navigationTitle"
           centred
           ellipsizeMode={titleProps?.ellipsizeMode}
-          style={[styles.title, compact && styles.compactTitle, titleProps?.style]}
+          style={[styles.title, (compact || isLong) && styles.compactTitle, titleProps?.style]}
         >
           {disconnected ? t('app_header_disconnected', { title }) : title}
         </Text>
@@ -52,6 +57,13 @@ export function AppPageHeader({
       <View style={styles.slot}>{trailing}</View>
     </View>
   );
+}
+
+/** A rough measure, with a Chinese character as two letters. */
+function useIsLong(title: string): boolean {
+  const { width, fontScale } = useWindowDimensions();
+  const letters = title.replace(/[^\0-\xff]/g, '..').length;
+  return letters * LETTER_WIDTH * fontScale > width - 2 * SLOT_WIDTH;
 }
 
 const useStyles = themedStyles((colors) => ({
@@ -63,7 +75,7 @@ const useStyles = themedStyles((colors) => ({
     borderBottomColor: colors.border,
     backgroundColor: colors.bg,
   },
-  slot: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+  slot: { width: SLOT_WIDTH, height: 48, alignItems: 'center', justifyContent: 'center' },
   title: { flex: 1 },
   compactTitle: { fontSize: 14, lineHeight: 19 },
 }));
