@@ -36,6 +36,7 @@ export function PairingCodeRow({ input, busy, onChange, onSubmit }: Props) {
         onBlur={() => setFocused(false)}
         readOnly={busy}
         autoCapitalize="none"
+        keyboardType="ascii-capable"
         autoCorrect={false}
         returnKeyType="done"
         placeholder={t('setup_pair_code_placeholder')}

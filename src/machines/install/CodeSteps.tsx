@@ -54,6 +54,7 @@ export function CodeSteps({ mode, state, busy, onChange, onSubmit }: Props) {
         onChangeText={onChange}
         readOnly={busy || !!state.claimed}
         autoCapitalize="none"
+        keyboardType="ascii-capable"
         autoCorrect={false}
         testID="first-machine-pair-code"
       />
