@@ -37,6 +37,15 @@ test.each([
   expect(place(openForm(null, around))).toEqual(start);
 });
 
+test.each([
+  ['　～／项目／甲 ', '~/项目/甲'],
+  ['/srv/甲／乙', '/srv/甲／乙'],
+])('the directory typed as "%s" is %s', (workDir, path) => {
+  const form = openForm(null);
+  form.choose({ type: 'fields', fields: { workDir } });
+  expect(draftOfValues(form.values()).workDir).toBe(path);
+});
+
 test.each<[FormChoice, unknown[]]>([
   [{ type: 'machine', machineId: 'X' }, ['X', '/app', 'claude', null]],
   [{ type: 'runtime', runtimeAdapter: 'claude' }, ['X', '/app', 'claude', null]],

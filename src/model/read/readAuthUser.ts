@@ -10,3 +10,16 @@ export const readAuthUser = read.record<AuthUser>({
   avatar: read.nullable(readAvatar),
   nameSetupRequired: read.flag,
 });
+
+/** What every way of signing in ends with. */
+export interface SignIn {
+  token: string;
+  refreshToken: string;
+  user: AuthUser;
+}
+
+export const readSignIn = read.record<SignIn>({
+  token: read.needed(read.nonEmptyText),
+  refreshToken: read.needed(read.nonEmptyText),
+  user: read.needed(readAuthUser),
+});

@@ -124,7 +124,7 @@ test('the keychain holds the tokens alone, and only together with the record of 
   const keychain = disk();
   const documents = disk();
   const split = createKeychainAuthStorage(keychain, documents);
-  const user = { ...ada, avatar: null, bio: 'x'.repeat(4000) };
+  const user = { ...ada, avatar: null, name: 'x'.repeat(4000) };
   const store = createAuthStore(split);
   await store.getState().login('a1', 'r1', user);
 

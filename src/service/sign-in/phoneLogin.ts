@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { readSignIn } from '@/model/read/readAuthUser';
 import { ApiError } from '@/service/http/apiError';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
@@ -95,22 +96,17 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
   });
 }
 
-interface SignInAnswer {
-  token: string;
-  refreshToken: string;
-  user: AuthUser;
-}
-
 /** Settles when the sign-in is on disk. */
 export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
   const device = await getAuthDeviceMetadata();
   const request = { phone: internationalPhone(phone), code, ...device };
-  const { token, refreshToken, user } = getDesktopCredentialBridge()
+  const answer = getDesktopCredentialBridge()
     ? await loginWithDesktopPhone(request)
-    : await api<SignInAnswer>('/auth/verify-code', jsonRequest('POST', request));
-  if (!token || !refreshToken || !user) throw new Error('The sign-in answer is incomplete');
-  await useAuthStore.getState().login(token, refreshToken, user);
-  return user;
+    : await api('/auth/verify-code', jsonRequest('POST', request));
+  const signIn = readSignIn(answer);
+  if (!signIn) throw new Error('The sign-in answer is incomplete');
+  await useAuthStore.getState().login(signIn.token, signIn.refreshToken, signIn.user);
+  return signIn.user;
 }
 
 export interface ScopedRoomVerification {

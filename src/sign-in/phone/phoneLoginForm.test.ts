@@ -93,6 +93,12 @@ test('an accepted code signs in, leads on and asks for a nickname', async () => 
   expect(useNicknamePrompt.getState().prompt).toMatchObject({ name: 'Ada', accountId: 'ada' });
 });
 
+test('a new account without a name yet can choose one', async () => {
+  service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user: { ...user, name: null } });
+  await filledForm().handleLogin();
+  expect(useNicknamePrompt.getState().prompt).toMatchObject({ name: '', accountId: 'ada' });
+});
+
 test.each([
   [{ error: 'invite_expired' }, 400, 'error_invite_expired'],
   [{}, 200, 'error_verify_code'],

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
+import { readSignIn } from '@/model/read/readAuthUser';
 import { readable } from '@/model/screen/screenModel';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { offerAccountNicknameSetup } from '@/service/sign-in/nicknameSetup';
@@ -42,15 +43,17 @@ export function createQrLoginSession(onSignedIn: () => void) {
 
   async function poll(qrId: string, isCurrent: () => boolean): Promise<void> {
     try {
-      const { status, token, refreshToken, user } = await pollQrLogin(qrId);
+      const answer = await pollQrLogin(qrId);
+      const { status } = answer;
       if (!isCurrent()) return;
       store.setState({ qrStatus: status });
       if (status === 'expired') clearInterval(ticking);
-      if (status !== 'confirmed' || !token || !refreshToken || !user) return;
+      const signIn = status === 'confirmed' && readSignIn(answer);
+      if (!signIn) return;
 
       clearInterval(ticking);
-      await useAuthStore.getState().login(token, refreshToken, user);
-      offerAccountNicknameSetup(user);
+      await useAuthStore.getState().login(signIn.token, signIn.refreshToken, signIn.user);
+      offerAccountNicknameSetup(signIn.user);
       if (isCurrent()) onSignedIn();
     } catch (error) {
       if (!isCurrent()) return;
