@@ -6,7 +6,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { HeaderBackButton } from './HeaderBackButton';
 
 const SLOT_WIDTH = 48;
-const LETTER_WIDTH = 9;
+const LETTER_WIDTH = 10;
 
 export interface AppPageHeaderProps {
   /** An element takes the place of the heading. */
@@ -36,7 +36,9 @@ export function AppPageHeader({
   const styles = useStyles();
   const { t } = useTranslation();
   const disconnected = showsConnectivityStatus && connectivityStatus === 'disconnected';
-  const isLong = useIsLong(typeof title === 'string' ? title : '') && !titleProps?.ellipsizeMode;
+  const heading = typeof title === 'string' ? title : '';
+  const words = disconnected ? t('app_header_disconnected', { title: heading }) : heading;
+  const isLong = useIsLong(words) && !titleProps?.ellipsizeMode;
   return (
     <View style={styles.bar}>
       <View style={styles.slot}>{onBack ? <HeaderBackButton onPress={onBack} /> : leading}</View>
@@ -51,7 +53,7 @@ export function AppPageHeader({
           ellipsizeMode={titleProps?.ellipsizeMode}
           style={[styles.title, (compact || isLong) && styles.compactTitle, titleProps?.style]}
         >
-          {disconnected ? t('app_header_disconnected', { title }) : title}
+          {words}
         </Text>
       )}
       <View style={styles.slot}>{trailing}</View>
