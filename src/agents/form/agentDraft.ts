@@ -1,3 +1,4 @@
+import { readTypedPath } from '@/machines/directory/directoryPaths';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
 
@@ -20,12 +21,6 @@ export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
   permissionPolicy: resolveManagedAgentPermissionPolicy(agent.permissionPolicy),
 });
 
-/** A Chinese keyboard may give "~" and "/" at full width, and no path begins so on any machine. */
-const readWorkDir = (typed: string): string =>
-  /^\s*[～／]/.test(typed)
-    ? typed.replace(/[～／]/g, (character) => character.normalize('NFKC'))
-    : typed;
-
 /** A manager's workers start with its own runtime and model. */
 export function draftOfValues(values: AgentFormValues): Draft {
   const { sessionMode, runtimeAdapter, modelId } = values;
@@ -33,7 +28,11 @@ export function draftOfValues(values: AgentFormValues): Draft {
     sessionMode === 'manager' && runtimeAdapter
       ? { defaultWorkerAgentType: runtimeAdapter, defaultWorkerModelId: modelId }
       : null;
-  return toAgentWorkspaceDraft({ ...values, managerConfig, workDir: readWorkDir(values.workDir) });
+  return toAgentWorkspaceDraft({
+    ...values,
+    managerConfig,
+    workDir: readTypedPath(values.workDir),
+  });
 }
 
 export const isDraftComplete = (draft: AgentFormValues): boolean =>

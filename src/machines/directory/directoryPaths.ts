@@ -1,6 +1,12 @@
 /** Asks a machine for its file-system roots, such as its drives, and names that listing. */
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
+/** A Chinese keyboard may give "~" and "/" at full width, and no path begins so on any machine. */
+export const readTypedPath = (typed: string): string =>
+  /^\s*[～／]/.test(typed)
+    ? typed.replace(/[～／]/g, (character) => character.normalize('NFKC'))
+    : typed;
+
 const ON_DRIVE = /^[a-z]:/i;
 const DRIVE = /^[a-z]:$/i;
 

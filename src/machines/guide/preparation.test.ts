@@ -76,7 +76,7 @@ function replyTest() {
   };
   const ask = vi.fn<AskForReply>(async () => ({ ready: true }));
   const model = createReplyTest(() => setting, ask);
-  model.setWorkDir(' /work ');
+  model.setWorkDir(' ／work ');
   const shown = () => {
     const result = shownResult(model.getState(), setting);
     return result && (result.error ?? 'passed');

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
 import { VALIDATION_TIMEOUTS } from '@/agents/validationTimeouts';
+import { readTypedPath } from '@/machines/directory/directoryPaths';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
@@ -21,7 +22,7 @@ export async function testAgentPreparationReply(
   modelId: string | null,
   ask: AskForReply,
 ): Promise<void> {
-  const workDir = directory.trim();
+  const workDir = readTypedPath(directory).trim();
   if (!machine.online) throw new Error('not connected');
   if (machine.role === 'granted') throw new Error('agent_preparation_owner_required');
   if (!machine.agentList.includes(runtimeAdapter)) {

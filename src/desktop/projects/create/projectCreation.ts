@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { isViewOnly } from '@/desktop/projects/machineReadiness';
+import { readTypedPath } from '@/machines/directory/directoryPaths';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
@@ -96,7 +97,7 @@ export function createProjectCreation(options: ProjectCreationOptions) {
       if (!takesInput() || current().accountId !== accountId) return;
       const isCurrent = attempts.begin();
       try {
-        const workDir = getState().workDir.trim();
+        const workDir = readTypedPath(getState().workDir).trim();
         check(workDir);
         setState({ pending: true, error: '' });
         const { project } = await options.canonicalize({ machineId, workDir });
