@@ -11,16 +11,19 @@ interface Props {
   testID?: string;
 }
 
+/** In a bar that does not grow with the letters. */
+const line = { step: 'navigationTitle', maxFontSizeMultiplier: 1.5 } as const;
+
 /** A long name is cut; the count after it stays whole. */
 export function RoomHeaderTitle({ name, count, style, textStyle, testID }: Props) {
   const { t } = useTranslation();
   return (
     <View style={[styles.line, style]} testID={testID}>
-      <Text step="navigationTitle" numberOfLines={1} style={[styles.name, textStyle]}>
+      <Text {...line} numberOfLines={1} style={[styles.name, textStyle]}>
         {name}
       </Text>
       {count !== null && (
-        <Text step="navigationTitle" style={[styles.count, textStyle]}>
+        <Text {...line} style={[styles.count, textStyle]}>
           {t('spaces_title_with_count', { name: '', count })}
         </Text>
       )}

@@ -78,7 +78,12 @@ export function WorkspaceSwitcher(props: Props) {
             onPress={() => onSelect(agent.sessionId)}
             testID={`room-tab-${agent.sessionId}`}
           >
-            <Text step="compactAction" numberOfLines={1} style={styles.name}>
+            <Text
+              step="compactAction"
+              numberOfLines={1}
+              maxFontSizeMultiplier={1.5}
+              style={styles.name}
+            >
               {agent.name}
             </Text>
           </TabChip>

@@ -48,6 +48,8 @@ export function AppPageHeader({
         <Text
           role="heading"
           numberOfLines={isLong ? 2 : 1}
+          // The bar's height is that of two small lines, or of a large one.
+          maxFontSizeMultiplier={isLong ? 1.2 : 1.8}
           step="navigationTitle"
           centred
           ellipsizeMode={titleProps?.ellipsizeMode}
