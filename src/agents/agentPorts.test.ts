@@ -15,5 +15,6 @@ test('a test gives its machine 70 s, and a draft without one is sent nowhere', a
   expect(request).toHaveBeenCalledExactlyOnceWith('X', 'agent.workspace.validate', draft, {
     connectTimeoutMs: 10_000,
     responseTimeoutMs: 70_000,
+    repeatable: true,
   });
 });

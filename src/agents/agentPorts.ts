@@ -3,7 +3,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { askMachine } from '@/sync/account/askMachine';
 import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
-import { VALIDATION_TIMEOUTS } from './validationTimeouts';
+import { VALIDATION_WAITS } from './validationWaits';
 
 /** What the models of the agent screens reach outside themselves, for one account. */
 export interface AgentPorts {
@@ -21,7 +21,7 @@ export interface AgentPorts {
 
 async function validate(draft: AgentWorkspaceDraft): Promise<void> {
   if (!draft.machineId) throw new Error('agent_validation_invalid_configuration');
-  const options = { ...VALIDATION_TIMEOUTS, refusalText: 'agent_validation_failed' };
+  const options = { ...VALIDATION_WAITS, refusalText: 'agent_validation_failed' };
   await askMachine(draft.machineId, 'agent.workspace.validate', { ...draft }, options);
 }
 

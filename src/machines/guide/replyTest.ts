@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
-import { VALIDATION_TIMEOUTS } from '@/agents/validationTimeouts';
+import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import { readTypedPath } from '@/machines/directory/directoryPaths';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
@@ -30,7 +30,7 @@ export async function testAgentPreparationReply(
   }
   if (!workDir) throw new Error('agent_validation_workdir_invalid');
   const params = { runtimeAdapter, workDir, modelId, sessionMode: 'standard' };
-  const { ready } = await ask(machine.id, 'agent.workspace.validate', params, VALIDATION_TIMEOUTS);
+  const { ready } = await ask(machine.id, 'agent.workspace.validate', params, VALIDATION_WAITS);
   if (ready !== true) throw new Error('agent_validation_response_failed');
 }
 

@@ -153,6 +153,21 @@ describe('machines', () => {
     expect(await waiting).toMatchObject({ ok: true });
   });
 
+  test('an answer that a renewed token cuts off is asked for again, if that changes nothing', async () => {
+    const { phone, control, runtime } = await signedIn();
+    control.next('fs.ls', { type: 'hang' });
+    control.next('fs.ls', { type: 'hang' });
+    const list = (repeatable: boolean) =>
+      runtime.requestMachine(machineId, 'fs.ls', { path: '~' }, { repeatable });
+    const answers = Promise.allSettled([list(true), list(false)]);
+    await expect.poll(() => control.requests('fs.ls').length).toBe(2);
+    await phone.signIn();
+    expect(await answers).toMatchObject([
+      { value: { ok: true } },
+      { reason: { message: 'Client disconnected' } },
+    ]);
+  });
+
   test('an observation outlives a renewed token, and ends no hold but its own', async () => {
     const { phone, runtime } = await signedIn();
     // The sync itself holds the account's machines.

@@ -18,17 +18,13 @@ import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
-import { sendAcrossRenewal } from '@/sync/relay/connection/sendAcrossRenewal';
+import { type MachineWaits, sendAcrossRenewal } from '@/sync/relay/connection/sendAcrossRenewal';
 import { holdMachine } from '@/sync/relay/holdMachine';
 import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
 
-export interface MachineRequestOptions {
-  /** False: sent at once or not at all, and the time-outs below don't apply. */
+export interface MachineRequestOptions extends MachineWaits {
+  /** False: sent at once or not at all, and nothing else here applies. */
   waitUntilReady?: boolean;
-  /** For the machine to become reachable; 10 s unless given. */
-  connectTimeoutMs?: number;
-  /** For the answer, from the sending; 30 s unless given. */
-  responseTimeoutMs?: number;
 }
 
 function engine() {
@@ -147,14 +143,15 @@ export const engineRuntime = {
     machineId: string,
     method: AccountMachineRequestMethod,
     params: Record<string, unknown>,
-    { waitUntilReady, connectTimeoutMs, responseTimeoutMs }: MachineRequestOptions = {},
+    { waitUntilReady, ...waits }: MachineRequestOptions = {},
   ): Promise<RelayResponseFrame> {
     if (!isAccountMachineRequestMethod(method)) {
       throw new Error('Machine request method is not allowed');
     }
     const frame = { type: 'req', method, params } as const;
-    if (waitUntilReady === false) return relay().send(machineId, frame);
-    return relay().sendWhenReady(machineId, frame, connectTimeoutMs, responseTimeoutMs);
+    const current = relay();
+    if (waitUntilReady === false) return current.send(machineId, frame);
+    return sendAcrossRenewal(machineId, frame, waits);
   },
 
   /** Keeps a conversation's channel to its machine open until the returned function is called. */

@@ -2,7 +2,7 @@ import {
   agentWorkspaceRequiresConversationRestart,
   agentWorkspaceRequiresValidation,
 } from '@/agents/form/agentDraft';
-import { VALIDATION_TIMEOUTS } from '@/agents/validationTimeouts';
+import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import type { DesktopAgentSaveRequest } from '@/desktop/agents/desktopAgentPort';
 import { signedInId } from '@/desktop/host/events';
 import { changingAgents } from '@/desktop/host/operations/agentRevision';
@@ -26,7 +26,7 @@ async function test(draft: AgentWorkspaceDraft): Promise<void> {
       machineId,
       'agent.workspace.validate',
       { ...draft },
-      VALIDATION_TIMEOUTS,
+      VALIDATION_WAITS,
     );
     payloadOf(answer, 'agent_validation_failed');
   } catch (error) {

@@ -29,6 +29,13 @@ export function stampRelayRequest(frame: RelayRequestFrame, now: number): SentRe
   return { ...frame, id: `req_${now}_${lastRequest}`, traceId: generateTraceId() };
 }
 
+/** The socket went before the answer came. Nobody knows whether the request has arrived. */
+export class RelayCutOffError extends Error {
+  constructor() {
+    super('Client disconnected');
+  }
+}
+
 /** The requests of one socket that wait for their answers, each under a key of its client's choice. */
 export class RelayRequests {
   private readonly waiting = new Map<string, Waiting>();
@@ -50,7 +57,7 @@ export class RelayRequests {
 
   failAll(): void {
     for (const key of [...this.waiting.keys()]) {
-      this.take(key)?.reject(new Error('Client disconnected'));
+      this.take(key)?.reject(new RelayCutOffError());
     }
   }
 

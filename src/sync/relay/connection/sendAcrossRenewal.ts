@@ -1,28 +1,45 @@
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { RelayConnectionError } from '@/sync/relay/relayManager';
+import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
+import { RelayConnectionError, type RelayManager } from '@/sync/relay/relayManager';
 import { getRelayManager, subscribeRelayManager } from '@/sync/relay/relayRegistry';
 
 const RENEWAL_WAIT_MS = 10_000;
 
 const signedInId = () => useAuthStore.getState().user?.id;
 
+export interface MachineWaits {
+  /** For the machine to become reachable; 10 s unless given. */
+  connectTimeoutMs?: number;
+  /** For the answer, from the sending; 30 s unless given. */
+  responseTimeoutMs?: number;
+  /** The request changes nothing, and leaves once more when a lost connection has cut off its answer. */
+  repeatable?: boolean;
+}
+
 /** A request that could not leave under the old token leaves under the renewed one. */
 export async function sendAcrossRenewal(
   machineId: string,
   frame: RelayRequestFrame,
+  waits: MachineWaits = {},
 ): Promise<RelayResponseFrame> {
+  const { connectTimeoutMs, responseTimeoutMs, repeatable } = waits;
+  const send = (relay: RelayManager) =>
+    relay.sendWhenReady(machineId, frame, connectTimeoutMs, responseTimeoutMs);
   const relay = getRelayManager();
   const accountId = signedInId();
   if (!relay) throw new Error('Not connected');
   try {
-    return await relay.sendWhenReady(machineId, frame);
+    return await send(relay);
   } catch (error) {
+    if (repeatable && error instanceof RelayCutOffError && signedInId() === accountId) {
+      return sendAcrossRenewal(machineId, frame, { ...waits, repeatable: false });
+    }
     if (!(error instanceof RelayConnectionError)) throw error;
     if (error.snapshot.reason === 'auth_required' && getRelayManager() === relay) await takeover();
     const renewed = getRelayManager();
     if (!renewed || renewed === relay || signedInId() !== accountId) throw error;
-    return renewed.sendWhenReady(machineId, frame);
+    return send(renewed);
   }
 }
 

@@ -1,2 +1,0 @@
-/** To test a configuration, the machine starts the agent and waits for its reply. */
-export const VALIDATION_TIMEOUTS = { connectTimeoutMs: 10_000, responseTimeoutMs: 70_000 };

@@ -1,0 +1,6 @@
+/** To test a configuration, the machine starts the agent and waits for its reply. */
+export const VALIDATION_WAITS = {
+  connectTimeoutMs: 10_000,
+  responseTimeoutMs: 70_000,
+  repeatable: true,
+};
