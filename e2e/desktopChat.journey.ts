@@ -50,6 +50,9 @@ test('a chat is worked from the keyboard, and its files open beside it', async (
   await page.keyboard.press('Control+r');
   await page.getByText('Synced computer and cloud data').waitFor();
   expect(control.requests('session.refresh')).toHaveLength(1);
+  await page.keyboard.press('Control+k');
+  await soon(() => page.getByRole('searchbox').count()).toBe(1);
+  await page.keyboard.press('Escape');
 
   await conversation.locator('body').evaluate((body) => body.setAttribute('data-kept', ''));
   await conversation.getByText('notes.md:2').click();

@@ -1,7 +1,7 @@
 import type { Attachment } from '@/model/message/attachment';
 import type { ChatMessageStatus, ChatToolCall } from '@/model/message/chatMessage';
 import type { ChannelDeliveryStatusPayload } from '@/model/message/messagePayload';
-import type { KeyboardShortcut } from '@/model/screen/keyboardShortcut';
+import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import type { RunPhase, WeChatRpaPendingReply } from '@/model/session/session';
 import type { ReadingPlace } from '@/storage/documents/scrollPositions';
 import type { ThemeColors } from '@/ui/theme/theme';
@@ -54,14 +54,6 @@ export type ChatWebViewInitialScroll =
 
 /** Closer to the end than this, in page pixels, the reader counts as being at the newest message. */
 export const NEAR_BOTTOM_PX = 150;
-
-/** The commands of a chat in a wide window, which have to work wherever its focus is. */
-export const CHAT_SHORTCUTS = {
-  refresh: { key: 'r', metaOrCtrl: true, allowEditable: true },
-  copy: { key: 'c', metaOrCtrl: true, shift: true },
-} as const satisfies Record<string, KeyboardShortcut>;
-
-export type ChatShortcut = keyof typeof CHAT_SHORTCUTS;
 
 /** From the app to the page. */
 export type ChatWebViewCommand =
@@ -168,9 +160,9 @@ export type ChatWebViewEvent =
       scrollTop: number;
       place?: ReadingPlace;
     }
-  /** What is selected when the focus leaves the page, and before each shortcut. */
+  /** What is selected when the focus leaves the page, and before each key press. */
   | { type: 'selection'; text: string }
-  | { type: 'shortcut'; shortcut: ChatShortcut }
+  | { type: 'keyPress'; press: KeyPress }
   | { type: 'perfSnapshot'; metrics: Record<string, PageMetric> }
   | { type: 'longScreenshot'; requestId: string; dataUrl: string; width: number; height: number }
   | { type: 'longScreenshotError'; requestId: string; error: string };

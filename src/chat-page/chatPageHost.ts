@@ -24,6 +24,7 @@ import { copyText } from '@/platform/clipboard';
 import { openUrl } from '@/platform/openUrl';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { getServerUrl } from '@/service/http/serverAddress';
+import { repeatKeyPress } from '@/ui/input/keyboard';
 
 export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;
@@ -198,8 +199,8 @@ export class ChatPageHost implements ChatWebViewHandle {
       case 'selection':
         this.selection = event.text;
         return undefined;
-      case 'shortcut':
-        return inputs.onShortcut?.(event.shortcut);
+      case 'keyPress':
+        return repeatKeyPress(event.press);
       case 'perfSnapshot':
         return this.countMetrics(event.metrics);
       case 'longScreenshot': {

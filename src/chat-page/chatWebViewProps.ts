@@ -1,4 +1,3 @@
-import type { ChatShortcut } from '@/chat-page/channel';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import type { RunPhase } from '@/model/session/session';
 import type { ChatScrollPosition, ReadingPlace } from '@/storage/documents/scrollPositions';
@@ -50,8 +49,6 @@ export interface ChatWebViewProps {
   onToolDetailRequest?: (request: ToolDetailRequest) => void;
   /** Gives the address of a preview, or null. */
   onAttachmentPreviewRequest?: (request: AttachmentPreviewRequest) => Promise<string | null>;
-  /** Pressed while the focus is in the conversation. */
-  onShortcut?: (shortcut: ChatShortcut) => void;
   onScrollState?: (
     distanceFromBottom: number,
     movedAwayFromBottom: boolean,

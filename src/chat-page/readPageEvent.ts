@@ -23,7 +23,7 @@ const REQUIRED: Record<ChatWebViewEvent['type'], Record<string, FieldKind>> = {
   },
   scrollState: { distanceFromBottom: 'number', distanceFromTop: 'number', scrollTop: 'number' },
   selection: { text: 'string' },
-  shortcut: { shortcut: 'string' },
+  keyPress: { press: 'object' },
   perfSnapshot: { metrics: 'object' },
   longScreenshot: { requestId: 'string', dataUrl: 'string', width: 'number', height: 'number' },
   longScreenshotError: { requestId: 'string' },

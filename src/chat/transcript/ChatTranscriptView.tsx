@@ -22,7 +22,6 @@ export interface ChatTranscriptViewProps
     | 'onEditQueued'
     | 'onDeleteQueued'
     | 'desktop'
-    | 'onShortcut'
   > {
   chat: Chat;
   chatWebViewRef: Ref<ChatWebViewHandle>;

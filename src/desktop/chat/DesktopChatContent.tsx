@@ -82,7 +82,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     onOpenSidePreview: files.open,
     selectedText: () => page.current?.selectedText() || document.getSelection()?.toString(),
   });
-  const runShortcut = useDesktopChatShortcuts(chat, previews.handleCopyCurrentMessage, showToast);
+  useDesktopChatShortcuts(chat, previews.handleCopyCurrentMessage, showToast);
   const targets = useMemo(
     () => ({
       getSession: desktopChatDataPort.getSession,
@@ -151,7 +151,6 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
             }
             onOpenAttachmentPreview={previews.openAttachmentPreview}
             onSaveImage={previews.handleSaveImage}
-            onShortcut={runShortcut}
           />
         }
       />

@@ -1,23 +1,20 @@
 import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
-import { CHAT_SHORTCUTS, type ChatShortcut } from '@/chat-page/channel';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { i18n } from '@/i18n/setup';
+import { APP_SHORTCUTS } from '@/model/screen/keyboardShortcut';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import type { ToastType } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { createSessionRefresh, REFRESH_OUTCOMES } from './refresh/sessionRefresh';
 
-/**
- * The commands of the chat that is in front. The result runs one by its name, for the conversation,
- * which gets its own key presses.
- */
+/** The commands of the chat that is in front. */
 export function useDesktopChatShortcuts(
   chat: Chat,
   copyCurrentMessage: () => void,
   showToast: (message: string, type: ToastType) => void,
-): (shortcut: ChatShortcut) => void {
+): void {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const refresh = useMemo(
     () =>
@@ -28,8 +25,6 @@ export function useDesktopChatShortcuts(
       }),
     [chat, showToast],
   );
-  const commands = { refresh, copy: copyCurrentMessage };
-  useKeyboardShortcut(CHAT_SHORTCUTS.refresh, isPresented, commands.refresh);
-  useKeyboardShortcut(CHAT_SHORTCUTS.copy, isPresented, commands.copy);
-  return (shortcut) => void commands[shortcut]?.();
+  useKeyboardShortcut(APP_SHORTCUTS.refresh, isPresented, refresh);
+  useKeyboardShortcut(APP_SHORTCUTS.copy, isPresented, copyCurrentMessage);
 }

@@ -5,11 +5,21 @@ export interface KeyboardShortcut {
   shift?: boolean;
   /** Also while a text field has the focus. */
   allowEditable?: boolean;
-  /** Not inside a menu, a group of choices or a dialog, which have their own use for plain keys. */
+  /** Not inside a menu or a dialog, and no arrows inside a group of choices. */
   ignoreWidgets?: boolean;
 }
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
+const inTheMainWindow = { metaOrCtrl: true, allowEditable: true, ignoreWidgets: true };
+
+/** What the app answers wherever the focus is, and the browser therefore must not. */
+export const APP_SHORTCUTS = {
+  switcher: { key: 'k', ...inTheMainWindow },
+  help: { key: '/', ...inTheMainWindow },
+  refresh: { key: 'r', metaOrCtrl: true, allowEditable: true },
+  copy: { key: 'c', metaOrCtrl: true, shift: true },
+} satisfies Record<string, KeyboardShortcut>;
+
+export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
 
 export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): boolean {
   const { key, metaOrCtrl = false, shift = false } = shortcut;

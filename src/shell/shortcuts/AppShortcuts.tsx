@@ -2,6 +2,7 @@ import { type Href, usePathname } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { APP_SHORTCUTS } from '@/model/screen/keyboardShortcut';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { type SheetsStore, useSheetsStore } from '@/model/stores/sheetsStore';
 import { alert } from '@/platform/dialogs';
@@ -48,8 +49,8 @@ export function AppShortcuts({ navigate }: Props) {
     }).catch((error) => alert(t('error_unknown'), errorMessage(error)));
   }
 
-  useKeyboardShortcut({ key: 'k', metaOrCtrl: true }, true, () => show('switcher'));
-  useKeyboardShortcut({ key: '/', metaOrCtrl: true }, true, () => show('shortcuts'));
+  useKeyboardShortcut(APP_SHORTCUTS.switcher, true, () => show('switcher'));
+  useKeyboardShortcut(APP_SHORTCUTS.help, true, () => show('shortcuts'));
   useKeyboardShortcut(
     { key: 'n', metaOrCtrl: true, allowEditable: true },
     true,

@@ -78,6 +78,7 @@ function Search({ fieldRef, onOpen }: SearchProps) {
         placeholder={texts.placeholder}
         value={search}
         onChangeText={setSearch}
+        onSubmitEditing={() => items[0] && onOpen(items[0])}
         autoFocus
         autoCapitalize="none"
         autoCorrect={false}
@@ -124,7 +125,13 @@ const useStyles = themedStyles((colors) => ({
   input: { ...mobileTypography.secondary, paddingHorizontal: 12, paddingVertical: 8 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 8, borderRadius: 12 },
   pressed: { backgroundColor: colors.surfaceHover },
-  kind: { width: 54, fontSize: 11, lineHeight: 13, fontWeight: '800', textTransform: 'uppercase' },
+  kind: {
+    minWidth: 54,
+    fontSize: 11,
+    lineHeight: 13,
+    fontWeight: '800',
+    textTransform: 'uppercase',
+  },
   lines: { flex: 1, gap: 2 },
   title: { fontSize: 14, lineHeight: 19, fontWeight: '700' },
   subtitle: { fontSize: 12, lineHeight: 16 },

@@ -1,7 +1,12 @@
+import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import { surface } from '@/platform/surface';
 
 /** The phone has its own way back and its own focus; there the hooks for keys rest. */
 export const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
+
+/** As if the keys had been pressed outside the frame that had the focus. */
+export const repeatKeyPress = (press: KeyPress): unknown =>
+  hasKeyboard && document.dispatchEvent(new KeyboardEvent('keydown', press));
 
 export function isEditable(target: EventTarget | null): boolean {
   return (

@@ -3,10 +3,13 @@ import { type KeyboardShortcut, matchesShortcut } from '@/model/screen/keyboardS
 import { useLatest } from '@/ui/useLatest';
 import { hasKeyboard, isEditable } from './keyboard';
 
-const WIDGETS = ['menu', 'listbox', 'radiogroup', 'tablist', 'dialog'];
+const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
+/** Only the arrows mean something to them. */
+const CHOICES = '[role=radiogroup], [role=tablist]';
 
-const isInWidget = (target: EventTarget | null): boolean =>
-  target instanceof Element && !!target.closest(WIDGETS.map((role) => `[role=${role}]`).join());
+const isInWidget = (target: EventTarget | null, key: string): boolean =>
+  target instanceof Element &&
+  !!target.closest(key.startsWith('arrow') ? `${WIDGETS}, ${CHOICES}` : WIDGETS);
 
 /** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
 export function useKeyboardShortcut(
@@ -22,7 +25,7 @@ export function useKeyboardShortcut(
       const { shortcut, handler } = latest();
       if (event.defaultPrevented || event.isComposing || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
-      if (shortcut.ignoreWidgets && isInWidget(event.target)) return;
+      if (shortcut.ignoreWidgets && isInWidget(event.target, shortcut.key)) return;
       event.preventDefault();
       handler();
     }

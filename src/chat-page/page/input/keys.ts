@@ -1,6 +1,5 @@
-import { CHAT_SHORTCUTS, type ChatShortcut } from '@/chat-page/channel';
 import { post } from '@/chat-page/page/bridge';
-import { matchesShortcut } from '@/model/screen/keyboardShortcut';
+import { APP_SHORTCUTS, matchesShortcut } from '@/model/screen/keyboardShortcut';
 
 /** The app sees neither the keys that are pressed in here nor what is selected. */
 export function watchKeys(): void {
@@ -9,11 +8,13 @@ export function watchKeys(): void {
   addEventListener('blur', tellSelection);
 
   document.addEventListener('keydown', (event) => {
-    const names = Object.keys(CHAT_SHORTCUTS) as ChatShortcut[];
-    const shortcut = names.find((name) => matchesShortcut(event, CHAT_SHORTCUTS[name]));
-    if (!shortcut) return;
-    event.preventDefault();
+    const { key, metaKey, ctrlKey, shiftKey, altKey } = event;
+    // The rest scrolls the conversation or moves the focus in it.
+    if (key !== 'Escape' && (key.length > 1 || !(metaKey || ctrlKey))) return;
+    if (Object.values(APP_SHORTCUTS).some((shortcut) => matchesShortcut(event, shortcut))) {
+      event.preventDefault();
+    }
     tellSelection();
-    post({ type: 'shortcut', shortcut });
+    post({ type: 'keyPress', press: { key, metaKey, ctrlKey, shiftKey, altKey } });
   });
 }
