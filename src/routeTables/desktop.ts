@@ -1,9 +1,8 @@
 import type { RouteTable } from '@/routeTables/context';
-import { phoneRoutes } from '@/routeTables/phone';
+import { sharedRoutes } from '@/routeTables/shared';
 
-/** A path without a row of its own here shows the phone's screen inside the desktop's frame. */
 export const desktopRoutes: RouteTable = {
-  ...phoneRoutes,
+  ...sharedRoutes,
   '(auth)/_layout': () => require('@/routes/desktop/(auth)/_layout'),
   '(auth)/login': () => require('@/routes/desktop/(auth)/login'),
   '(main)/_layout': () => require('@/routes/desktop/(main)/_layout'),
