@@ -5,24 +5,11 @@ import { at, phoneApp } from '../e2e/support/app';
 import { chatFrame } from '../e2e/support/chatGallery';
 import { addTalk, CONSENTED, say, transcript } from '../e2e/support/conversation';
 import { HOME } from '../local-service/server';
-import { press, timeTyping, within } from './chatTimes';
+import { press, timeOpening, timeTyping, within } from './chatTimes';
 import { report } from './report';
 
 const openApp = phoneApp();
 const TURNS = 7;
-
-async function timeOpening(page: Page): Promise<number> {
-  await page.waitForTimeout(500);
-  const pressedAt = await press(page, 'session-row-talk');
-  await page.waitForTimeout(800);
-  await transcript(page).getByText('Answer 500').waitFor();
-  const paintedAt = await (await chatFrame(page)).evaluate(() => {
-    const [paint] = performance.getEntriesByName('first-contentful-paint');
-    return performance.timeOrigin + (paint?.startTime ?? Number.NaN);
-  });
-  await at(page, 'chat-back-btn').click();
-  return paintedAt - pressedAt;
-}
 
 async function timeSending(page: Page, text: string): Promise<number> {
   await at(page, 'chat-input').fill(text);

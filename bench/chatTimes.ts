@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { at } from '../e2e/support/app';
+import { chatFrame } from '../e2e/support/chatGallery';
+import { transcript } from '../e2e/support/conversation';
 import { type Measurement, median } from './report';
 
 /** Gives the moment of the press, on a clock that the app and its page share. */
@@ -9,6 +11,20 @@ export const press = (page: Page, testID: string) =>
     control.click();
     return now;
   });
+
+/** From the press on the session "talk" until its page has painted a message of its 500 turns. */
+export async function timeOpening(page: Page): Promise<number> {
+  await page.waitForTimeout(500);
+  const pressedAt = await press(page, 'session-row-talk');
+  await page.waitForTimeout(800);
+  await transcript(page).getByText('Answer 500').waitFor();
+  const paintedAt = await (await chatFrame(page)).evaluate(() => {
+    const [paint] = performance.getEntriesByName('first-contentful-paint');
+    return performance.timeOrigin + (paint?.startTime ?? Number.NaN);
+  });
+  await at(page, 'chat-back-btn').click();
+  return paintedAt - pressedAt;
+}
 
 /** From each key going down to the frame that shows its character, and what the page was told. */
 export async function timeTyping(page: Page) {

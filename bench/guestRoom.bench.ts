@@ -12,7 +12,7 @@ const PAGE_SIZE = 50;
 test("a guest's room", async () => {
   const stage = await openStage('browser', chromiumPath);
   onTestFinished(() => stage.close());
-  const scripts: Promise<number>[] = [];
+  const files: Promise<number>[] = [];
   const { page } = await stage.openApp({
     path: '/spaces/large',
     demo: true,
@@ -21,13 +21,13 @@ test("a guest's room", async () => {
       control.addRoomMessages('large', 'Maya', MESSAGES);
       await page.addInitScript(countDrawnRows, ['message']);
       page.on('response', (response) => {
-        if (!response.url().endsWith('.js')) return;
-        scripts.push(response.body().then((code) => gzipSync(code).length));
+        if (!/\.(js|ttf)$/.test(response.url())) return;
+        files.push(response.body().then((content) => gzipSync(content).length));
       });
     },
   });
   await at(page, 'phone-input').waitFor();
-  const firstLoad = (await Promise.all(scripts)).reduce((sum, size) => sum + size);
+  const firstLoad = (await Promise.all(files)).reduce((sum, size) => sum + size);
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
@@ -51,7 +51,7 @@ test("a guest's room", async () => {
 
   report(`A guest's room with ${MESSAGES} messages loaded`, [
     {
-      what: 'Script that the first visit loads, compressed',
+      what: 'Script and icons that the first visit loads, compressed',
       result: `${Math.round(firstLoad / 1000)} KB`,
       aim: 'under 500 KB',
       reached: firstLoad < 500_000,

@@ -1,7 +1,10 @@
+import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { at } from '../e2e/support/app';
+import { addTalk, CONSENTED } from '../e2e/support/conversation';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
+import { timeOpening, within } from './chatTimes';
 import { countDrawnRows } from './countDrawnRows';
 import { type Measurement, median, report } from './report';
 import { threadClock } from './threadClock';
@@ -9,6 +12,22 @@ import { threadClock } from './threadClock';
 const PROJECTS = 200;
 const SESSIONS = 5000;
 const IN_LARGEST = 1000;
+const STARTS = 7;
+
+/** From the navigation to the frame that has the projects in view. */
+async function timeStart(page: Page, url: string): Promise<number> {
+  await page.goto('about:blank');
+  await page.goto(url, { waitUntil: 'commit' });
+  return page.evaluate(async () => {
+    const isDrawn = () =>
+      document
+        .querySelector('[data-testid=project-row]')
+        ?.checkVisibility({ opacityProperty: true });
+    while (!isDrawn()) await new Promise(requestAnimationFrame);
+    await new Promise((painted) => setTimeout(painted));
+    return performance.now();
+  });
+}
 
 test('projects', async () => {
   const { control, url: resolvedUrl, close } = await startLocalService();
@@ -23,21 +42,35 @@ test('projects', async () => {
     ]);
   }
 
+  addTalk(control, 500);
+
   const { page, url } = await browserOnDisk();
   await page.setViewportSize({ width: 390, height: 844 });
   await page.addInitScript(countDrawnRows, ['projectKey']);
   await page.addInitScript((documents) => Object.assign(localStorage, documents), {
     'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
     vantorel_auth: JSON.stringify(control.signIn()),
+    ...CONSENTED,
   });
   await page.goto(`${url}/workbench/sync`);
   const listed = async () => JSON.parse(await at(page, 'timings').innerText()).listed;
-  await expect.poll(listed, { timeout: 240_000, interval: 1000 }).toBe(SESSIONS);
+  await expect.poll(listed, { timeout: 240_000, interval: 1000 }).toBe(SESSIONS + 1);
   await page.goto(url);
   await at(page, 'root-tab-projects').click();
   const largest = at(page, 'project-row').filter({ hasText: 'largest' });
   await largest.waitFor();
   await page.waitForTimeout(5000);
+
+  const starts: number[] = [];
+  for (let turn = 0; turn < STARTS; turn++) {
+    starts.push(await timeStart(page, url));
+    await page.waitForTimeout(2000);
+  }
+  await at(page, 'project-row').filter({ hasText: 'atlas' }).click();
+  await at(page, 'session-row-talk').waitFor();
+  const openings: number[] = [];
+  for (let turn = 0; turn < STARTS; turn++) openings.push(await timeOpening(page));
+  await at(page, 'project-back').click();
 
   const usedTime = await threadClock(page);
   const rows: number[] = [];
@@ -84,6 +117,8 @@ test('projects', async () => {
   });
 
   report(`${PROJECTS} projects with ${SESSIONS} sessions`, [
+    within('From the navigation to the list of projects', starts, 800),
+    within('From the press on a session of 500 turns to its first message', openings, 250),
     {
       what: 'Rows drawn for one activity event',
       result: `${Math.min(...rows)} to ${Math.max(...rows)}`,

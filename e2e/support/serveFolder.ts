@@ -36,6 +36,10 @@ export async function serveFolder(folder: string) {
     // SQLite's worker shares memory with the page, which a browser allows only to isolated pages.
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
     response.setHeader('Cross-Origin-Embedder-Policy', 'credentialless');
+    // The names of these change with their content.
+    if (/^\/(_expo|assets)\//.test(path)) {
+      response.setHeader('Cache-Control', 'public, max-age=31536000, immutable');
+    }
     createReadStream(file).pipe(response);
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
