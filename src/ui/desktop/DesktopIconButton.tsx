@@ -1,6 +1,7 @@
 import type { Ref } from 'react';
 import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
+import { useTooltip } from '@/ui/input/useTooltip';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
 import { desktopControlMetrics } from './desktopTokens';
@@ -17,10 +18,11 @@ interface Props {
 
 export function DesktopIconButton({ icon, label, tone, buttonRef, ...button }: Props) {
   const styles = useStyles();
+  const target = useTooltip(label, buttonRef);
   return (
     <Pressable
       {...button}
-      ref={buttonRef}
+      ref={target}
       role="button"
       accessibilityLabel={label}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [

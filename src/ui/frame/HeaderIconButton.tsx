@@ -1,5 +1,6 @@
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
+import { useTooltip } from '@/ui/input/useTooltip';
 import { ActionIcon, type ActionIconName } from '@/ui/picture/ActionIcon';
 import { useTheme } from '@/ui/theme/theme';
 import { markColor } from '@/ui/theme/tones';
@@ -36,8 +37,10 @@ export function HeaderIconButton({
   const { colors } = useTheme();
   const tone = destructive ? 'error' : 'primary';
   const actionIcon = actionIcons[icon];
+  const button = useTooltip(label);
   return (
     <Pressable
+      ref={button}
       role="button"
       accessibilityLabel={label}
       accessibilityHint={accessibilityHint}

@@ -76,7 +76,12 @@ export function Field({
             setFocused(false);
             input.onBlur?.(event);
           }}
-          style={[styles.input, input.multiline && styles.lines, inputStyle]}
+          style={[
+            styles.input,
+            !!action && styles.beforeAction,
+            input.multiline && styles.lines,
+            inputStyle,
+          ]}
         />
         {action}
       </View>
@@ -119,5 +124,7 @@ const useStyles = themedStyles((colors) => ({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
+  // The action keeps its own distance.
+  beforeAction: { paddingRight: 0 },
   lines: { minHeight: 96, textAlignVertical: 'top' },
 }));

@@ -1,6 +1,7 @@
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type Ref, useState } from 'react';
 import { Pressable, type PressableProps, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
+import { useTooltip } from '@/ui/input/useTooltip';
 import { Spinner } from '@/ui/status/Spinner';
 import { useTheme } from '@/ui/theme/theme';
 import { isDesktopComposerFocusVisible } from './composerFocus';
@@ -32,13 +33,7 @@ export function DesktopComposerIconButton(props: IconButtonProps) {
   const { look, control } = useControl({ variant, disabled, selected });
   const { frameColor, iconColor, ...drawn } = look;
 
-  const target = useRef<View>(null);
-  useImperativeHandle(actionRef, () => target.current as View, []);
-  const tooltip = button.accessibilityLabel;
-  // A pressable hands no `title` on to its element.
-  useEffect(() => {
-    (target.current as unknown as Partial<Element> | null)?.setAttribute?.('title', tooltip);
-  }, [tooltip]);
+  const target = useTooltip(button.accessibilityLabel, actionRef);
 
   return (
     <Pressable

@@ -2,6 +2,7 @@ import type { Ref } from 'react';
 import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon, type IconName } from '@/ui/Icon';
+import { useTooltip } from '@/ui/input/useTooltip';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -17,10 +18,11 @@ interface Props {
 /** The small square button at the end of a sidebar row. */
 export function SidebarIconButton({ icon, label, hint, dimmed, buttonRef, ...button }: Props) {
   const styles = useStyles();
+  const target = useTooltip(label, buttonRef);
   return (
     <Pressable
       {...button}
-      ref={buttonRef}
+      ref={target}
       role="button"
       accessibilityLabel={label}
       accessibilityHint={hint}
