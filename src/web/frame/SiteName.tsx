@@ -6,11 +6,11 @@ import { Text } from '@/ui/Text';
 import { WebLink } from '@/web/frame/WebLink';
 
 /** The product's name leads to the home page of its site. */
-export function SiteName() {
+export function SiteName({ hidesLogo }: { hidesLogo?: boolean }) {
   const { t } = useTranslation();
   return (
     <WebLink href={siteAddress('/')} style={styles.link}>
-      <Logo size={24} />
+      {!hidesLogo && <Logo size={24} />}
       <Text step="navigationTitle">{t('app_name')}</Text>
     </WebLink>
   );

@@ -16,7 +16,8 @@ interface Props {
 export function GuideHeader({ onOpenMenu, onDownload }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
-  const hasRoom = useWindowDimensions().width >= 600;
+  const { width } = useWindowDimensions();
+  const hasRoom = width >= 600;
   return (
     <View role="banner" style={styles.bar}>
       <View style={[styles.row, !hasRoom && styles.tight]}>
@@ -28,7 +29,7 @@ export function GuideHeader({ onOpenMenu, onDownload }: Props) {
             testID="docs-menu"
           />
         )}
-        <SiteName />
+        <SiteName hidesLogo={width < 360} />
         {hasRoom && (
           <Text step="secondary" tone="secondary" numberOfLines={1}>
             {`/  ${t('docs_page_title')}`}
