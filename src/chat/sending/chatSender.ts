@@ -56,6 +56,8 @@ export interface SendOptions {
   onTaken?(): void;
 }
 
+/** What has waited longer is no longer sent unasked: its words return to the composer. */
+const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
 /** Between two attempts at a message that waits on the phone. */
 const RETRY_PAUSE_MS = 3000;
 
@@ -194,7 +196,9 @@ export function createChatSender(
     const message = chat.getState().isReachable && chat.identity() && findResendable(id);
     if (!message || attemptsUnderWay.has(message.id)) return;
     const held = outbound().find((record) => record.id === message.id);
-    const isFirst = held?.deliveryState === 'local_pending' && toMs(held.lastAttemptAt) === held.ts;
+    const waits = held?.deliveryState === 'local_pending';
+    if (waits && Date.now() - held.ts > LONGEST_WAIT_MS) return advance(held, { type: 'refused' });
+    const isFirst = waits && toMs(held.lastAttemptAt) === held.ts;
     advance(message, { type: 'resent', message });
     const onStored = draft.written;
     if (areAllUploaded(message.attachments))

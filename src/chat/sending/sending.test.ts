@@ -325,6 +325,16 @@ it('leaves no earlier state of its text behind, when the app dies right after a 
   }
 });
 
+it('an order of last week is not sent unasked, but stands in the composer', async () => {
+  const { phone, received, storedDraft, outbound } = await startChatWorld();
+  const written = { id: 'old', role: 'user', content: 'Deploy', status: 'sending' } as const;
+  const ts = Date.now() - 8 * 24 * 3_600_000;
+  const waiting = { deliveryState: 'local_pending' } as const;
+  phone.app.saveChatOutboundMessage(userId, 'a', { ...written, ts }, waiting);
+  await phone.pass(3000);
+  expect([received(), outbound(), storedDraft()]).toEqual([[], [], 'Deploy']);
+});
+
 it('a card shows one line of what was typed, wherever it waits, and keeps the whole', () => {
   const typed = `First line\n${'and more '.repeat(20)}`.trim();
   const content = `![a.png](</w/a.png>)\n\n${typed}`;

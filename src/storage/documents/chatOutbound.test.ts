@@ -47,11 +47,13 @@ test.each([
   expect(fresh.getChatOutboundSessionIds('u')).toEqual(['s']);
 });
 
-test('a message of exactly seven days is kept, an older one is not', () => {
+test('only a message that its machine has may leave after seven days', () => {
   vi.useFakeTimers({ now: 100 * DAY });
-  saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }));
-  saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }));
-  expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['a']);
+  const taken = { deliveryState: 'committed' } as const;
+  saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), taken);
+  saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), taken);
+  saveChatOutboundMessage('u', 's', message('c', { ts: 90 * DAY }));
+  expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
 });
 
 test('a later save keeps what it does not tell, and the order of the messages', () => {

@@ -56,6 +56,7 @@ export type OutboundChatMessageInput = Pick<
 > &
   Pick<OutboundChatMessage, 'origin'>;
 
+/** For a message that its machine has, and whose replica never came. Any other exists only here. */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
 function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
@@ -68,8 +69,11 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
   const { id, role, ts, content, messageId, bodyRevision, lastAttemptAt, queueMessageId } = entry;
   if (typeof id !== 'string' || !id || role !== 'user' || typeof content !== 'string') return null;
   if (typeof ts !== 'number' || Number.isNaN(new Date(ts).getTime())) return null;
-  if (Date.now() - ts > MAX_AGE_MS) return null;
   const status = STATUSES.find((known) => known === entry.status) ?? 'sending';
+  const deliveryState =
+    OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status);
+  const isTaken = DELIVERY_STATES.some((state) => state === deliveryState);
+  if (isTaken && Date.now() - ts > MAX_AGE_MS) return null;
   const origin = readSessionLaunch(entry.origin);
   return {
     id,
@@ -79,8 +83,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
     status,
     clientMessageId: typeof entry.clientMessageId === 'string' ? entry.clientMessageId : id,
     messageId: typeof messageId === 'string' ? messageId : null,
-    deliveryState:
-      OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status),
+    deliveryState,
     bodyRevision: Number.isSafeInteger(bodyRevision) ? (bodyRevision ?? null) : null,
     lastAttemptAt:
       typeof lastAttemptAt === 'string' && toMs(lastAttemptAt) > 0
