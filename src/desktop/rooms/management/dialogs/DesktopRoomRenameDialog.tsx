@@ -36,6 +36,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
         <DesktopField
           ref={field}
           hidesLabel
+          selectTextOnFocus
           label={t('spaces_settings_name')}
           value={value}
           maxLength={LONGEST_ROOM_NAME}
