@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { type KeyboardShortcut, matchesShortcut } from '@/model/screen/keyboardShortcut';
 import { useLatest } from '@/ui/useLatest';
-import { hasKeyboard, isEditable } from './keyboard';
+import { hasKeyboard, isEditable, isForInputMethod } from './keyboard';
 
 const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
 /** Only the arrows mean something to them. */
@@ -23,7 +23,8 @@ export function useKeyboardShortcut(
     if (!hasKeyboard || !enabled) return;
     function answer(event: KeyboardEvent): void {
       const { shortcut, handler } = latest();
-      if (event.defaultPrevented || event.isComposing || !matchesShortcut(event, shortcut)) return;
+      const isForApp = !event.defaultPrevented && !isForInputMethod(event);
+      if (!isForApp || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
       if (shortcut.ignoreWidgets && isInWidget(event.target, shortcut.key)) return;
       event.preventDefault();

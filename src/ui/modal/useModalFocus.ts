@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useInsertionEffect } from 'react';
-import { hasKeyboard, isEditable } from '@/ui/input/keyboard';
+import { hasKeyboard, isEditable, isForInputMethod } from '@/ui/input/keyboard';
 import { useLatest } from '@/ui/useLatest';
 import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
@@ -12,8 +12,7 @@ interface EscapeBinding {
 const escapeBindings: EscapeBinding[] = [];
 
 function answerEscape(event: KeyboardEvent): void {
-  // While Chinese is being typed, Escape belongs to the input method.
-  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+  if (event.key !== 'Escape' || event.defaultPrevented || isForInputMethod(event)) return;
   const binding = escapeBindings.at(-1);
   if (!binding || (!binding.includeEditable && isEditable(event.target))) return;
   event.preventDefault();

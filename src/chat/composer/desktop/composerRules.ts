@@ -1,3 +1,4 @@
+import { isForInputMethod } from '@/ui/input/keyboard';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import type { ThemeColors } from '@/ui/theme/theme';
 import { withOpacity } from '@/ui/theme/withOpacity';
@@ -42,13 +43,8 @@ type Key = Partial<
   >
 >;
 
-/** Safari ends the composition before it reports the key that confirmed it, and marks that key so. */
-const PROCESSED_BY_INPUT_METHOD = 229;
-
 export function resolveDesktopComposerKeyboardAction(event: Key): 'submit' | 'newline' | 'none' {
-  // While Chinese is being typed, Enter belongs to the input method.
-  const isComposing = event.isComposing || event.keyCode === PROCESSED_BY_INPUT_METHOD;
-  if (event.key !== 'Enter' || event.altKey || isComposing) return 'none';
+  if (event.key !== 'Enter' || event.altKey || isForInputMethod(event)) return 'none';
   if (!event.shiftKey) return 'submit';
   return event.metaKey || event.ctrlKey ? 'none' : 'newline';
 }

@@ -2,12 +2,18 @@ import { expect, test } from 'vitest';
 import type { RoomMember } from '@/model/room/room';
 import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
 
-const press = (key: string, held = {}) => ({ key, shiftKey: false, isComposing: false, ...held });
+const press = (key: string, held = {}) => ({
+  key,
+  keyCode: 0,
+  shiftKey: false,
+  isComposing: false,
+  ...held,
+});
 
 test.each([
   [press('Escape'), 0, 0, { type: 'close' }],
   [press('Escape', { isComposing: true }), 0, 5, null],
-  [press('Enter', { isComposing: true }), 0, 5, null],
+  [press('Enter', { keyCode: 229 }), 0, 5, null],
   [press('Enter'), 0, 0, null],
   [press('Enter'), 0, 5, { type: 'select' }],
   [press('Tab'), 0, 5, { type: 'select' }],

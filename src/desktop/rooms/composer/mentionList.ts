@@ -5,6 +5,7 @@ import {
   type RoomMemberGroup,
 } from '@/rooms/roomMemberRules';
 import { nextMenuIndex } from '@/ui/desktop/menu/menuRules';
+import { isForInputMethod } from '@/ui/input/keyboard';
 
 export const DESKTOP_MENTION_LIST_ID = 'desktop-room-mention-list';
 export const desktopMentionOptionId = (memberId: string) => `desktop-room-mention-${memberId}`;
@@ -29,16 +30,16 @@ export const bestMentioned = (items: readonly RoomMember[], query: string): numb
 export type MentionKeyAction =
   { type: 'close' } | { type: 'select' } | { type: 'move'; index: number };
 
-type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing'>;
+type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>;
 
 /** What a key in the text does to the list above it; null for one that belongs to the text. */
 export function resolveDesktopMentionKey(
-  { key, shiftKey, isComposing }: Key,
+  press: Key,
   activeIndex: number,
   itemCount: number,
 ): MentionKeyAction | null {
-  // While Chinese is being typed, every key belongs to the input method.
-  if (isComposing) return null;
+  const { key, shiftKey } = press;
+  if (isForInputMethod(press)) return null;
   if (key === 'Escape') return { type: 'close' };
   if (itemCount === 0 || shiftKey) return null;
   if (key === 'Enter' || key === 'Tab') return { type: 'select' };

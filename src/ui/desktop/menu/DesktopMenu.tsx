@@ -3,7 +3,7 @@ import { Modal, Pressable, useWindowDimensions, View, type ViewStyle } from 'rea
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing, isLit } from '@/ui/desktop/focusRing';
 import { Icon, type IconName } from '@/ui/Icon';
-import { isEditable } from '@/ui/input/keyboard';
+import { isEditable, isForInputMethod } from '@/ui/input/keyboard';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
@@ -99,7 +99,7 @@ export function DesktopMenuCard({
       const focused = document.activeElement as HTMLElement;
       const current = choices.indexOf(focused);
       const next = nextMenuIndex(event.key, current, choices.length, isEditable(focused));
-      if (next === null || event.isComposing) return;
+      if (next === null || isForInputMethod(event)) return;
       event.preventDefault();
       choices[next]?.focus({ preventScroll: true });
       choices[next]?.scrollIntoView({ block: 'nearest' });
