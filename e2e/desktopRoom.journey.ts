@@ -139,6 +139,15 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   expect(messages()).toMatchObject([{ attachmentIds: { length: 10 } }]);
   await expect.poll(() => input.inputValue()).toBe('');
 
+  // The next message is begun before the answer to the last one.
+  control.next('POST /rooms/team/messages', { type: 'wait', ms: 500 });
+  await page.keyboard.type('One');
+  await page.keyboard.press('Enter');
+  await compose('ni');
+  await said(page, 'One').waitFor();
+  await keyboard.send('Input.insertText', { text: '你' });
+  await expect.poll(() => input.inputValue()).toBe('你');
+
   // Narrower, the room is one of two tabs, and what is written in it stays.
   await input.fill('Half a thought');
   await page.setViewportSize({ width: 900, height: 800 });

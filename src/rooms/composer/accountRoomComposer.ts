@@ -22,15 +22,20 @@ export interface RoomComposerInputs {
   onShowLatest(options: { animated: boolean }): void;
 }
 
+/** `whenWritten`: of `useInputMethod`. */
 export function createAccountRoomComposer(
   accountId: string,
   roomId: string,
   inputs: () => RoomComposerInputs,
+  whenWritten: () => Promise<void>,
 ) {
   const showLatest = () => inputs().onShowLatest({ animated: true });
   return createRoomComposer({
     situation: inputs,
-    send: (message) => inputs().sendMessage(message),
+    async send(message) {
+      await inputs().sendMessage(message);
+      await whenWritten();
+    },
     upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
     askConsent: () => askAiDataConsent('room'),
     createId: createRoomClientMessageId,

@@ -5,6 +5,7 @@ import type { RoomMember } from '@/model/room/room';
 import { useModel, useModelState } from '@/ui/useModel';
 import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
 import { createAccountRoomComposer, type RoomComposerInputs } from './accountRoomComposer';
+import { useInputMethod } from './useInputMethod';
 
 export interface RoomComposerHandle {
   /** Appends the member's token and puts the cursor behind it. */
@@ -20,13 +21,15 @@ export function useRoomComposer(
   inputs: RoomComposerInputs,
   ref: Ref<RoomComposerHandle> | undefined,
 ) {
+  const input = useRef<TextInput>(null);
+  const whenWritten = useInputMethod(input);
   const [state, composer] = useModel(
-    (latest: () => RoomComposerInputs) => createAccountRoomComposer(accountId, roomId, latest),
-    [accountId, roomId],
+    (latest: () => RoomComposerInputs) =>
+      createAccountRoomComposer(accountId, roomId, latest, whenWritten),
+    [accountId, roomId, whenWritten],
     { inputs },
   );
   useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
-  const input = useRef<TextInput>(null);
   return {
     ...{ state, composer, input },
     dictated: useDictatedInput(composer.dictation, input),

@@ -16,6 +16,7 @@ import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { canAddRoomAttachments, roomSendBlockReason } from '@/rooms/composer/roomComposerRules';
+import { useInputMethod } from '@/rooms/composer/useInputMethod';
 import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -27,7 +28,6 @@ import {
   SCOPED_ROOM_MESSAGE_MAX_LENGTH,
   type ScopedRoomComposerInputs,
 } from './guestComposerModel';
-import { useInputMethod } from './useInputMethod';
 
 interface Props extends ScopedRoomComposerInputs {
   roomId: string;

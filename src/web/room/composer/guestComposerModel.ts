@@ -37,7 +37,7 @@ const noDictation: VoiceDraft = {
   clearError() {},
 };
 
-/** `whenWritten`: a text that is taken away under an input method leaves half a word behind. */
+/** `whenWritten`: of `useInputMethod`. */
 export const createScopedRoomComposer = (
   roomId: string,
   inputs: () => ScopedRoomComposerInputs,

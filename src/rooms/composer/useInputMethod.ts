@@ -1,10 +1,15 @@
 import { type RefObject, useEffect, useState } from 'react';
 import type { TextInput } from 'react-native';
+import { runtimePlatform } from '@/platform/os';
 
-/** Gives the function that settles once no input method is at work in the field. */
+/**
+ * Gives the function that settles once no input method is at work in the field: a text that is taken
+ * away under one leaves half a word behind.
+ */
 export function useInputMethod(input: RefObject<TextInput | null>): () => Promise<void> {
   const [work] = useState(() => ({ isComposing: false, waiting: [] as (() => void)[] }));
   useEffect(() => {
+    if (runtimePlatform !== 'web') return;
     const field = input.current as unknown as HTMLElement | null;
     const begin = () => {
       work.isComposing = true;
