@@ -94,20 +94,20 @@ test('the list follows at its end; further up nothing moves what is being read',
 test('a person calls an agent, sends again after a lost answer, and looks at who spoke', async () => {
   const { page, control } = await openRoom('room_launch', () => {}, true);
   await at(page, 'room-input').waitFor();
-  control.setRoomAgentMode('room_launch', 'Release writer', 'paused');
-  control.setRoomAgentMode('room_launch', 'Release writer', 'mention_only');
-  await reads(page, 'Release writer now responds only when mentioned.');
+  control.setRoomAgentMode('room_launch', '发布助手', 'paused');
+  control.setRoomAgentMode('room_launch', '发布助手', 'mention_only');
+  await reads(page, '发布助手 now responds only when mentioned.');
   const members = control.roomMembers('room_launch');
   const idOf = (name: string) => members.find(({ displayAlias }) => displayAlias === name)?.id;
   await at(page, 'room-input').pressSequentially('@');
-  await at(page, `mention-member-${idOf('Release writer')}`).click();
+  await at(page, `mention-member-${idOf('发布助手')}`).click();
   const typeOn = async (text: string) => {
     await page.locator('[data-testid=room-input]:focus').waitFor();
     await page.keyboard.type(text);
     return at(page, 'room-input').inputValue();
   };
   await at(page, 'mention-picker').waitFor({ state: 'hidden' });
-  expect(await typeOn('in English too')).toBe('@Release writer in English too');
+  expect(await typeOn('in English too')).toBe('@发布助手 in English too');
 
   control.next('POST /rooms/room_launch/messages', { type: 'loseAnswer' }, Infinity);
   await at(page, 'room-send').click();
@@ -116,12 +116,10 @@ test('a person calls an agent, sends again after a lost answer, and looks at who
   control.clearFaults();
   await at(page, 'room-send').click();
   await expect.poll(() => at(page, 'room-input').inputValue(), PATIENTLY).toBe('');
-  await said(page, 'I had a look, and all is well so far. Tell me what I should change.')
-    .first()
-    .waitFor();
-  expect(await said(page, '@Release writer in English too').count()).toBe(1);
+  await said(page, '看过了，目前没有问题。要改哪里，直接告诉我。').first().waitFor();
+  expect(await said(page, '@发布助手 in English too').count()).toBe(1);
   expect(sent(control, 'POST /rooms/room_launch/messages').at(-1)).toMatchObject({
-    mentionMembershipIds: [idOf('Release writer')],
+    mentionMembershipIds: [idOf('发布助手')],
   });
 
   const { sequence } = control.addRoomMessage('room_launch', 'Maya Lindqvist', 'Thanks!');

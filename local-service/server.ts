@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type Control, controlRoutes, createControl, DEMO_PHONE } from './control';
 import { addDemoData, HOME_AGENTS } from './demo/demoData';
+import type { Say } from './demo/say';
 import { Faults } from './faults';
 import { GuestSockets } from './guestSockets';
 import { createApp } from './http/app';
@@ -25,6 +26,8 @@ export interface LocalServiceOptions {
   folder?: string;
   /** Projects, conversations, rooms and agents to look at, and an agent that takes its time. */
   demo?: boolean;
+  /** What the person of the demo writes; Chinese, like the app at first, unless it is named. */
+  language?: 'zh' | 'en';
   /** The address of the page for guests. Invitations then lead there by way of this service. */
   webApp?: string;
   /** Answers `control` over HTTP too, on loopback. */
@@ -69,7 +72,10 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   const state = new ServiceState({ outbox, folder, beat: demo ? DEMO_BEAT_MS : 0 });
   const account = state.accounts.add(DEMO_PHONE, { id: HOME.userId, name: '林晓' });
   state.addMachine(account, { id: HOME.machineId, name: 'MacBook Pro', ...HOME_AGENTS });
-  if (demo) await addDemoData(state, account, HOME.machineId, folder, !options.folder);
+  if (demo) {
+    const say: Say = (chinese, english) => (options.language === 'en' ? english : chinese);
+    await addDemoData(state, account, HOME.machineId, folder, !options.folder, say);
+  }
 
   const voice = createVoiceLines(state);
   const control = createControl({ state, relay, browsers, faults, log, voice });

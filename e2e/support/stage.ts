@@ -19,6 +19,8 @@ export interface Opening {
   stored?: Record<string, string>;
   signedIn?: boolean;
   demo?: boolean;
+  /** The demo's texts are in the app's language; otherwise in Chinese. */
+  demoFollowsLanguage?: boolean;
   /** The person has allowed the microphone, and hums into it. Otherwise a request is refused. */
   microphone?: boolean;
   /** That of another device of the same test. */
@@ -55,6 +57,7 @@ export async function openStage(surface: Surface, executablePath: string) {
       opening.service ??
       (await startLocalService({
         demo: opening.demo,
+        ...(opening.demoFollowsLanguage && { language }),
         control: true,
         ...(surface === 'browser' && { webApp: server.url }),
       }));

@@ -36,6 +36,7 @@ export async function takePicture(stage: Stage, { steps = [], type = 'png', ...o
   const unanswered = new Set<Request>();
   const { page, control, url } = await stage.openApp({
     demo: true,
+    demoFollowsLanguage: true,
     ...opening,
     async arrange(control, page) {
       page.setDefaultTimeout(PATIENCE_MS);

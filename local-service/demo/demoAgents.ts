@@ -4,15 +4,19 @@ import type { AgentSeed } from '../state/agents';
 import type { ServiceState } from '../state/state';
 import type { Colour } from './palettePng';
 import { robotPng } from './robotPng';
+import type { Say } from './say';
 
 type DemoAgent = Omit<AgentSeed, 'machineId' | 'workDir'> & { colour: Colour };
 
 /** By their ids; the newest comes last. The first two show the editor's rarer parts. */
-const AGENTS: Record<string, DemoAgent> = {
+const demoAgents = (say: Say): Record<string, DemoAgent> => ({
   agent_reader: {
     colour: [5, 150, 105],
-    displayName: 'Docs reader',
-    description: 'Answers from the documents, and changes nothing',
+    displayName: say('文档助手', 'Docs reader'),
+    description: say(
+      '按文档回答问题，不改动任何内容',
+      'Answers from the documents, and changes nothing',
+    ),
     runtimeAdapter: 'opencode',
     permissionPolicy: {
       ...DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY,
@@ -25,9 +29,12 @@ const AGENTS: Record<string, DemoAgent> = {
   },
   agent_manager: {
     colour: [217, 119, 6],
-    displayName: '项目总管',
-    description: '拆分任务，分给其他智能体并跟进',
-    systemPrompt: '先列出计划，再分派任务。',
+    displayName: say('项目总管', 'Project lead'),
+    description: say(
+      '拆分任务，分给其他智能体并跟进',
+      'Splits the work, hands it to other agents and follows up',
+    ),
+    systemPrompt: say('先列出计划，再分派任务。', 'Write a plan first, then hand out the tasks.'),
     runtimeAdapter: 'claude',
     modelId: 'large',
     sessionMode: 'manager',
@@ -35,24 +42,31 @@ const AGENTS: Record<string, DemoAgent> = {
   },
   agent_helper: {
     colour: [37, 99, 235],
-    displayName: '代码助手',
-    description: '回答代码问题，帮忙看提交',
+    displayName: say('代码助手', 'Code helper'),
+    description: say(
+      '回答代码问题，帮忙看提交',
+      'Answers questions about the code and looks at commits',
+    ),
     runtimeAdapter: 'claude',
   },
   agent_writer: {
     colour: [147, 51, 234],
-    displayName: 'Release writer',
-    description: 'Turns the commits of a week into release notes',
+    displayName: say('发布助手', 'Release writer'),
+    description: say(
+      '把一周的提交整理成更新说明',
+      'Turns the commits of a week into release notes',
+    ),
     runtimeAdapter: 'codex',
   },
-};
+});
 
 export function addDemoAgents(
   { agents, pictures }: ServiceState,
   userId: string,
   place: Pick<AgentWorkspaceDraft, 'machineId' | 'workDir'>,
+  say: Say,
 ): void {
-  for (const [id, { colour, ...seed }] of Object.entries(AGENTS)) {
+  for (const [id, { colour, ...seed }] of Object.entries(demoAgents(say))) {
     agents.seed(userId, { ...place, ...seed }, id);
     agents.change(userId, id, { avatar: pictures.add(robotPng(colour), 'image/png') });
   }

@@ -1,9 +1,13 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { barChartPng } from './barChartPng';
+import { bookingProject } from './demoTalks';
+import type { Say } from './say';
 import { textPdf } from './textPdf';
 
-const FILES: Record<string, string | Uint8Array> = {
+type FilesByPath = Record<string, string | Uint8Array>;
+
+const demoFiles = (say: Say): FilesByPath => ({
   'atlas-web/README.md': `# Atlas Web
 
 The customer portal. \`npm run dev\` starts it on port 5173.
@@ -23,8 +27,8 @@ The customer portal. \`npm run dev\` starts it on port 5173.
   'atlas-web/src/login.ts': `const PHONE = /^1\\d{10}$/;
 
 export function validateLogin(phone: string, code: string): string | null {
-  if (!PHONE.test(phone.trim())) return '请输入 11 位手机号';
-  if (!/^\\d{4,6}$/.test(code.trim())) return '验证码为 4 到 6 位数字';
+  if (!PHONE.test(phone.trim())) return '${say('请输入 11 位手机号', 'Enter 11 digits')}';
+  if (!/^\\d{4,6}$/.test(code.trim())) return '${say('验证码为 4 到 6 位数字', 'The code has 4 to 6 digits')}';
   return null;
 }
 `,
@@ -68,27 +72,44 @@ it('shows the receipt after the payment', async () => {
 </body>
 `,
   'atlas-web/.gitignore': 'node_modules/\ndist/\n',
-  '餐厅预约/说明.md': `# 餐厅预约小程序
+  [`${bookingProject(say)}/${say('说明.md', 'about.md')}`]: say(
+    `# 餐厅预约小程序
 
 - 顾客选日期、时段和人数
 - 同一桌同一时段只能有一个预约
 - 店家在后台确认后，顾客收到通知
 `,
-  '餐厅预约/pages/reserve.js': `export function isFree(table, slot, reservations) {
+    `# Tables for tonight
+
+- Guests choose a day, a time and how many they are
+- A table has one booking at a time
+- Once the restaurant has confirmed, the guest gets a message
+`,
+  ),
+  [`${bookingProject(say)}/pages/reserve.js`]: `export function isFree(table, slot, reservations) {
   return !reservations.some((item) => item.table === table && item.slot === slot);
 }
 `,
-  'notes/hangzhou.md': `# Hangzhou, two days
+  'notes/hangzhou.md': say(
+    `# 杭州两日
+
+1. 早上八点前到西湖，那时最安静
+2. 龙井村喝茶、吃午饭
+3. 晚上去运河边
+`,
+    `# Hangzhou, two days
 
 1. West Lake before eight, while it is quiet
 2. Longjing village for tea and lunch
 3. The canal at night
 `,
-};
+  ),
+});
 
-export const writeDemoFiles = (folder: string): Promise<void> => writeFiles(folder, FILES);
+export const writeDemoFiles = (folder: string, say: Say): Promise<void> =>
+  writeFiles(folder, demoFiles(say));
 
-export async function writeFiles(folder: string, files: typeof FILES): Promise<void> {
+export async function writeFiles(folder: string, files: FilesByPath): Promise<void> {
   await mkdir(folder, { recursive: true });
   for (const [path, content] of Object.entries(files)) {
     const file = join(folder, path);

@@ -8,6 +8,7 @@ import type { StoredMember, StoredRoom } from '../state/storedRoom';
 import { barChartPng } from './barChartPng';
 import { addDemoAgents } from './demoAgents';
 import { addDemoSchedules } from './demoSchedules';
+import type { Say } from './say';
 import { agent, ended, tool, user } from './talk';
 import { textPdf } from './textPdf';
 
@@ -18,22 +19,22 @@ const ago = (minutes: number) => ({
 export function addDemoRooms(
   state: ServiceState,
   account: Account,
-  machineId: string,
-  workDir: string,
+  place: { machineId: string; workDir: string },
+  say: Say,
 ): void {
   const { accounts, agents, rooms, roomBindings } = state;
   const { user: me } = account;
-  const nuo = accounts.add('+8613900000001', { name: '陈诺' }).user;
+  const nuo = accounts.add('+8613900000001', { name: say('陈诺', 'Noah Chen') }).user;
   const maya = accounts.add('+8613900000002', { name: 'Maya Lindqvist' }).user;
-  const yian = accounts.add('+8613900000003', { name: '周以安' }).user;
+  const yian = accounts.add('+8613900000003', { name: say('周以安', 'Ian Zhou') }).user;
 
-  addDemoAgents(state, me.id, { machineId, workDir });
-  addLaunchRoom(state, me, [nuo, maya, yian]);
+  addDemoAgents(state, me.id, place, say);
+  addLaunchRoom(state, me, [nuo, maya, yian], say);
 
   const product = rooms.create(me, {
     id: 'room_product',
-    name: '产品讨论',
-    description: '每天的进展和决定',
+    name: say('产品讨论', 'Product'),
+    description: say('每天的进展和决定', 'What is going on, and what we decide'),
   });
   const inProduct = [rooms.addPerson(product, nuo), rooms.addPerson(product, yian)];
   const helper = agents.get(me.id, 'agent_helper');
@@ -41,21 +42,49 @@ export function addDemoRooms(
   state.fillSession(
     session.id,
     ended(58, [
-      user('把登录页的文案换成新版，改完在群里说一声。'),
+      user(
+        say(
+          '把登录页的文案换成新版，改完在群里说一声。',
+          'Put the new texts into the login page, and tell the group when it is done.',
+        ),
+      ),
       tool('read_file', 'cat src/login.ts', 'const PHONE = /^1\\d{10}$/;\n// …'),
-      agent('换好了，共 3 处，都在 `src/login.ts` 里。我在“产品讨论”里也说了。'),
+      agent(
+        say(
+          '换好了，共 3 处，都在 `src/login.ts` 里。我在“产品讨论”里也说了。',
+          'Done, in 3 places, all in `src/login.ts`. I told the group as well.',
+        ),
+      ),
     ]),
   );
-  addDemoSchedules(state, session.id);
+  addDemoSchedules(state, session.id, say);
   roomBindings.bind(me.id, helper, { roomId: product.id, kivoSessionId: session.id });
   backdate(product, 70);
   const [first = inProduct[0], second = first] = inProduct;
   const bot = product.members.find(({ agentIdentityId }) => agentIdentityId === helper.id);
   if (first && second && bot) {
-    rooms.post(product, first, '新的登录页今天可以上线吗？', ago(64));
-    rooms.post(product, second, '测试都过了，就差文案确认。', ago(61));
-    rooms.post(product, bot, '登录页的文案换好了，共 3 处改动。', ago(58));
-    rooms.post(product, first, '好，下午三点发布。', ago(40));
+    rooms.post(
+      product,
+      first,
+      say('新的登录页今天可以上线吗？', 'Can the new login page go out today?'),
+      ago(64),
+    );
+    rooms.post(
+      product,
+      second,
+      say('测试都过了，就差文案确认。', 'All tests pass. Only the texts are missing.'),
+      ago(61),
+    );
+    rooms.post(
+      product,
+      bot,
+      say(
+        '登录页的文案换好了，共 3 处改动。',
+        'The new texts are in: 3 changes on the login page.',
+      ),
+      ago(58),
+    );
+    rooms.post(product, first, say('好，下午三点发布。', 'Good. We release at three.'), ago(40));
     rooms.markRead(me.id, product, product.lastSequence);
   }
 
@@ -67,13 +96,33 @@ export function addDemoRooms(
     rooms.post(hike, guide, 'Bring water, there is no shop on the way.', ago(24));
   }
 
-  const review = rooms.create(me, { id: 'room_review', name: '发布评审', joinPolicy: 'approval' });
+  const review = rooms.create(me, {
+    id: 'room_review',
+    name: say('发布评审', 'Release review'),
+    joinPolicy: 'approval',
+  });
   rooms.admit(review, nuo);
   backdate(review, 200);
   const [owner, reviewer] = review.members;
   if (owner && reviewer) {
-    rooms.post(review, owner, '周三上午评审 2.0 的发布材料，有问题先写在这里。', ago(190));
-    rooms.post(review, reviewer, '商店截图还差两张，今天补上。', ago(185));
+    rooms.post(
+      review,
+      owner,
+      say(
+        '周三上午评审 2.0 的发布材料，有问题先写在这里。',
+        'We go through the material for 2.0 on Wednesday morning. Questions are welcome here.',
+      ),
+      ago(190),
+    );
+    rooms.post(
+      review,
+      reviewer,
+      say(
+        '商店截图还差两张，今天补上。',
+        'Two of the store pictures are missing. I will add them today.',
+      ),
+      ago(185),
+    );
     rooms.markRead(me.id, review, review.lastSequence);
   }
   rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
@@ -84,34 +133,63 @@ function backdate(room: StoredRoom, minutes: number): void {
   for (const message of room.messages) Object.assign(message, ago(minutes));
 }
 
-const CHATTER = [
-  '早，今天先过一遍发布清单。',
-  '支付回调在测试环境已经通了。',
-  'The English texts for the onboarding are ready.',
-  '收到，我下午看。',
-  '首页的图再压缩一下，现在有 1.2 MB，弱网下要等好几秒才出来。',
+const chatterIn = (say: Say) => [
+  say('早，今天先过一遍发布清单。', 'Good morning. Let us go through the checklist first.'),
+  say('支付回调在测试环境已经通了。', 'Payments work on the test system.'),
+  say('英文版的引导文案准备好了。', 'The texts for the first steps are ready.'),
+  say('收到，我下午看。', 'Thanks, I will look at it this afternoon.'),
+  say(
+    '首页的图再压缩一下，现在有 1.2 MB，弱网下要等好几秒才出来。',
+    'The picture on the first page has 1.2 MB. On a slow network it takes seconds to show.',
+  ),
   '👍',
-  'Can we move the check-in to 15:30? I have a call before it.',
-  '可以。',
-  '埋点的名字我按上周定的规则改完了，文档也同步了。',
-  'Android 上键盘会挡住提交按钮，我提了一个修复。',
-  'Merged, thanks!',
+  say('例会能改到 15:30 吗？之前我有个电话。', 'Can we meet at 15:30? I have a call before it.'),
+  say('可以。', 'Sure.'),
+  say(
+    '埋点的名字我按上周定的规则改完了，文档也同步了。',
+    'The events have the names that we agreed on last week, also in the documents.',
+  ),
+  say(
+    'Android 上键盘会挡住提交按钮，我提了一个修复。',
+    'On Android the keyboard covers the button. I have sent a fix.',
+  ),
+  say('已合并，谢谢！', 'Merged, thanks!'),
 ];
 
 /** A long history, files of every kind, and two agents of one's own. */
-function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[]): void {
+function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[], say: Say): void {
+  const chatter = chatterIn(say);
   const { agents, rooms, roomBindings } = state;
-  const room = rooms.create(me, { id: 'room_launch', name: '2.0 发布' });
+  const room = rooms.create(me, { id: 'room_launch', name: say('2.0 发布', 'Release 2.0') });
   for (const person of others) rooms.admit(room, person);
   const talks = {
     agent_writer: [
-      user('把这周的提交整理成更新说明，三条以内。'),
-      tool('run_command', 'git log --since="1 week ago" --oneline', '9f2c1aa 全新的登录页\n…'),
-      agent('1. 全新的登录页\n2. 首页加载快了一倍\n3. 修复重复预约的问题'),
+      user(
+        say(
+          '把这周的提交整理成更新说明，三条以内。',
+          'Turn the commits of this week into release notes, three points at most.',
+        ),
+      ),
+      tool(
+        'run_command',
+        'git log --since="1 week ago" --oneline',
+        say('9f2c1aa 全新的登录页\n…', '9f2c1aa A new login page\n…'),
+      ),
+      agent(
+        say(
+          '1. 全新的登录页\n2. 首页加载快了一倍\n3. 修复重复预约的问题',
+          '1. A new login page\n2. The first page loads twice as fast\n3. No table is booked twice',
+        ),
+      ),
     ],
     agent_reader: [
-      user('How long did the store review of the last release take?'),
-      agent('Two days, by the notes of that week.'),
+      user(
+        say(
+          '上次发布，商店审核用了多久？',
+          'How long did the store review of the last release take?',
+        ),
+      ),
+      agent(say('按当时的记录，用了两天。', 'Two days, by the notes of that week.')),
     ],
   };
   for (const [id, talk] of Object.entries(talks)) {
@@ -126,7 +204,7 @@ function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[]): v
   for (let n = 0; n < 288; n += 1) {
     // In bursts of eight, with an hour or two between them.
     const minutesAgo = 60 * 70 - Math.floor(n / 8) * 108 - (n % 8);
-    const text = CHATTER[n % CHATTER.length] ?? '';
+    const text = chatter[n % chatter.length] ?? '';
     rooms.write(room, member(((n * 7) >> 1) % 4), text, ago(minutesAgo));
   }
 
@@ -137,21 +215,38 @@ function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[]): v
   const signups = chart('signups.png', [40, 58, 52, 86, 114], [37, 99, 235]);
   const visits = chart('visits.png', [90, 72, 104, 96, 120], [16, 185, 129]);
   const video = file(
-    { name: '启动动画.webm', mediaKind: 'file', mimeType: 'video/webm' },
+    { name: say('启动动画.webm', 'opening.webm'), mediaKind: 'file', mimeType: 'video/webm' },
     readFileSync(new URL('./demoVideo.webm', import.meta.url)),
   );
   const checklist = file(
-    { name: '发布清单.pdf', mediaKind: 'file', mimeType: 'application/pdf' },
-    textPdf(['2.0 发布清单', '1. 商店截图', '2. 更新说明', '3. 灰度 10 %']),
+    { name: say('发布清单.pdf', 'checklist.pdf'), mediaKind: 'file', mimeType: 'application/pdf' },
+    textPdf(
+      say(
+        '2.0 发布清单\n1. 商店截图\n2. 更新说明\n3. 灰度 10 %',
+        'Release 2.0\n1. Store pictures\n2. Release notes\n3. 10 % of all phones first',
+      ).split('\n'),
+    ),
   );
   const latest: [author: number, text: string, ...RoomMessageAttachment[]][] = [
-    [1, '内测这五周的数据：', signups, visits],
+    [1, say('内测这五周的数据：', 'The numbers of these five weeks of testing:'), signups, visits],
     [2, 'That last week looks great.'],
-    [3, '新的启动动画，大家看看。', video],
+    [3, say('新的启动动画，大家看看。', 'The new opening. What do you think?'), video],
     [1, '', checklist],
-    [0, '@Release writer 把这周的提交整理成更新说明。'],
-    [4, '2.0 更新说明\n1. 全新的登录页\n2. 首页加载快了一倍\n3. 修复重复预约的问题'],
-    [3, '没问题，就用这一版。'],
+    [
+      0,
+      say(
+        '@发布助手 把这周的提交整理成更新说明。',
+        '@Release writer Turn the commits of this week into release notes.',
+      ),
+    ],
+    [
+      4,
+      say(
+        '2.0 更新说明\n1. 全新的登录页\n2. 首页加载快了一倍\n3. 修复重复预约的问题',
+        'What is new in 2.0\n1. A new login page\n2. The first page loads twice as fast\n3. No table is booked twice',
+      ),
+    ],
+    [3, say('没问题，就用这一版。', 'Very good. Let us take this one.')],
   ];
   for (const [index, [author, text, ...attachments]] of latest.entries()) {
     rooms.write(room, member(author), text, { attachments, ...ago(150 - index * 2) });
