@@ -1,7 +1,7 @@
 import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine/machine';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import * as read from '@/model/read/fields';
-import { readModel } from '@/model/read/readMachine';
+import { readModels } from '@/model/read/readMachine';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 export interface AgentSessionOptions {
@@ -12,7 +12,7 @@ export interface AgentSessionOptions {
 const WAITS = { connectTimeoutMs: 8000, responseTimeoutMs: 15_000 };
 
 const readOptions = read.record<AgentSessionOptions>({
-  models: read.needed(read.listOf(readModel)),
+  models: read.needed(readModels),
   modes: read.needed(
     read.listOf(read.record<ReasoningEffortOption>({ id: read.id, name: read.text })),
   ),

@@ -4,7 +4,7 @@ import type { ToolRow } from '@/machines/tools/toolRows';
 import { currentOnly } from '@/model/async/currentOnly';
 import { describeFailure } from '@/model/failure/describeFailure';
 import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine/machine';
-import { listOrEmpty } from '@/model/read/fields';
+import { distinct, listOf } from '@/model/read/fields';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
@@ -67,7 +67,10 @@ export interface MachineToolsCalls {
 
 export type MachineToolsModel = ReturnType<typeof createMachineTools>;
 
-const readSessions = listOrEmpty(readExternalAgentSession);
+const readSessions = distinct(
+  listOf(readExternalAgentSession),
+  ({ agentSessionId }) => agentSessionId,
+);
 
 /** The AI tools of one machine. What has been sent runs to its end, also once the screen is gone. */
 export function createMachineTools(machineId: string, calls: MachineToolsCalls) {
@@ -122,7 +125,7 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     setState({ detail, sessions: [], loadingSessions, detailFailure: null });
     if (!loadingSessions) return;
     const found = await ask('agent.external-sessions.list', { agentType: detail.type }).then(
-      ({ sessions }) => ({ sessions: readSessions(sessions) }),
+      ({ sessions }) => ({ sessions: readSessions(sessions) ?? [] }),
       (error) => ({
         detailFailure: {
           key: 'acp_external_sessions_failed',

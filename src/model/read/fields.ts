@@ -65,6 +65,17 @@ export const listOf =
   (value) =>
     Array.isArray(value) ? value.map(reader).filter((item) => item !== undefined) : undefined;
 
+/** Leaves out what repeats an earlier item: screens tell their rows apart by the same key. */
+export const distinct =
+  <Item>(list: Reader<Item[]>, keyOf: (item: Item) => string): Reader<Item[]> =>
+  (value) => {
+    const seen = new Set<string>();
+    return list(value)?.filter((item) => {
+      const key = keyOf(item);
+      return !seen.has(key) && seen.add(key);
+    });
+  };
+
 export const listOrEmpty = <Item>(reader: Reader<Item>) => {
   const readItems = listOf(reader);
   return (value: unknown): Item[] => readItems(value) ?? [];

@@ -23,6 +23,8 @@ export const readModel = read.record<MachineAgentModel>({
   defaultReasoningEffort: read.text,
 });
 
+export const readModels = read.distinct(read.listOf(readModel), ({ id }) => id);
+
 const readAgentInfo = read.record<MachineAgentInfo>({
   type: read.id,
   integration: read.text,
@@ -48,7 +50,7 @@ const readAgentInfo = read.record<MachineAgentInfo>({
     runtimeVersion: read.text,
     platform: read.text,
   }),
-  models: read.listOf(readModel),
+  models: readModels,
 });
 
 /** What a machine's record and its status event have in common. */
@@ -64,9 +66,11 @@ export const machineStatusFields = {
   updaterProtocolVersion: read.count,
 };
 
+const readAgentList = read.distinct(read.listOf(read.text), (type) => type);
+
 export const machineAgentsFields = {
-  agentList: read.listOf(read.text),
-  agents: read.listOf(readAgentInfo),
+  agentList: readAgentList,
+  agents: read.distinct(read.listOf(readAgentInfo), ({ type }) => type),
 };
 
 export const readMachine = read.record<Machine>({
@@ -75,7 +79,7 @@ export const readMachine = read.record<Machine>({
   id: read.id,
   name: read.textOrEmpty,
   os: read.textOrEmpty,
-  agentList: read.listOrEmpty(read.text),
+  agentList: read.orElse(readAgentList, []),
   online: read.orElse(read.flag, false),
   paired: read.orElse(read.flag, false),
   lastSeen: read.timeOrEmpty,
