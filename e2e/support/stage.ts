@@ -41,9 +41,13 @@ export const bundleOf = (surface: Surface) =>
 export type Stage = Awaited<ReturnType<typeof openStage>>;
 
 /** A browser, and a server with the built app of one surface: for journeys and for pictures. */
-export async function openStage(surface: Surface, executablePath: string) {
+export async function openStage(surface: Surface, executablePath: string, scale = 1) {
   const microphone = await makeMicrophone();
-  const browser = await chromium.launch({ executablePath, args: microphone.args });
+  const browser = await chromium.launch({
+    executablePath,
+    // A frame in a process of its own is drawn at the browser's scale, whatever its window has.
+    args: [...microphone.args, `--force-device-scale-factor=${scale}`],
+  });
   const server = await serveFolder(bundleOf(surface));
   const devices: { context: BrowserContext; service?: LocalService }[] = [];
   /** What the apps have thrown and nobody has caught. */

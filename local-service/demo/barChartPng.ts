@@ -1,7 +1,7 @@
 import { type Colour, palettePng } from './palettePng';
 
 const WIDTH = 640;
-const HEIGHT = 360;
+const HEIGHT = 480;
 const MARGIN = 40;
 
 /** A picture of one bar for each value. */
