@@ -8,8 +8,10 @@ import {
 
 const watchers = new Map<string, { holders: number; stop: () => void }>();
 
-function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
+/** Whether somebody else may be waiting for the room's owner now. */
+export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
   switch (news.event) {
+    // What happened while the relay was away has left no event.
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':

@@ -2,9 +2,10 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { keepingHeld } from '@/model/read/answers';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
+import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
@@ -25,12 +26,6 @@ interface Ports extends RoomChangePorts<Calls> {
   onCounted(count: number): void;
   onRoomUpdated(patch: RoomPatch): void;
   onDissolved(): void;
-}
-
-function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
-  if (news.event === 'room.sync.request') return false;
-  if (news.event === 'room.replica.updated') return (news.roomId ?? roomId) === roomId;
-  return news.roomId === roomId && news.event.startsWith('room.join_request.');
 }
 
 /** What only a room's owner does: decides who may join and with how many agents, and ends it. */

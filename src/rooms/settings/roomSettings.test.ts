@@ -1,6 +1,10 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Room, RoomMember } from '@/model/room/room';
-import { publishRoomRelayEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import {
+  publishRoomRelayEvent,
+  publishRoomSyncRequest,
+  subscribeRoomEvents,
+} from '@/model/room/roomEvents';
 import { createRoomInvite } from '@/rooms/invite/roomInvite';
 import { createMemberRemoval } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
@@ -182,7 +186,7 @@ describe('administration', () => {
     expect(ports.onCounted.mock.calls.flat()).toEqual([2, 1]);
   });
 
-  test('only news of its own requests loads them again', async () => {
+  test('only what may have changed its own requests loads them again', async () => {
     const { administration, ports } = await open();
     const asked = vi.spyOn(ports, 'listPendingJoinRequests');
     await administration.start();
@@ -194,6 +198,8 @@ describe('administration', () => {
       publishRoomRelayEvent({ event, payload: { event, roomId } });
     }
     expect(asked).toHaveBeenCalledTimes(2);
+    publishRoomSyncRequest('relay-reconnect');
+    expect(asked).toHaveBeenCalledTimes(3);
   });
 
   test('a refused policy is taken back with the error line, which the next change clears', async () => {
