@@ -63,7 +63,7 @@ export function WorkDirField({ machineId, workDir, projects, onChange, onChooseP
           autoCorrect={false}
           inputStyle={isShortened && styles.covered}
           action={
-            <View style={[styles.browse, !machineId && styles.dimmed]}>
+            <View style={styles.browse}>
               <HeaderIconButton
                 icon="folder-open-outline"
                 iconSize={22}
@@ -138,7 +138,6 @@ const styles = StyleSheet.create({
   // Not by its opacity: iOS lets no press reach an unseen view.
   covered: { color: '#ffffff00' },
   browse: { marginRight: 4 },
-  dimmed: { opacity: 0.4 },
   path: {
     ...StyleSheet.absoluteFill,
     left: 17,

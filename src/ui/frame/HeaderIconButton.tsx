@@ -48,7 +48,7 @@ export function HeaderIconButton({
       onPress={onPress}
       onLongPress={onLongPress}
       testID={testID}
-      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.button, (pressed || disabled) && styles.dimmed]}
     >
       {actionIcon ? (
         <ActionIcon name={actionIcon} size={iconSize} color={markColor(colors, tone)} />
@@ -61,5 +61,5 @@ export function HeaderIconButton({
 
 const styles = StyleSheet.create({
   button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
-  pressed: { opacity: 0.4 },
+  dimmed: { opacity: 0.4 },
 });
