@@ -26,10 +26,10 @@ interface Props {
   accountClient: DevicesClient;
 }
 
-/** The account's signed-in devices. A phone has them in its settings. */
+/** The account's signed-in devices, for a browser. The app has them in its settings. */
 export function AccountSecurityPage({ accountClient }: Props) {
   const user = useAuthStore((state) => state.user);
-  if (surface === 'phone') return <RedirectToMain href="/(main)/profile" />;
+  if (surface !== 'browser') return <RedirectToMain href="/(main)/profile" />;
   if (!user) return <Redirect href="/(auth)/login?redirect=/account-security" />;
   return <Devices key={user.id} accountClient={accountClient} accountName={user.name} />;
 }
