@@ -1,9 +1,9 @@
 import { type RefObject, useCallback, useEffect } from 'react';
 import { Keyboard, type TextInput } from 'react-native';
-import { runtimePlatform } from '@/platform/os';
 import { useModelState } from '@/ui/useModel';
 import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
+import { showEndOfText } from './showEndOfText';
 
 /** While a dictation listens, the input has no keyboard, and a touch on it ends the dictation. */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
@@ -17,10 +17,7 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
     if (isReadOnly) leaveInput();
   }, [isReadOnly, leaveInput]);
   useEffect(() => {
-    // A browser shows the end of a long text only to somebody who types.
-    if (!transcript || runtimePlatform !== 'web') return;
-    const field = input.current as unknown as HTMLElement | null;
-    field?.scrollTo({ top: field.scrollHeight });
+    if (transcript) showEndOfText(input);
   }, [transcript, input]);
 
   return {

@@ -3,6 +3,7 @@ import { use, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { ChatScreenColumn } from '@/chat/ChatScreenColumn';
+import { showEndOfText } from '@/chat/composer/showEndOfText';
 import { useChatPreviewActions } from '@/chat/files/useChatPreviewActions';
 import { openChatRoute, useChatLinks } from '@/chat/links/useChatLinks';
 import { useInstallPrompt } from '@/chat/links/useInstallPrompt';
@@ -61,7 +62,11 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     {
       language: i18n.language,
       showToast,
-      focusInput: () => textInputRef.current?.focus(),
+      focusInput() {
+        textInputRef.current?.focus();
+        // What was added there is drawn by then.
+        requestAnimationFrame(() => showEndOfText(textInputRef));
+      },
       // The field follows the draft, and whoever has sent a message goes on typing.
       clearInput() {},
       scrollToBottom: () => page.current?.scrollToBottom(),
