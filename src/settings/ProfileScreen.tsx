@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { ScrollView } from 'react-native';
 import type { AuthUser } from '@/model/account/authUser';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
@@ -38,7 +39,8 @@ export function ProfileScreen({ leading, version }: Props) {
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
   const scroller = useRef<ScrollView>(null);
-  const scan = (
+  // A computer has nothing to scan with.
+  const scan = surface === 'phone' && (
     <HeaderIconButton
       icon="scan-outline"
       label={t('scan_code')}

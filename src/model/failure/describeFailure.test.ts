@@ -12,6 +12,7 @@ test.each([
   [{ code: 'FORBIDDEN', message: 'Not yours' }, 'Not yours'],
   [new Error('{"ok":false}'), 'Unknown'],
   [new Error(' '), 'Unknown'],
+  [new Error('Request req_1798327630712_21 timed out'), 'Unknown'],
   [undefined, 'Unknown'],
 ])('%s is shown as "%s"', (error, shown) => {
   expect(describeFailure(error, 'Unknown')).toBe(shown);

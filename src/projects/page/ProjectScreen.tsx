@@ -74,7 +74,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
       if (!accountId || !resolvesHome) return;
       return page.resolveHome(
         (project) => router.replace(projectHref(project)),
-        (error) => alert(t('error'), describeFailure(error)),
+        (error) => alert(t('error'), describeFailure(error, t('error_unknown'))),
       );
     }, [accountId, resolvesHome, page, router, t]),
   );

@@ -47,6 +47,15 @@ test.each([
   expect(commands.getState().failure?.key).toBe(key);
 });
 
+test('a machine that is paused has been, although its answer was lost', async () => {
+  const { calls, commands } = commandsOf();
+  calls.ask.mockImplementation(async () => {
+    calls.machine = () => ({ ...studio, online: false, ...PAUSED });
+    throw new Error('Request req_1_1 timed out');
+  });
+  expect(await commands.pause()).toBe(true);
+});
+
 test.each([
   ['a shared machine', { role: 'granted' }, 'machines_permission_title'],
   ['an offline machine', { online: false }, 'machine_pause_failed'],

@@ -94,7 +94,8 @@ export function createMachineCommands(calls: MachineCommandCalls) {
       run(async (machine) => {
         if (!canPauseMachineRemoteAccess(machine)) return { key: 'machine_pause_failed' };
         const answer = await pauseRemoteAccess(calls.ask, machine.id);
-        return 'key' in answer ? answer : null;
+        // A machine that goes off may take its answer with it.
+        return 'key' in answer && !calls.machine()?.remoteAccessDisabledAt ? answer : null;
       }),
   };
 }
