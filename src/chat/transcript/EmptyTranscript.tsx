@@ -20,13 +20,19 @@ export function EmptyTranscript({ chat }: { chat: Chat }) {
     <View style={styles.layer}>
       {reason === 'coming' && <LoadState state="loading" testID="chat-history-coming" />}
       {reason === 'away' && (
-        <LoadState state="offline" text={t('chat_history_away')} testID="chat-history-away" />
+        <LoadState
+          state="offline"
+          text={t('chat_history_away')}
+          style={styles.notice}
+          testID="chat-history-away"
+        />
       )}
       {reason === 'new' && (
         <LoadState
           state="empty"
           icon="chatbubble-ellipses-outline"
           text={t('chat_empty_hint')}
+          style={styles.notice}
           testID="chat-empty"
         />
       )}
@@ -44,5 +50,7 @@ function reasonOf(facts: ChatFacts, accountId: string, isStored: boolean) {
 }
 
 const styles = StyleSheet.create({
-  layer: { ...StyleSheet.absoluteFill, zIndex: 1, pointerEvents: 'none' },
+  // Above a keyboard there may be less room than it needs.
+  layer: { ...StyleSheet.absoluteFill, zIndex: 1, overflow: 'hidden', pointerEvents: 'none' },
+  notice: { paddingVertical: 8 },
 });
