@@ -6,30 +6,36 @@ export type FromFrame = { text: string } | { wantedUrl: string } | { leaving: tr
  * Gives the page the same way out as a web view's. It talks through a port, which belongs to this
  * one document: whatever else got into the frame would hear nothing and could say nothing.
  *
- * A sandboxed page may not load the app's blob addresses. When a picture fails for that reason, the
- * bridge asks the app for the blob itself; the page sees a failure only when that fails too.
+ * A sandboxed page may not load the app's blob addresses, and trying leaves an error on the console.
+ * The page gets others in their place, which fail in silence. For each the bridge asks the app for
+ * the blob itself; the page sees a failure only when that fails too.
  */
 const bridge = `<script>(() => {
   const { port1: app, port2 } = new MessageChannel();
   const lent = new Map();
+  const promised = 'data:image/blob,';
   parent.postMessage('frame', '*', [port2]);
   window.ReactNativeWebView = { postMessage: (text) => app.postMessage({ text: String(text) }) };
 
+  const loadable = (text) =>
+    text.replace(/"(blob:http[^"]*)"/g, (_, url) => '"' + (lent.get(url) ?? promised + url) + '"');
   const show = (url) => {
-    for (const image of document.images) if (image.src === url) image.src = lent.get(url);
+    for (const image of document.images)
+      if (image.src === promised + url) image.src = lent.get(url);
   };
   app.onmessage = ({ data }) => {
     if ('script' in data) (0, eval)(data.script);
-    else if ('text' in data) dispatchEvent(new MessageEvent('message', { data: data.text }));
+    else if ('text' in data) dispatchEvent(new MessageEvent('message', { data: loadable(data.text) }));
     else {
       lent.set(data.url, URL.createObjectURL(data.picture ?? new Blob()));
       show(data.url);
     }
   };
   addEventListener('error', (event) => {
-    const url = event.target.src;
-    if (!/^blob:http/.test(url)) return;
+    const { src } = event.target;
+    if (!src?.startsWith(promised)) return;
     event.stopImmediatePropagation();
+    const url = src.slice(promised.length);
     if (lent.has(url)) show(url);
     else app.postMessage({ wantedUrl: url });
   }, true);
