@@ -108,7 +108,8 @@ test('a room takes the words as they were heard, and no page that is left keeps 
   const text = (input: string) => () => at(page, input).inputValue();
   async function dictateInto(input: string): Promise<void> {
     await at(page, input).fill('abc');
-    await at(page, 'composer-voice').click();
+    // The other page of the room has one too, which nobody sees or hears of.
+    await button(page, '语音输入').click();
     await expect.poll(text(input), PATIENT).toMatch(/^abc\n嗯，请/);
   }
 
