@@ -139,7 +139,7 @@ const useStyles = themedStyles((colors) => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 3,
-    paddingHorizontal: 6,
+    paddingHorizontal: 4,
     borderRadius: 17,
   },
   whole: { flexShrink: 0 },
