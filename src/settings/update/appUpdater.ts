@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readable } from '@/model/screen/screenModel';
 import { os } from '@/platform/os';
+import { surface } from '@/platform/surface';
 import type { Updates } from '@/platform/updates/types';
 import { fetchNativeRelease } from './nativeRelease';
 import { getOtaUpdateVersionLabel } from './versionLabels';
@@ -49,7 +50,8 @@ export function createAppUpdater(updates: Updates) {
   });
 
   async function checkRelease(force: boolean): Promise<void> {
-    if (os !== 'android') return;
+    // The service's installers are for Android phones; a computer's window has none of them.
+    if (os !== 'android' || surface !== 'phone') return;
     setState({ releaseCheckFailed: false });
     await fetchNativeRelease(force).catch(() => setState({ releaseCheckFailed: true }));
   }
