@@ -91,6 +91,7 @@ const useStyles = themedStyles((colors) => ({
   },
   card: {
     marginTop: 8,
+    marginBottom: 4,
     borderRadius: 12,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,
