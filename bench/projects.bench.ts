@@ -17,6 +17,8 @@ const STARTS = 7;
 /** From the navigation to the frame that has the projects in view. */
 async function timeStart(page: Page, url: string): Promise<number> {
   await page.goto('about:blank');
+  // The page that was left lets go of the database's files a moment later.
+  await page.waitForTimeout(1000);
   await page.goto(url, { waitUntil: 'commit' });
   return page.evaluate(async () => {
     const isDrawn = () =>

@@ -13,6 +13,7 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { mobileTypography } from '@/ui/theme/typography';
+import { dottedHint } from './dottedHint';
 
 export interface FieldProps extends Omit<TextInputProps, 'style'> {
   ref?: Ref<TextInput>;
@@ -78,6 +79,7 @@ export function Field({
           }}
           style={[
             styles.input,
+            dottedHint,
             !!action && styles.beforeAction,
             input.multiline && styles.lines,
             inputStyle,

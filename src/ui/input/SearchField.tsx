@@ -5,6 +5,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { mobileTypography } from '@/ui/theme/typography';
 import { AccessibleButton } from './AccessibleButton';
+import { dottedHint } from './dottedHint';
 
 interface Props {
   /** Its placeholder too. */
@@ -32,7 +33,7 @@ export function SearchField({ label, ...input }: Props) {
         autoCapitalize="none"
         autoCorrect={false}
         returnKeyType="search"
-        style={styles.input}
+        style={[styles.input, dottedHint]}
       />
       {input.value !== '' && (
         <AccessibleButton

@@ -79,5 +79,5 @@ export function MobileAppDownloadCard({ platform, downloads, unavailable = false
 
 const styles = StyleSheet.create({
   address: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  url: { flex: 1 },
+  url: { flex: 1, minWidth: 0 },
 });

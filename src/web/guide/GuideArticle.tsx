@@ -68,11 +68,17 @@ function Hero({ onOpen, onDownload }: GuideActions) {
         {t('docs_overview_intro')}
       </Text>
       <View style={styles.actions}>
-        <Button label={t('docs_download_desktop')} onPress={onDownload} testID="docs-get-desktop" />
+        <Button
+          label={t('docs_download_desktop')}
+          onPress={onDownload}
+          style={styles.action}
+          testID="docs-get-desktop"
+        />
         <Button
           tone="tinted"
           label={t('docs_cli_install_title')}
           onPress={() => onOpen('cli-install')}
+          style={styles.action}
         />
       </View>
       <WidePicture picture="desktop" alt="docs_chat_image_alt" />
@@ -96,6 +102,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.brandLight,
   },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 12, marginBottom: 10 },
+  action: { maxWidth: '100%' },
   group: { gap: 24 },
   groupTitle: pageTypography.eyebrow,
   section: { gap: 16, paddingTop: 24, paddingBottom: 16 },
