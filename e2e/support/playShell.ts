@@ -12,7 +12,7 @@ interface ShellAccount {
   sessions: SessionPatch[];
 }
 
-/** Runs in the page before the app does: a native shell that keeps one machine with its sessions. */
+/** Runs in the page before the app does: a native shell that keeps one machine with its sessions, and has a new version of the app. */
 export function playShell({ accountId, sessions }: ShellAccount): void {
   const common = {
     ...{ userId: accountId, machineId: 'mac', agentType: 'codex', status: 'active' },
@@ -56,6 +56,16 @@ export function playShell({ accountId, sessions }: ShellAccount): void {
         command: () => answer(null),
       },
       account: { execute: () => answer(null) },
+      control: {
+        updates: {
+          getState: () => answer({ status: 'downloaded', currentVersion: '1.0.0' }),
+          subscribe: () => () => {},
+          installNow() {
+            performance.mark('installed');
+            return answer(null);
+          },
+        },
+      },
       data: { query: () => answer([]) },
     },
   });
