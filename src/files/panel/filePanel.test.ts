@@ -242,6 +242,7 @@ describe('the preview', () => {
 
   test.each([
     ['old', 'edited', 'Saved a.md', null],
+    ['edited', 'edited', 'Saved a.md', null],
     ["the agent's", "the agent's", 'Failed to save file', 'edited'],
   ])('saves an edit over %s text as %s', async (meanwhile, afterwards, message, draft) => {
     const { panel, press, shown, notice, home } = await panelWith({ 'a.md': 'old' });
@@ -254,6 +255,15 @@ describe('the preview', () => {
     expect(await readFile(join(home, 'a.md'), 'utf8')).toBe(afterwards);
     expect(notice()).toBe(message);
     expect(shown()).toMatchObject({ draft, saving: false });
+  });
+
+  test("an edit keeps the file's line ends", async () => {
+    const { panel, press, home } = await panelWith({ 'a.md': 'a\r\nb\r\n' });
+    await press('a.md');
+    panel.preview.toggleEditing();
+    panel.preview.setEditDraft('a\nc\n');
+    await panel.preview.saveDraft();
+    expect(await readFile(join(home, 'a.md'), 'utf8')).toBe('a\r\nc\r\n');
   });
 });
 

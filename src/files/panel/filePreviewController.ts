@@ -36,6 +36,10 @@ export interface FilePreviewState extends PreviewCacheEntry {
 const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '' };
 const CLOSED = { ...NOTHING, file: null, loading: false, draft: null };
 
+/** A text field ends its lines in its own way, and a file from Windows would change in every line. */
+const withLineEndsOf = (original: string | null, text: string): string =>
+  original?.includes('\r\n') ? text.replace(/\r?\n/g, '\r\n') : text;
+
 /**
  * The file that is open in the panel. A file is read once, successfully or not, unless forced. An
  * answer goes into the cache under its own path, and shows only while that file is the open one.
@@ -109,11 +113,14 @@ export function createFilePreviewController(
     if (!file || draft === null || saving) return;
     setState({ saving: true });
     setNotice(null);
+    const text = draft === content ? draft : withLineEndsOf(content, draft);
     try {
+      const { content: stored } = await readFile(file);
       // An agent may have changed the file since it was loaded, and that work must not be undone.
-      if ((await readFile(file)).content !== content) throw new Error(t('file_save_failed'));
-      await askThrough(send, 'fs.write', { path: file.path, content: draft });
-      keep(file.path, { ...NOTHING, content: draft });
+      // What is to be written may be there already, by a request whose answer was lost.
+      if (stored !== content && stored !== text) throw new Error(t('file_save_failed'));
+      await askThrough(send, 'fs.write', { path: file.path, content: text });
+      keep(file.path, { ...NOTHING, content: text });
       setNotice({ type: 'success', message: t('file_saved', { name: file.name }) });
       void loadDir();
     } catch (error) {
