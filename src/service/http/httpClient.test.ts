@@ -112,6 +112,14 @@ test('calls refused at the same moment share one refresh and are repeated once',
   expect(store.getState()).toMatchObject({ token: 'a2', refreshToken: 'r2', user: ada });
 });
 
+test('the user that a refresh tells of is read before it is trusted', async () => {
+  const { authApi, store } = await signedIn();
+  const user = { id: 'ada', name: null };
+  expireFirstToken(() => ({ body: JSON.stringify({ token: 'a2', user }) }));
+  await authApi('/one');
+  expect(store.getState().user).toEqual({ id: 'ada', name: '' });
+});
+
 test.each([
   { refresh: { status: 403 }, error: expired, isAuthenticated: false },
   {

@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { readAuthUser } from '@/model/read/readAuthUser';
 import { generateTraceId } from '@/model/relay/traceId';
 import {
   SESSION_SYNC_DATA_EPOCH,
@@ -25,7 +26,7 @@ export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promi
 interface RefreshAnswer {
   token: string;
   refreshToken?: string;
-  user?: AuthUser;
+  user?: unknown;
 }
 
 interface AuthBinding {
@@ -118,7 +119,7 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
 
       const nextRefreshToken = answer.refreshToken || refreshToken;
       refreshTokens.push(nextRefreshToken);
-      const user = answer.user ?? session.getUser();
+      const user = readAuthUser(answer.user) ?? session.getUser();
       if (user) await session.login(answer.token, nextRefreshToken, user);
       return answer.token;
     }
