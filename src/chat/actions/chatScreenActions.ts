@@ -10,6 +10,7 @@ import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
 import type { ToastType } from '@/ui/status/Toast';
+import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import {
   appendFileSelectionQuoteDraft,
@@ -43,6 +44,8 @@ export function createChatScreenActions(
   /** Raised when an edit that the agent was asked for may be done: the preview is read again. */
   const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
   let awaitsEdit = false;
+  /** When a failed message was last sent anew: the rest of a double tap is to send no other. */
+  let sentAnewAt = 0;
   let end = () => {};
 
   function refusesReadOnly(): boolean {
@@ -88,9 +91,12 @@ export function createChatScreenActions(
       if (refusesReadOnly()) return;
       const pressed = useChatStore.getState().messages.find(({ id }) => id === messageId);
       if (pressed?.status === 'error') {
+        if (Date.now() - sentAnewAt < DOUBLE_TAP_MS) return;
         // The machine is done with it, and would take it only as another message.
         const besideDraft = contentsOfMessage(pressed);
-        return sender.handleSend({ besideDraft, bypassVoicePhaseGuard: true });
+        await sender.handleSend({ besideDraft, bypassVoicePhaseGuard: true });
+        sentAnewAt = Date.now();
+        return;
       }
       const { isReachable, machineOffline } = session.getState();
       if (isReachable) return sender.handleResend(messageId);

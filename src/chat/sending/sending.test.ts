@@ -140,10 +140,13 @@ it('a press on a message whose turn failed sends it anew, beside what is being t
   await chat.say('Go');
   await until(() => userRows(chat).at(-1)?.status === 'error');
   chat.draft.setText('And then');
-  await chat.actions.handleResendPress(userRows(chat).at(-1)?.id ?? '');
+  const failed = userRows(chat).at(-1)?.id ?? '';
+  await chat.actions.handleResendPress(failed);
+  // The second half of a double tap.
+  await chat.actions.handleResendPress(failed);
   await until(() => received().length === 2);
   await phone.idle();
-  expect([received(), chat.text()]).toEqual([['Go', 'Go'], 'And then']);
+  expect([received(), chat.cards(), chat.text()]).toEqual([['Go', 'Go'], [], 'And then']);
   expect(userRows(chat).map(({ status }) => status)).toEqual(['sent', 'error', 'sent']);
 });
 
@@ -303,7 +306,8 @@ it('a text stands in one place, wherever in its sending the app dies', async () 
     void chat.actions.handleComposerSend();
     await phone.idle();
     chat = await restart();
-    const isMessage = received().includes(text) || texts(outbound()).includes(text);
+    const queued = chat.cards().map((card) => card.text);
+    const isMessage = [...received(), ...queued, ...texts(outbound())].includes(text);
     expect(chat.text(), `after ${steps} steps`).toBe(isMessage ? '' : text);
   }
 });

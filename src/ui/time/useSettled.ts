@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-const DOUBLE_TAP_MS = 400;
+export const DOUBLE_TAP_MS = 400;
 
 /**
  * False for a moment at first, and after each change of `arrangement`. A control that has just come
