@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { barChartPng } from '../local-service/demo/barChartPng';
-import { HOME_AGENTS } from '../local-service/demo/demoData';
+import { HOME_AGENTS } from '../local-service/demo/installedAgents';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, openLaunchPanel, say, transcript } from './support/conversation';

@@ -4,7 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type Control, controlRoutes, createControl, DEMO_PHONE } from './control';
-import { addDemoData, HOME_AGENTS } from './demo/demoData';
+import { addDemoData } from './demo/demoData';
+import { HOME_AGENTS } from './demo/installedAgents';
 import type { Say } from './demo/say';
 import { Faults } from './faults';
 import { GuestSockets } from './guestSockets';
@@ -55,7 +56,7 @@ const DEMO_BEAT_MS = 60;
 export async function startLocalService(options: LocalServiceOptions = {}): Promise<LocalService> {
   const { port = 0, host = '127.0.0.1', demo = false } = options;
   const temporary = join(tmpdir(), `vantorel-${randomUUID().slice(0, 8)}`);
-  const folder = options.folder ? resolve(options.folder) : temporary;
+  const folder = options.folder ? resolve(options.folder) : join(temporary, 'home');
 
   const log = new RequestLog();
   const faults = new Faults();

@@ -1,4 +1,5 @@
 import type { ServiceState } from '../state/state';
+import { HOME_AGENTS } from './installedAgents';
 
 const installer = (file: string, arch: string, megabytes: number, minimumSystem: string) => ({
   version: '1.0.0',
@@ -12,7 +13,10 @@ const installer = (file: string, arch: string, megabytes: number, minimumSystem:
 
 /** A computer that waits to be paired, a newer program for the machines, and two installers. */
 export function addDemoMachines({ unpaired, releases }: ServiceState): void {
-  unpaired.set('vt-demo-pair-code', { id: 'machine_studio', name: 'Studio PC', os: 'Windows 11' });
+  unpaired.set('vt-demo-pair-code', {
+    ...{ id: 'machine_studio', name: 'Studio PC', os: 'Windows 11' },
+    ...HOME_AGENTS,
+  });
   releases.cliVersion = '0.3.72';
   releases.manifest = {
     version: '1.0.0',

@@ -182,6 +182,17 @@ describe('pulls', () => {
     expect(await revision('a')).toBe(2);
   });
 
+  it('asks no machine for a draft', async () => {
+    const { phone, addSession, signIn, params } = await setUp();
+    const { id, machineId, workDir } = addSession('a');
+    await signIn();
+    const launch = { machineId, workDir, agentType: 'codex', sessionMode: 'standard' } as const;
+    const draft = phone.app.buildLocalSessionDraft(launch, HOME.userId, `${id}_draft`);
+    await phone.app.accountRuntime.persistSession(draft);
+    await phone.app.syncVisiblePersonalSessionBody(draft.id);
+    expect(params(PULL)).not.toContainEqual(expect.objectContaining({ sessionId: draft.id }));
+  });
+
   it("brings back a worker's deleted conversation when it is opened, and no other", async () => {
     const { phone, addSession, signIn } = await setUp();
     const ids = ['sess_worker_1', 'sess_1'];

@@ -98,6 +98,8 @@ export class PersonalBodyReplicaSyncCoordinator {
     const { accountId, store } = this.options;
     const session = await this.options.getSession(sessionId);
     if (!session || session.deletedAt || session.bodyStorageMode !== 'machine_local') return;
+    // No machine has heard of it yet.
+    if (session.localCreationState === 'draft') return;
     if (isManagerWorkerSession(session)) {
       await store.restoreSession(accountId, sessionId, session.deletionRevision ?? 0);
     }
