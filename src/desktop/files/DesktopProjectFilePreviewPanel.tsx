@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { FilePreview } from '@/files/preview/FilePreview';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
-import { errorMessage } from '@/model/failure/errorMessage';
+import { describeFailure } from '@/model/failure/describeFailure';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -121,7 +121,7 @@ function Actions({ filename }: { filename: string }) {
     try {
       setSaved(await files.downloadPreview());
     } catch (failure) {
-      const reason = errorMessage(failure) || t('error_unknown');
+      const reason = describeFailure(failure, t('error_unknown'));
       setError(t('download_failed_with_reason', { name: filename, reason }));
     } finally {
       setIsBusy(false);

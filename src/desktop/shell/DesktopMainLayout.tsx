@@ -2,6 +2,7 @@ import { usePathname, useRouter } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import {
   desktopAccountActions,
@@ -21,8 +22,7 @@ import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { i18n } from '@/i18n/setup';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
-import { errorMessage } from '@/model/failure/errorMessage';
-import { alert } from '@/platform/dialogs';
+import { describeFailure } from '@/model/failure/describeFailure';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
@@ -68,12 +68,12 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   useSessionUnreadProjection();
 
   async function deleteSession(sessionId: string): Promise<void> {
-    if (isOffline) return alert(t('delete_session_failed'), t('delete_session_offline'));
+    if (isOffline) return alertDeletionOffline(t);
     try {
       await deleteDesktopSession(sessionId);
       if (sessionIdOfPath(pathname()) === sessionId) router.replace('/(main)');
     } catch (error) {
-      alert(t('delete_session_failed'), errorMessage(error));
+      alertDeletionFailed(t, error, describeFailure(error));
     }
   }
 

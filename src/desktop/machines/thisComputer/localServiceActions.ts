@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { errorMessage } from '@/model/failure/errorMessage';
+import { describeFailure } from '@/model/failure/describeFailure';
 import { readable } from '@/model/screen/screenModel';
 import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { runDesktopLocalServiceAction } from './localService';
@@ -28,7 +28,7 @@ export function createLocalServiceActions(calls: Calls) {
       if (!bridge) throw new Error(calls.failedText());
       await action(bridge);
     } catch (error) {
-      failure = errorMessage(error) || calls.failedText();
+      failure = describeFailure(error, calls.failedText());
     }
     if (isShown && calls.isCurrent()) {
       store.setState({ failure });

@@ -16,7 +16,7 @@ import {
 } from '@/desktop/projects/machineReadiness';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
-import { errorMessage } from '@/model/failure/errorMessage';
+import { describeFailure } from '@/model/failure/describeFailure';
 import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
@@ -93,7 +93,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           latest().router.navigate(projectHref(project));
         },
         describeError(failure) {
-          const text = failure instanceof Error ? failure.message : '';
+          const text = describeFailure(failure);
           const key = Object.hasOwn(WORDS, text) ? WORDS[text as keyof typeof WORDS] : undefined;
           return key || !text ? latest().t(key ?? 'error_unknown') : text;
         },
@@ -135,7 +135,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
       if (path === undefined) setIsPickerOpen(true);
       else if (path) creation.setWorkDir(path);
     } catch (failure) {
-      if (isCurrent()) creation.setExternalError(errorMessage(failure) || t('error_unknown'));
+      if (isCurrent()) creation.setExternalError(describeFailure(failure, t('error_unknown')));
     } finally {
       if (isCurrent()) setIsBrowsing(false);
     }
