@@ -1,10 +1,18 @@
 import { boundTo } from '@/model/async/boundTo';
 import type { RoomListItem } from '@/model/room/room';
+import { isRoomPreviewMessage } from '@/rooms/preview/roomPreview';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { replaceUser } from '@/service/sign-in/storedSession';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+
+/** Nobody else is in it, and nothing has been said. */
+const isNew = ({ membershipRole, humanCount, agentCount, latestMessage }: RoomListItem): boolean =>
+  membershipRole === 'owner' &&
+  humanCount === 1 &&
+  agentCount === 0 &&
+  !isRoomPreviewMessage(latestMessage);
 
 /** For one room: of a creation that failed, only the answer may have been lost. */
 export function accountRoomCreationCalls() {
@@ -19,9 +27,9 @@ export function accountRoomCreationCalls() {
       earlierIds = rooms.map(({ id }) => id);
       return undefined;
     }
-    return (await client.listRooms()).find(
-      ({ id, name, membershipRole }) =>
-        membershipRole === 'owner' && sent.has(name) && !earlierIds.includes(id),
+    const rooms = await client.listRooms();
+    return rooms.find(
+      (room) => sent.has(room.name) && !earlierIds.includes(room.id) && isNew(room),
     );
   }
 

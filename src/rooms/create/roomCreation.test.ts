@@ -1,12 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { startWorld } from '@/sync/testing/startWorld';
+import type { Control } from '../../../local-service/control';
+import { HOME } from '../../../local-service/server';
 
 const NEWCOMER = '+8613700137000';
 const [RENAME, CREATE] = ['PATCH /auth/me', 'POST /rooms'];
 
-async function openForm(name: string) {
+async function openForm(name: string, prepare?: (control: Control, userId: string) => void) {
   const { phone, control } = await startWorld({ manualClock: true });
-  control.addAccount(NEWCOMER, { name });
+  const { id } = control.addAccount(NEWCOMER, { name });
+  prepare?.(control, id);
   await phone.signIn(NEWCOMER);
   await phone.idle();
   const onCreated = vi.fn();
@@ -50,6 +53,18 @@ test('a room whose answer was lost is not made twice, and takes the name typed s
   await form.submit();
   expect(onCreated.mock.calls).toMatchObject([[{ name: 'Plans 2' }]]);
   expect(control.requests(CREATE)).toHaveLength(1);
+});
+
+test('an older room of the same name is not taken for it where the list is not known yet', async () => {
+  const { control, form, onCreated } = await openForm('Ann', (control, userId) => {
+    control.addRoomMember(control.addRoom(userId, { id: 'old', name: 'Plans' }), HOME.userId);
+    control.next('GET /rooms', { type: 'refuse', status: 503 }, 2);
+  });
+  control.next(CREATE, { type: 'refuse', status: 503 });
+  await form.submit();
+  await form.submit();
+  expect(control.requests(CREATE)).toHaveLength(2);
+  expect(onCreated.mock.calls).not.toMatchObject([[{ id: 'old' }]]);
 });
 
 test('a service that wants a name brings up the field, and the typed name stays', async () => {
