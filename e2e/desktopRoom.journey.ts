@@ -116,8 +116,10 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await page.keyboard.press('Enter');
   await expect.poll(() => input.inputValue()).toBe('你好 @Builder ');
 
+  control.next('POST /rooms/team/attachments/*', { type: 'refuse' });
   await drop(page, 'desktop-room-public-messages', 3);
   await expect.poll(() => at(page, 'upload-card').count()).toBe(3);
+  await at(page, 'upload-retry').click();
   await drop(page, 'desktop-chat', 1);
   await drop(page, 'desktop-room-public-composer', 12);
   await expect.poll(() => at(page, 'upload-card').count()).toBe(10);

@@ -32,6 +32,7 @@ interface CardProps {
   /** Beneath the name. */
   children?: ReactNode;
   onPress?(): void;
+  onRetry?(): void;
   onRemove(): void;
 }
 
@@ -55,10 +56,20 @@ export function AttachmentCard({ name, label = name, visual, children, ...action
           {children}
         </View>
       </Pressable>
+      {actions.onRetry && (
+        <AccessibleButton
+          accessibilityLabel={`${t('retry')} ${name}`}
+          onPress={actions.onRetry}
+          style={styles.action}
+          testID="upload-retry"
+        >
+          <Icon name="refresh" size={18} tone="brand" />
+        </AccessibleButton>
+      )}
       <AccessibleButton
         accessibilityLabel={`${t('remove')} ${name}`}
         onPress={actions.onRemove}
-        style={styles.cancel}
+        style={styles.action}
         testID="upload-cancel"
       >
         <Icon name="close" size={18} tone="secondary" />
@@ -132,5 +143,5 @@ const useStyles = themedStyles((colors) => ({
   tinted: { backgroundColor: colors.brandLight },
   shade: { ...StyleSheet.absoluteFill, ...centred, backgroundColor: fixedColors.scrim },
   words: { flexGrow: 1, flexShrink: 1, gap: 6 },
-  cancel: { ...centred, width: 40 },
+  action: { ...centred, width: 40 },
 }));

@@ -1,9 +1,6 @@
-import { useTranslation } from 'react-i18next';
 import { AttachmentCard, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
 import { isInlineImage } from '@/model/message/attachment';
-import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
-import { Text } from '@/ui/Text';
 import type { RoomPendingAttachment } from './roomComposerContents';
 
 interface Props {
@@ -21,7 +18,6 @@ const FAILED = { name: 'alert-circle-outline', tone: 'error' } as const;
 
 /** One file that waits in a room's composer. */
 export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: Props) {
-  const { t } = useTranslation();
   const { id, name, uri, status } = attachment;
   return (
     <AttachmentCard
@@ -35,15 +31,8 @@ export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: P
           progress={status === 'uploading' && <Spinner tone="onColor" />}
         />
       }
+      onRetry={onRetry && status === 'failed' ? () => onRetry(id) : undefined}
       onRemove={() => onRemove(id)}
-    >
-      {onRetry && status === 'failed' && (
-        <AccessibleButton onPress={() => onRetry(id)}>
-          <Text step="metadata" tone="brand">
-            {t('retry')}
-          </Text>
-        </AccessibleButton>
-      )}
-    </AttachmentCard>
+    />
   );
 }
