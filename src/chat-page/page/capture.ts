@@ -69,7 +69,7 @@ function pageStyles(): string {
 /** A drawing loads nothing, so each image has to bring its pixels along. */
 async function embedImage(image: HTMLImageElement): Promise<void> {
   try {
-    if (!image.src.startsWith('data:')) image.src = toDataUrl(await loadPicture(image.src));
+    image.src = toDataUrl(await loadPicture(image.src));
     await image.decode();
   } catch {
     // It is gone, or another site's: its name stands for it.
@@ -78,7 +78,10 @@ async function embedImage(image: HTMLImageElement): Promise<void> {
   }
 }
 
-/** Inside the document: a browser's frame lends the app's cached pictures only to images there. */
+/**
+ * Inside the document, whatever the address looks like: a browser's frame lends the app's cached
+ * pictures only to images there.
+ */
 function loadPicture(src: string): Promise<HTMLImageElement> {
   const picture = document.body.appendChild(Object.assign(new Image(), { hidden: true, src }));
   return new Promise<HTMLImageElement>((resolve, reject) => {
