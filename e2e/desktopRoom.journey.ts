@@ -44,6 +44,7 @@ async function openRoom(count: number, agent?: string) {
       const seed = { displayName: agent, machineId, runtimeAdapter: 'claude', workDir: '~' };
       control.addAgent(userId, seed, agent);
       control.addAgentToRoom(userId, agent, 'team', 'mention_only');
+      control.addSession({ ...HOME, workDir: '.' }, [{ role: 'user', payload: 'Hi' }]);
     },
   });
   await said(app.page, `No. ${count}`).waitFor();
@@ -102,7 +103,9 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   const messages = () => sent(control, 'POST /rooms/team/messages');
   await at(page, 'desktop-room-more').focus();
   // Author and copy button of the newest message alone.
-  for (let n = 0; n < 3; n++) await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  // Elsewhere on the page the arrows lead through the sessions.
+  for (const key of ['ArrowUp', 'ArrowDown', 'Tab', 'Tab']) await page.keyboard.press(key);
   expect(await input.evaluate((field) => field === document.activeElement)).toBe(true);
   const keyboard = await page.context().newCDPSession(page);
   const compose = (text: string) =>

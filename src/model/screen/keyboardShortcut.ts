@@ -5,7 +5,7 @@ export interface KeyboardShortcut {
   shift?: boolean;
   /** Also while a text field has the focus. */
   allowEditable?: boolean;
-  /** Not inside a menu or a dialog, and no arrows inside a group of choices. */
+  /** Not inside a menu or a dialog, and no arrows where they lead from one item to the next. */
   ignoreWidgets?: boolean;
 }
 

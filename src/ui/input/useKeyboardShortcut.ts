@@ -5,11 +5,11 @@ import { hasKeyboard, isEditable, isForInputMethod } from './keyboard';
 
 const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
 /** Only the arrows mean something to them. */
-const CHOICES = '[role=radiogroup], [role=tablist]';
+const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed]';
 
 const isInWidget = (target: EventTarget | null, key: string): boolean =>
   target instanceof Element &&
-  !!target.closest(key.startsWith('arrow') ? `${WIDGETS}, ${CHOICES}` : WIDGETS);
+  !!target.closest(key.startsWith('arrow') ? `${WIDGETS}, ${ARROW_WIDGETS}` : WIDGETS);
 
 /** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
 export function useKeyboardShortcut(

@@ -155,9 +155,9 @@ export function DesktopRoomMessageTimeline(props: Props) {
       <div ref={content} style={styles.column}>
         {header}
         <div style={{ height: above }} />
-        <div ref={list}>
+        <div ref={list} role="feed">
           {messages.slice(span.from, span.to).map((message, index) => (
-            <div key={message.id} data-id={message.id} style={styles.row}>
+            <div key={message.id} role="article" data-id={message.id} style={styles.row}>
               {renderRow(message, messages[span.from + index + 1])}
             </div>
           ))}
