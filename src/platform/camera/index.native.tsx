@@ -1,7 +1,7 @@
-import jsQR from 'jsqr';
 import { StyleSheet } from 'react-native';
 import { shrinkToPng } from '@/platform/images/index.native';
 import { decodePng } from './decodePng';
+import { readQrCode } from './findQrCodes';
 import type { Camera, ViewfinderProps } from './types';
 
 /** Longest edge, in pixels. A phone's own script engine is slow, and a code needs no more. */
@@ -32,10 +32,9 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
 }
 
 /** For phones without Google Play, whose system reads no pictures. It finds one code at most. */
-async function readQrCode(uri: string): Promise<string[]> {
-  const picture = decodePng(await shrinkToPng(uri, LARGEST_PICTURE));
-  const code = jsQR(picture.data, picture.width, picture.height);
-  return code ? [code.data] : [];
+async function decodeQrCode(uri: string): Promise<string[]> {
+  const code = readQrCode(decodePng(await shrinkToPng(uri, LARGEST_PICTURE)));
+  return code ? [code] : [];
 }
 
 /** Null in an app that was built without the camera's native half. */
@@ -49,6 +48,6 @@ export const camera: Camera | null = native && {
   readQrCodes: (uri) =>
     native.scanFromURLAsync(uri, ['qr']).then(
       (codes) => codes.map(({ data }) => data),
-      () => readQrCode(uri),
+      () => decodeQrCode(uri),
     ),
 };

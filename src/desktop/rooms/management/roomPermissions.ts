@@ -20,12 +20,13 @@ export function resolveDesktopRoomPermissions(
   members: readonly RoomMember[],
 ): DesktopRoomPermissions {
   const standing = resolveRoomStanding(room, members, accountId);
-  const { ownMembership, canManage, canLeave } = standing;
+  const { ownMembership, canManage } = standing;
   const isMember = ownMembership !== null;
   return {
-    ...{ ownMembership, canManage, canLeave },
+    ...{ ownMembership, canManage },
     canViewInvite: isMember,
     canAddAgent: isMember && !standing.readOnly,
+    canLeave: isMember && standing.canLeave,
     canDeleteRecord: standing.membershipStatus !== null,
   };
 }
