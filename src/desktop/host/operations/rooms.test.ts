@@ -34,6 +34,16 @@ test('a room that was made or joined is in the list before the answer', async ()
   expect((await listed()).map(({ id }) => id).sort()).toEqual(['r', room.id].sort());
 });
 
+test('a room whose answer was lost is not made twice', async () => {
+  const { control, execute, listed } = await open();
+  control.next('POST /rooms', { type: 'loseAnswer' });
+  await expect(execute('create', { name: 'Plans' })).rejects.toThrow();
+  await execute('create', { name: 'Plans' });
+  expect(control.requests('POST /rooms')).toHaveLength(1);
+  await execute('create', { name: 'Plans' });
+  expect(await listed()).toHaveLength(2);
+});
+
 test('a deleted record takes a room that was left with it, and of one that goes on only the history', async () => {
   const { control, execute, listed, phone } = await open();
   control.addRoomMember('r', userId);

@@ -5,6 +5,7 @@ import type { RoomListItem, RoomNotificationPreferences, RoomPatch } from '@/mod
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { incrementRoomSequence } from '@/model/room/roomSequence';
 import { DesktopHostError } from '@/platform/desktopHost/call';
+import { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';
 import { storeRecordDeletion } from '@/rooms/list/roomListChanges';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { localRoomDetail, storeFetchedRoom } from '@/rooms/storedRoom';
@@ -61,6 +62,18 @@ async function store(room: RoomListItem): Promise<void> {
   await keep(room.id);
 }
 
+/** Lasts until a room is made: a creation that failed may only have lost its answer. */
+let creation: { accountId: string; createRoom: typeof rooms.createRoom } | null = null;
+
+async function create({ name }: { name: string }) {
+  const accountId = account();
+  if (creation?.accountId !== accountId) creation = { accountId, ...accountRoomCreationCalls() };
+  const room = await creation.createRoom(name);
+  creation = null;
+  await store(room);
+  return { room };
+}
+
 interface PreferenceChange extends InRoom, Partial<RoomNotificationPreferences> {
   pinned?: boolean;
 }
@@ -104,11 +117,7 @@ async function join(request: { joinHandle: string; message?: string }) {
 }
 
 const operations: Operations = {
-  async 'room.create'({ name }: { name: string }) {
-    const room = await rooms.createRoom(name);
-    await store(room);
-    return { room };
-  },
+  'room.create': create,
   'room.get': ({ roomId }: InRoom) => rooms.getRoom(roomId),
   'room.update': update,
   'room.delete': changing(({ roomId }) => rooms.deleteRoom(roomId)),
