@@ -127,6 +127,20 @@ it('still owes a read that was made while an earlier one was on its way', async 
   expect((await stored())?.userState?.readSyncPending).toBe(true);
 });
 
+it('the service ends with the last change, also when the first was on its way under an older token', async () => {
+  const { phone, control } = await start();
+  const release = phone.hold('request', 'PATCH /sessions/a/user-state');
+  const pin = phone.engine.updateSessionUserState('a', { pinned: true });
+  await phone.idle();
+  await phone.signIn();
+  const unpin = phone.engine.updateSessionUserState('a', { pinned: false });
+  await phone.idle();
+  release();
+  await Promise.allSettled([pin, unpin]);
+  await phone.idle();
+  expect(control.session('a')?.userState?.pinnedAt).toBeNull();
+});
+
 it('keeps a refused pin on the phone', async () => {
   const { phone, control } = await start();
   control.next('PATCH /sessions/a/user-state', { type: 'refuse' });

@@ -25,12 +25,16 @@ export interface SessionUserStateChange {
 }
 
 /**
+ * The service ends with what was asked for last. One queue for all engines: what an earlier one has
+ * sent may be on its way still, under a renewed token.
+ */
+const sending = keyedQueue();
+
+/**
  * The user's own state of sessions. It changes here first and is then sent. A read mark that did
  * not arrive stays marked and is sent again; a refused pin stays as it is here.
  */
 export class SessionUserStates {
-  /** The service ends with what was asked for last. */
-  private readonly sending = keyedQueue();
   /** The sessions whose read mark the service has refused when it was sent again. */
   private readonly refused = new Set<string>();
 
@@ -48,7 +52,7 @@ export class SessionUserStates {
         userState: applyChange(session, change, now),
       }));
       if (!written) return;
-      await this.sending.run(sessionId, () => this.send(sessionId, change, written.userState));
+      await sending.run(sessionId, () => this.send(sessionId, change, written.userState));
     });
   }
 
@@ -61,7 +65,7 @@ export class SessionUserStates {
     for (const id of await this.options.store.getSessionIdsWithUnsentRead().catch(() => [])) {
       if (this.refused.has(id)) continue;
       try {
-        await this.sending.run(id, () => this.sendStoredRead(id));
+        await sending.run(id, () => this.sendStoredRead(id));
         incrementRuntimeMetric('sync.read_watermark_retry_succeeded');
       } catch (error) {
         if ([400, 403, 404].includes(apiErrorStatus(error) ?? 0)) this.refused.add(id);
