@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 import { extractMachineInvitation } from '@/service/scanPayload';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
@@ -103,4 +104,20 @@ test('a share whose answer was lost opens its machine, at once or after a retry'
   expect(invitation.getState()).toEqual({ step: 'unanswered' });
   await invitation.start();
   expect(invitation.openMachine.mock.calls).toEqual([[HOME.machineId]]);
+});
+
+test('a machine that was shared before is not taken for another of its name', async () => {
+  await signIn(BEN);
+  await (await open()).accept();
+  useMachinesStore.setState({ machines: await machineAccountClient.listMachines() });
+  await signIn();
+  service.control.addMachine(HOME.userId, { id: 'second', name: 'MacBook Pro' });
+  const { inviteUrl } = await machineAccountClient.createGrant('second');
+  token = extractMachineInvitation(inviteUrl)?.token ?? '';
+  await signIn(BEN);
+  const invitation = await open();
+  service.control.next(REDEEM, { type: 'refuse', status: 503 });
+  await invitation.accept();
+  expect(invitation.getState()).toEqual({ step: 'unanswered' });
+  expect(invitation.openMachine).not.toHaveBeenCalled();
 });

@@ -5,6 +5,7 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
 import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 
 /** The first word that the service's text holds decides. */
 const REFUSALS = [
@@ -44,6 +45,8 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
   const requests = currentOnly();
   /** What the visitor has said yes to. */
   let accepted: MachineGrantPreview | null = null;
+  /** One of these may have the same name and owner, and is still another machine. */
+  let earlierIds: string[] = [];
 
   /** Of a call whose answer was lost, only the list tells that it has worked. */
   async function findAccepted(): Promise<Machine | undefined> {
@@ -51,7 +54,8 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
     const { machineName, ownerName } = accepted;
     const machines = await calls.reloadMachines().catch(() => []);
     return machines.find(
-      (machine) => machine.name === machineName && (machine.ownerName ?? '') === ownerName,
+      ({ id, name, ownerName: owner = '' }) =>
+        name === machineName && owner === ownerName && !earlierIds.includes(id),
     );
   }
 
@@ -87,6 +91,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
       if (!calls.isSignedIn) return calls.signIn();
       const isWanted = requests.begin();
       accepted = state.preview;
+      earlierIds = useMachinesStore.getState().machines.map(({ id }) => id);
       show({ ...state, step: 'accepting' });
       try {
         const machineId = await calls.redeemGrant(token);
