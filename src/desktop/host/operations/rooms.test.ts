@@ -44,6 +44,14 @@ test('a room whose answer was lost is not made twice', async () => {
   expect(await listed()).toHaveLength(2);
 });
 
+test('a room whose answer was lost is not taken for the next one, of another name', async () => {
+  const { control, execute, listed } = await open();
+  control.next('POST /rooms', { type: 'loseAnswer' });
+  await expect(execute('create', { name: 'Plans' })).rejects.toThrow();
+  await execute('create', { name: 'Work' });
+  expect(await listed()).toMatchObject([{ name: 'Work' }, { name: 'Plans' }]);
+});
+
 test('a deleted record takes a room that was left with it, and of one that goes on only the history', async () => {
   const { control, execute, listed, phone } = await open();
   control.addRoomMember('r', userId);

@@ -62,12 +62,15 @@ async function store(room: RoomListItem): Promise<void> {
   await keep(room.id);
 }
 
-/** Lasts until a room is made: a creation that failed may only have lost its answer. */
-let creation: { accountId: string; createRoom: typeof rooms.createRoom } | null = null;
+/**
+ * Lasts until a room is made: a creation that failed may only have lost its answer. Another name is
+ * another room, since nobody tells the host when the person has given up the first.
+ */
+let creation: { key: string; createRoom: typeof rooms.createRoom } | null = null;
 
 async function create({ name }: { name: string }) {
-  const accountId = account();
-  if (creation?.accountId !== accountId) creation = { accountId, ...accountRoomCreationCalls() };
+  const key = JSON.stringify([account(), name]);
+  if (creation?.key !== key) creation = { key, ...accountRoomCreationCalls() };
   const room = await creation.createRoom(name);
   creation = null;
   await store(room);
