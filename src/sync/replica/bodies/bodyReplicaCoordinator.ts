@@ -14,6 +14,7 @@ import {
   isSequenceClash,
   type PersonalBodyDelta,
   PersonalBodyRevisionError,
+  validateBodyDelta,
 } from '@/storage/bodies/bodyRevision';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
@@ -67,6 +68,10 @@ export class PersonalBodyReplicaSyncCoordinator {
   private readonly streams = new Map<string, OpenBodyStream>();
   /** Looking at a session's revision and writing on top of it is one step, for pages and streams. */
   private readonly sessionTurns = keyedQueue();
+  /** How far the stream has run ahead of each session that must be pulled before it can follow. */
+  private readonly missed = new Map<string, number>();
+  /** What the streams have brought and no turn has taken yet, in order. */
+  private readonly arrived = new Set<PersonalBodyDelta>();
   private readonly rewound = new Set<string>();
   /** The sessions whose last pull has timed out. */
   private readonly unanswered = new Set<string>();
@@ -195,11 +200,15 @@ export class PersonalBodyReplicaSyncCoordinator {
     while (revision < target && !this.loop.stopped) {
       const asked = revision;
       const page = await this.fetchPage(session, asked);
-      target = page.targetRevision;
       revision = await this.withRevision(session.id, async (cached) => {
-        if (judgeSyncPage(page, { asked, cached }) === 'skip') return cached;
-        return this.commitPage(page);
+        const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
+        const reached = isSkipped ? cached : await this.commitPage(page);
+        // A machine that has no more to give never wrote what its stream named.
+        const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
+        if (isLevel) this.missed.delete(session.id);
+        return reached;
       });
+      target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
     }
   }
 
@@ -268,11 +277,25 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   private async applyStreamed(machineId: string, delta: PersonalBodyDelta): Promise<void> {
-    const { sessionId, toRevision } = delta;
+    const { sessionId, fromRevision, toRevision } = delta;
     this.take({ type: 'announced', marks: [{ sessionId, bodyRevision: toRevision }] });
+    this.arrived.add(delta);
     try {
-      await this.withRevision(sessionId, async (cached) => {
-        if (cached < toRevision) await this.commit(delta, 'stream_batches');
+      await this.sessionTurns.run(sessionId, async () => {
+        if (!this.arrived.delete(delta)) return;
+        const missed = this.missed.get(sessionId);
+        if (missed !== undefined) {
+          // Trying each in the database would hold up the very page that closes the gap.
+          this.missed.set(sessionId, Math.max(missed, toRevision));
+          void this.loop.request();
+          return;
+        }
+        const cached = await this.cachedRevision(sessionId);
+        if (cached >= toRevision) return;
+        if (fromRevision > cached) this.missed.set(sessionId, toRevision);
+        // Without a turn at the busy database, which would refuse it just the same.
+        validateBodyDelta(cached, delta);
+        await this.commit(this.withFollowers(delta), 'stream_batches');
       });
     } catch (error) {
       if (this.loop.stopped) return;
@@ -280,17 +303,38 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (!isGap) count('sessions_failed');
       reportPersonalBodyReplicaFailure('stream_event', { sessionId, machineId, error });
       void this.loop.request();
+      // The run may be busy with the others for long, and it tries again if this fails.
+      const isOpen = sessionId === this.options.getCurrentSessionId();
+      if (isGap && isOpen) this.syncVisibleSession(sessionId).catch(() => {});
     }
+  }
+
+  /** Writing every word of an answer by itself would leave a slow device far behind the agent. */
+  private withFollowers(first: PersonalBodyDelta): PersonalBodyDelta {
+    const batches = [first];
+    let { toRevision } = first;
+    for (const next of this.arrived) {
+      const isSameSource =
+        next.sessionId === first.sessionId &&
+        next.daemonInstallationId === first.daemonInstallationId;
+      if (!isSameSource || next.fromRevision !== toRevision) continue;
+      this.arrived.delete(next);
+      batches.push(next);
+      toRevision = next.toRevision;
+    }
+    return { ...first, toRevision, mutations: batches.flatMap(({ mutations }) => mutations) };
+  }
+
+  private async cachedRevision(sessionId: string): Promise<number> {
+    const body = await this.options.store.getState(this.options.accountId, sessionId);
+    return body?.cachedBodyRevision ?? 0;
   }
 
   private withRevision<Result>(
     sessionId: string,
     step: (cached: number) => Result | Promise<Result>,
   ): Promise<Result> {
-    return this.sessionTurns.run(sessionId, async () => {
-      const body = await this.options.store.getState(this.options.accountId, sessionId);
-      return step(body?.cachedBodyRevision ?? 0);
-    });
+    return this.sessionTurns.run(sessionId, async () => step(await this.cachedRevision(sessionId)));
   }
 
   private async commit(delta: PersonalBodyDelta, source: 'pages' | 'stream_batches') {
