@@ -22,6 +22,8 @@ test('two presses make one agent, and its picture follows it', async () => {
       { role: 'user', payload: 'Hi' },
     ]),
   );
+  // On a busy machine the first sync takes its time, and the form begins with what it brings.
+  await page.getByText('1/1 online').waitFor();
   await at(page, 'desktop-agents-create').click();
   const codex = page.getByRole('radio', { name: 'Codex' });
   await expect.poll(() => codex.isChecked()).toBe(true);
