@@ -9,10 +9,11 @@ import { shotsOf, usage } from './lib/shots.mjs';
 
 /** The README's pictures, in the words of the command. */
 const readmePictures = {
-  project: '/profile press=root-tab-projects press=atlas-web zh',
-  conversation: '/chat/sess_signups en',
-  room: '/spaces/room_launch zh',
-  'conversation-dark': '/chat/sess_login zh dark',
+  desktop: '/chat/sess_signups desktop en',
+  conversation: '/chat/sess_login zh',
+  project: '/profile press=root-tab-projects press=atlas-web en dark',
+  guest: `/spaces/room_launch browser 800x844 en
+    type=phone-input:13800138000 type=code-input:123456 press=login-btn`,
 };
 
 const phone = '390x745';
@@ -37,7 +38,7 @@ function shotsAskedFor(words) {
     return shotsOf(words).map((shot) => ({ ...shot, file: `dist/screenshots/${shot.name}.png` }));
   }
   const kept = (folder, name, line, scale) => ({
-    ...shotsOf(line.split(' '))[0],
+    ...shotsOf(line.split(/\s+/))[0],
     scale,
     file: `${folder}/${name}.webp`,
     type: 'webp',
