@@ -1,4 +1,5 @@
 import { openDatabaseAsync } from 'expo-sqlite';
+import { keyedQueue } from '@/model/async/keyedQueue';
 import { createDatabase } from './createDatabase';
 import { createExpoDriver } from './expoDriver';
 import { type Database, DatabaseOpenElsewhereError } from './types';
@@ -65,11 +66,16 @@ async function openOrReload(name: string) {
   }
 }
 
+/** The worker gets ready at the first opening. A second one meanwhile would reach for the same files. */
+const openings = keyedQueue<'open'>();
+
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string): Promise<Database> {
   await claimDatabaseFiles();
-  await completeFilePool();
-  const driver = createExpoDriver(await openOrReload(name));
+  const driver = await openings.run('open', async () => {
+    await completeFilePool();
+    return createExpoDriver(await openOrReload(name));
+  });
   // Without shared memory, a write-ahead log works only for a connection that is alone.
   await driver.exec('PRAGMA locking_mode = exclusive');
   return createDatabase(driver);
