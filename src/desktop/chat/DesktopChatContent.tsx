@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { use, useMemo, useRef } from 'react';
+import { use, useCallback, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { ChatScreenColumn } from '@/chat/ChatScreenColumn';
@@ -47,6 +47,22 @@ interface Props extends ChatPlace {
   onOpenWorkerSession?(worker: OpenWorker): void;
 }
 
+/** A chat may take long to load, or open by itself while a dialog is in use. */
+function useHasGoneOn(): () => boolean {
+  const hasPressed = useRef(false);
+  useEffect(() => {
+    const note = () => {
+      hasPressed.current = true;
+    };
+    const presses = ['keydown', 'pointerdown'];
+    for (const press of presses) document.addEventListener(press, note, true);
+    return () => {
+      for (const press of presses) document.removeEventListener(press, note, true);
+    };
+  }, []);
+  return useCallback(() => hasPressed.current || !!document.querySelector('[aria-modal=true]'), []);
+}
+
 /** One chat, with its files beside it. */
 export function DesktopChatContent({ sessionId, ...props }: Props) {
   const { embedded = false, hideHeader = false, onOpenWorkerSession } = props;
@@ -55,6 +71,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   const page = useRef<ChatWebViewHandle>(null);
   const textInputRef = useRef<TextInput>(null);
   const menu = useDesktopContextMenu();
+  const hasGoneOn = useHasGoneOn();
 
   const chat = useChat(
     sessionId,
@@ -114,7 +131,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     <>
       <WaitingMessages desktop chat={chat} />
       <DesktopChatComposer
-        {...{ chat, textInputRef, showToast }}
+        {...{ chat, textInputRef, showToast, hasGoneOn }}
         takesFocus={!props.workspaceRoomId}
         placeholder={
           props.workspaceRoomId

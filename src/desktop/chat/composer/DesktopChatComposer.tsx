@@ -30,6 +30,8 @@ interface Props {
   placeholder: string;
   /** False where the chat is one of two that may be meant. */
   takesFocus: boolean;
+  /** Since the chat was opened, the person has turned to something else. */
+  hasGoneOn(): boolean;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;
 }
@@ -47,7 +49,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
     if (chat.getState().machineOffline) showToast(t('machine_offline_error'));
     else void uploads.addFiles(files);
   });
-  useFocusOnOpening(chat, textInputRef, view.takesFocus);
+  useFocusOnOpening(chat, textInputRef, view);
   const send = () => void chat.actions.handleComposerSend();
   /** The button that was pressed gives way to another, and would take the focus along. */
   const thenWrite = (action: () => void) => () => {
@@ -135,7 +137,7 @@ function usePaste(
 function useFocusOnOpening(
   chat: Chat,
   field: RefObject<TextInput | null>,
-  takesFocus: boolean,
+  { takesFocus, hasGoneOn }: Pick<Props, 'takesFocus' | 'hasGoneOn'>,
 ): void {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const wasPresented = useRef(false);
@@ -145,8 +147,9 @@ function useFocusOnOpening(
     wasPresented.current = true;
     if (isWalkingByKey()) return;
     const timer = setTimeout(() => {
-      if (!isBack || document.activeElement === document.body) field.current?.focus();
+      const isFree = document.activeElement === document.body;
+      if (isFree || (!isBack && !hasGoneOn())) field.current?.focus();
     });
     return () => clearTimeout(timer);
-  }, [field, isPresented, takesFocus]);
+  }, [field, isPresented, takesFocus, hasGoneOn]);
 }
