@@ -20,6 +20,12 @@ export async function answer(page: Page, name: string): Promise<void> {
   await pressed?.waitForElementState('hidden');
 }
 
+/** Waits until what is typed goes there. */
+export async function hasFocus(field: Locator): Promise<void> {
+  const element = await field.elementHandle();
+  await field.page().waitForFunction((wanted) => wanted === document.activeElement, element);
+}
+
 export const reads = (page: Page, text: string) =>
   page.getByText(text).filter({ visible: true }).waitFor();
 

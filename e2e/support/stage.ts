@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import type { Surface } from '@/platform/surface';
@@ -119,7 +120,8 @@ export async function openStage(surface: Surface, executablePath: string, scale 
 
   async function closeApps() {
     for (const { context, service } of devices.splice(0).reverse()) {
-      await context.close();
+      // A busy browser may not answer for long; it takes its pages along at the end.
+      await Promise.race([context.close(), pause(20_000, undefined, { ref: false })]);
       await service?.close();
     }
   }

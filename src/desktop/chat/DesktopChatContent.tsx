@@ -47,8 +47,8 @@ interface Props extends ChatPlace {
   onOpenWorkerSession?(worker: OpenWorker): void;
 }
 
-/** A chat may take long to load, or open by itself while a dialog is in use. */
-function useHasGoneOn(): () => boolean {
+/** Tells whether the person has pressed anything since the chat was opened, which may load for long. */
+function useHasPressed(): () => boolean {
   const hasPressed = useRef(false);
   useEffect(() => {
     const note = () => {
@@ -60,7 +60,7 @@ function useHasGoneOn(): () => boolean {
       for (const press of presses) document.removeEventListener(press, note, true);
     };
   }, []);
-  return useCallback(() => hasPressed.current || !!document.querySelector('[aria-modal=true]'), []);
+  return useCallback(() => hasPressed.current, []);
 }
 
 /** One chat, with its files beside it. */
@@ -71,7 +71,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   const page = useRef<ChatWebViewHandle>(null);
   const textInputRef = useRef<TextInput>(null);
   const menu = useDesktopContextMenu();
-  const hasGoneOn = useHasGoneOn();
+  const hasPressed = useHasPressed();
 
   const chat = useChat(
     sessionId,
@@ -131,7 +131,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     <>
       <WaitingMessages desktop chat={chat} />
       <DesktopChatComposer
-        {...{ chat, textInputRef, showToast, hasGoneOn }}
+        {...{ chat, textInputRef, showToast, hasPressed }}
         takesFocus={!props.workspaceRoomId}
         placeholder={
           props.workspaceRoomId

@@ -30,8 +30,8 @@ interface Props {
   placeholder: string;
   /** False where the chat is one of two that may be meant. */
   takesFocus: boolean;
-  /** Since the chat was opened, the person has turned to something else. */
-  hasGoneOn(): boolean;
+  /** Since the chat was opened, so that the person may be at something else. */
+  hasPressed(): boolean;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;
 }
@@ -137,7 +137,7 @@ function usePaste(
 function useFocusOnOpening(
   chat: Chat,
   field: RefObject<TextInput | null>,
-  { takesFocus, hasGoneOn }: Pick<Props, 'takesFocus' | 'hasGoneOn'>,
+  { takesFocus, hasPressed }: Pick<Props, 'takesFocus' | 'hasPressed'>,
 ): void {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const wasPresented = useRef(false);
@@ -147,9 +147,10 @@ function useFocusOnOpening(
     wasPresented.current = true;
     if (isWalkingByKey()) return;
     const timer = setTimeout(() => {
+      if (document.querySelector('[aria-modal=true]')) return;
       const isFree = document.activeElement === document.body;
-      if (isFree || (!isBack && !hasGoneOn())) field.current?.focus();
+      if (isFree || (!isBack && !hasPressed())) field.current?.focus();
     });
     return () => clearTimeout(timer);
-  }, [field, isPresented, takesFocus, hasGoneOn]);
+  }, [field, isPresented, takesFocus, hasPressed]);
 }
