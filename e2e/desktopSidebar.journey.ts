@@ -62,6 +62,8 @@ test('sessions are walked through, renamed and deleted, here and elsewhere', asy
 
   control.next('PATCH /sessions/s2', { type: 'refuse', status: 500, error: 'no room' });
   await choose(page, 's2', 'Rename');
+  // Fading in, it would take its place above the alert.
+  await page.getByRole('dialog', { name: 'Rename' }).waitFor();
   const title = at(page, 'rename-session-input');
   await title.fill('Kept');
   await title.press('Enter');
