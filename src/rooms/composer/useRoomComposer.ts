@@ -1,11 +1,11 @@
 import { type Ref, useImperativeHandle, useRef } from 'react';
 import type { TextInput } from 'react-native';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
+import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { RoomMember } from '@/model/room/room';
 import { useModel, useModelState } from '@/ui/useModel';
 import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
 import { createAccountRoomComposer, type RoomComposerInputs } from './accountRoomComposer';
-import { useInputMethod } from './useInputMethod';
 
 export interface RoomComposerHandle {
   /** Appends the member's token and puts the cursor behind it. */
