@@ -26,6 +26,9 @@ export interface ChatUploadSource {
 
 export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress < 1;
 
+/** It will not go on, and is for the person to remove. */
+export const isStuck = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
+
 export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>
   /^video\//i.test(mimeType) || /\.(mp4|m4v|mov|webm|avi)$/i.test(name);
 
