@@ -169,9 +169,9 @@ export function createComposerDraft(
       pendingClearedValue = null;
     },
 
-    /** The field that shows it. `whenWritten`: of `useInputMethod`. */
-    showIn(field: { whenWritten: () => Promise<void> }): () => void {
-      whenWritten = field.whenWritten;
+    /** For as long as a field shows it. `isWritten`: of `useInputMethod`. */
+    showIn(isWritten: () => Promise<void>): () => void {
+      whenWritten = isWritten;
       return () => {
         whenWritten = undefined;
       };
