@@ -251,7 +251,8 @@ export function createChatSender(
     const message = { id, ts, content, attachments };
     if (isDirect) setDirect(message, true);
     typedAs.set(id, typed);
-    const submitted = { message: { ...message, origin }, reachable: isDirect, awaitsFiles };
+    const written = { ...message, origin, place: draft.place() };
+    const submitted = { message: written, reachable: isDirect, awaitsFiles };
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {

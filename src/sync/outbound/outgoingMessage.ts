@@ -37,7 +37,7 @@ export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
   Pick<ChatMessage, 'attachments'>;
 
 type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
-  Pick<OutboundChatMessage, 'origin'>;
+  Pick<OutboundChatMessage, 'origin' | 'place'>;
 
 export type OutgoingMessageEvent =
   // Sending
@@ -218,7 +218,7 @@ export function stepOutgoingMessage(
   }
 }
 
-function fresh({ id, ts, content, attachments, origin }: Written): OutgoingMessage {
+function fresh({ id, ts, content, attachments, origin, place }: Written): OutgoingMessage {
   return {
     id,
     role: 'user',
@@ -232,6 +232,7 @@ function fresh({ id, ts, content, attachments, origin }: Written): OutgoingMessa
     bodyRevision: null,
     lastAttemptAt: new Date(ts).toISOString(),
     ...(origin && { origin }),
+    ...(place && { place }),
   };
 }
 
