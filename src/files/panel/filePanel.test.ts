@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import { afterEach, describe, expect, test, vi } from 'vitest';
@@ -137,21 +137,59 @@ describe('the list', () => {
   });
 
   test('renames a file, and forgets what the old name held', async () => {
-    const { panel, prompt, entry, press, names, asked, shown } = await panelWith({ 'a.ts': 'A' });
+    const files = { 'a.ts': 'A', ' b': '' };
+    const { panel, prompt, entry, press, names, asked, shown } = await panelWith(files);
     const old = entry('a.ts');
-    for (const answer of [null, ' ', 'a.ts ']) {
+    for (const answer of [null, ' ', 'a.ts ', 'a.ts']) {
       prompt.mockResolvedValueOnce(answer);
       await panel.rename(old);
     }
+    prompt.mockResolvedValueOnce(' b');
+    await panel.rename(entry(' b'));
     expect(asked()).toEqual([]);
 
     await press('a.ts');
     panel.preview.close();
     prompt.mockResolvedValueOnce('b.ts ');
     await panel.rename(old);
-    expect(names()).toEqual(['b.ts']);
+    expect(names()).toEqual([' b', 'b.ts']);
     await panel.press(old);
     expect(shown().error).toBe('no such file or directory');
+  });
+
+  test.each([
+    ['.env', 'nothing'],
+    ['docs', 'nothing'],
+    ['b.ts', 'fs.ls'],
+    ['readme.md', 'nothing'],
+  ])('renames nothing to %s while that is taken', async (newName, stale) => {
+    const files = { 'a.ts': 'A', '.env': 'E', 'docs/b': '', 'README.md': 'R' };
+    const { panel, inputs, control, send, prompt, entry, home, notice } = await panelWith(files);
+    await writeFile(join(home, 'b.ts'), 'new');
+    // The machine itself refuses too, should the file have come after the look.
+    control.next(stale, { type: 'alter', answer: { entries: [] } });
+    // A computer that takes names which differ in case for one.
+    inputs.send = ({ params, ...frame }) => {
+      const path = String(params?.path).replace('readme', 'README');
+      return send({ ...frame, params: { ...params, path } });
+    };
+    prompt.mockResolvedValueOnce(newName);
+    await panel.rename(entry('a.ts'));
+    expect(notice()).toMatch('already exists');
+    expect(await readdir(home)).toEqual(['.env', 'README.md', 'a.ts', 'b.ts', 'docs']);
+    expect(await readFile(join(home, 'b.ts'), 'utf8')).toBe('new');
+  });
+
+  test('a new name is told as taken over also when its answer was lost', async () => {
+    const { panel, control, phone, prompt, entry, names, notice } = await panelWith({ 'a.ts': '' });
+    control.next('fs.rename', { type: 'loseAnswer' });
+    prompt.mockResolvedValueOnce('A.ts');
+    const renaming = panel.rename(entry('a.ts'));
+    await vi.waitFor(() => expect(control.requests('fs.rename')).toHaveLength(1));
+    await phone.idle();
+    await phone.clock.advance(31_000);
+    await renaming;
+    expect([names(), notice()]).toEqual([['A.ts'], 'Renamed']);
   });
 });
 
@@ -333,7 +371,7 @@ describe('transfers', () => {
   });
 
   test('dropped files and folders arrive in the folder that is shown', async () => {
-    const { panel, names, home } = await panelWith({});
+    const { panel, names, home, notice } = await panelWith({});
     const { transfers } = panel;
     const percentages = new Set<number | null>();
     transfers.subscribe(() => percentages.add(transfers.getState().uploadPct));
@@ -343,9 +381,13 @@ describe('transfers', () => {
     ]);
     expect([...percentages]).toEqual([0, 50, 100, null]);
 
+    await transfers.uploadDroppedFiles([new File(['new'], 'a.txt'), new File([], 'd.txt')]);
+    expect(notice()).toBe('a.txt already exists');
+    expect(await readFile(join(home, 'a.txt'), 'utf8')).toBe('A');
+
     const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });
     await transfers.uploadDroppedFolders([{ name: 'docs', files: [file] }]);
-    expect(names()).toEqual(['a.txt', 'b.txt', 'docs']);
+    expect(names()).toEqual(['a.txt', 'b.txt', 'd.txt', 'docs']);
     expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
   });
 });

@@ -4,7 +4,9 @@ import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
+import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { createFilePreviewController, type PreviewFile } from './filePreviewController';
@@ -70,6 +72,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     save: device.save,
     folder,
     reloadFolder: list.reload,
+    isTaken: list.isTaken,
   });
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -165,17 +168,26 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       if (linked && isPreviewable(linked.name)) await open(linked);
     },
 
-    async rename({ path, name }: FsEntry): Promise<void> {
+    async rename(entry: FsEntry): Promise<void> {
+      const { path, name } = entry;
+      const typed = await device.prompt(t('rename_prompt'), name);
+      if (!typed?.trim() || typed === name) return;
       // A phone's keyboard puts a blank behind the word that it suggests.
-      const newName = (await device.prompt(t('rename_prompt'), name))?.trim();
-      if (!newName || newName === name) return;
+      const newName = name.endsWith(' ') ? typed : typed.trimEnd();
+      if (newName === name) return;
+      const isTaken = () => list.isTaken(getParentDirectoryPath(path), newName, entry);
+      const params = { path, rootPath: folder() || path, newName };
       try {
-        await askThrough(ports.send, 'fs.rename', { path, rootPath: folder() || path, newName });
+        if (await isTaken()) throw new Error(t('file_name_taken', { name: newName }));
+        await askThrough(ports.send, 'fs.rename', params).catch(async (error) => {
+          // It may have been done, and its answer lost.
+          if (error instanceof MachineRefusal || !(await isTaken())) throw error;
+        });
+        preview.forget(path);
+        setNotice({ type: 'success', message: t('rename_success') });
       } catch (error) {
-        return setNotice({ type: 'error', message: reasonOf(error) || t('rename_failed') });
+        setNotice({ type: 'error', message: reasonOf(error) || t('rename_failed') });
       }
-      preview.forget(path);
-      setNotice({ type: 'success', message: t('rename_success') });
       await list.reload();
     },
 

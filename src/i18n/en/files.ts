@@ -13,6 +13,7 @@ export const files = {
   file_action_download: 'Download {{name}}',
   file_action_reference: 'Reference {{name}}',
   file_action_rename: 'Rename {{name}}',
+  file_name_taken: '{{name}} already exists',
 
   // Preview
   project_file_preview: 'Project file preview',

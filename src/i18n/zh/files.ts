@@ -20,6 +20,7 @@ export const files = {
   file_action_download: '下载 {{name}}',
   file_action_reference: '引用 {{name}}',
   file_action_rename: '重命名 {{name}}',
+  file_name_taken: '{{name}} 已存在',
 
   // Preview
   file_preview: '文件预览',
