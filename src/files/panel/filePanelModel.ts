@@ -9,6 +9,8 @@ import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
+import type { FileDrafts } from '@/storage/documents/fileDrafts';
+import { createFileEditor } from './edit/fileEditor';
 import { createFilePreviewController, type PreviewFile } from './filePreviewController';
 import { createFileTransfers } from './fileTransfers';
 import { createFolderList } from './folderList';
@@ -33,6 +35,7 @@ export interface FilePanelInputs {
   send: MachineSend;
   /** Empty when the session has none. */
   workDir: string;
+  drafts: FileDrafts;
   /** Raised when files may have changed. From then on, a file is read anew whenever it opens. */
   refreshToken?: number;
   onInsertRef(path: string): void;
@@ -66,6 +69,17 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
   const list = createFolderList(ports, () => inputs().workDir);
   const preview = createFilePreviewController(ports, list.loadDir);
   const folder = () => list.getState().path || inputs().workDir;
+  const editor = createFileEditor({
+    ...ports,
+    alert: device.alert,
+    drafts: () => inputs().drafts,
+    exists: ({ path, name }) => list.isTaken(getParentDirectoryPath(path), name),
+    show: (file, text) =>
+      text === null
+        ? void preview.loadFilePreview(file, { force: true })
+        : preview.showText(file.path, text),
+  });
+  preview.subscribe(() => editor.follow(preview.getState().file));
   const transfers = createFileTransfers({
     ...ports,
     alert: device.alert,
@@ -86,16 +100,19 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
 
   /** An edited text is given up only when the person says so. */
   async function mayLeave(): Promise<boolean> {
-    const { draft, content } = preview.getState();
-    if (draft === null || draft === content) return true;
-    return device.confirm({
+    const isGivenUp = !editor.isChanged() || (await askToGiveUp());
+    if (isGivenUp) editor.end();
+    return isGivenUp;
+  }
+
+  const askToGiveUp = () =>
+    device.confirm({
       title: t('agents_unsaved_title'),
       message: t('agents_unsaved_message'),
       confirmLabel: t('agents_discard_changes'),
       cancelLabel: t('agents_continue_editing'),
       destructive: true,
     });
-  }
 
   function selected(selectedText: string): SelectedText | null {
     const { file } = preview.getState();
@@ -107,8 +124,14 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     ...readable(store),
     list,
     preview,
+    editor,
     transfers,
 
+    /** An edit that was cut off goes on. */
+    start(): void {
+      const held = inputs().drafts.all().at(-1);
+      if (held) void open({ path: held.path, name: held.name });
+    },
     stop(): void {
       endFeedback();
       list.stop();
@@ -128,8 +151,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
 
     /** Not over a text that is being edited. */
     async reopenFile(): Promise<void> {
-      const { file, draft } = preview.getState();
-      if (file && draft === null) await open(file);
+      const { file } = preview.getState();
+      if (file && editor.getState().text === null) await open(file);
     },
 
     mayLeave,
@@ -139,7 +162,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     },
 
     async toggleEditing(): Promise<void> {
-      if (await mayLeave()) preview.toggleEditing();
+      if (editor.getState().text === null) await editor.begin();
+      else await mayLeave();
     },
 
     press({ path, name, isDir }: FsEntry): Promise<void> {
