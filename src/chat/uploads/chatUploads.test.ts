@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 import { type ChatUploadPorts, createChatUploads } from './chatUploads';
@@ -26,7 +27,7 @@ async function composer() {
     send: vi.fn<ChatUploadPorts['send']>((machineId, { method, params }) =>
       phone.app.accountRuntime.requestMachine(machineId, method, params),
     ),
-    isOnline: vi.fn(() => true),
+    isOnline: vi.fn((): boolean | undefined => true),
     alert: vi.fn(),
     pickDocuments: vi.fn<ChatUploadPorts['pickDocuments']>(),
     pickMedia: vi.fn(),
@@ -138,12 +139,42 @@ test('an upload whose target changes stays unfinished, and goes when uploads are
   expect(tasks()).toEqual([]);
 });
 
-test('nothing is added while the machine is offline, or by a picker that outlives the chat', async () => {
-  const { uploads, leave, isOnline, pickDocuments, send, alert } = await composer();
+test('files that were picked while the machine dropped off are told about once', async () => {
+  const { uploads, isOnline, pickDocuments, tasks, send, alert } = await composer();
+  pickDocuments.mockImplementation(async () => {
+    isOnline.mockReturnValue(false);
+    return ['a.txt', 'b.txt'].map((name) => ({ uri: 'data:,hello', name }));
+  });
+  await uploads.handleAttachNativeFile();
+  expect(alert).toHaveBeenCalledExactlyOnceWith(i18n.t('machine_offline_error'));
+  expect([tasks(), send.mock.calls]).toEqual([[], []]);
+});
+
+test.each([
+  ['is there', true, 1],
+  ['is not there', false, 0],
+])(
+  'right after a start a file waits until it is known that its machine %s',
+  async (_, is, kept) => {
+    const { uploads, isOnline, target, leave, tasks, alert } = await composer();
+    leave();
+    const stop = uploads.aimAt({ ...target, daemonInstallationId: undefined });
+    isOnline.mockReturnValue(undefined);
+    const added = uploads.addFiles([file('notes.txt', 'hello')]);
+    expect(tasks()).toMatchObject([{ name: 'notes.txt', progress: 0 }]);
+    stop();
+    uploads.aimAt(target);
+    isOnline.mockReturnValue(is);
+    await added;
+    expect(tasks().filter(({ progress }) => progress === 1)).toHaveLength(kept);
+    expect([tasks().length, alert.mock.calls.length]).toEqual([kept, 1 - kept]);
+  },
+);
+
+test('what a picker gives after the chat was closed has nowhere to go', async () => {
+  const { uploads, leave, pickDocuments, send, alert } = await composer();
   const changed = vi.fn();
   uploads.subscribe(changed);
-  isOnline.mockReturnValueOnce(false);
-  await uploads.addFiles([file('notes.txt', 'hello')]);
   pickDocuments.mockImplementation(async () => {
     leave();
     return [{ uri: 'data:,hello', name: 'notes.txt' }];

@@ -1,4 +1,6 @@
 import { createStore } from 'zustand/vanilla';
+import { i18n } from '@/i18n/setup';
+import { delay } from '@/model/async/delay';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
@@ -16,6 +18,9 @@ import { documentSource, mediaSources, readSource } from './uploadSources';
 import { type ChatUploadSource, type ChatUploadTask, isUnfinished } from './uploadTask';
 
 const RESPONSE_TIMEOUT_MS = 600_000;
+/** How long a picked file waits for its machine to be known, as right after a start. */
+const LONGEST_START_MS = 15_000;
+const LOOK_MS = 100;
 
 /** Where uploads go. */
 export interface UploadTarget {
@@ -27,7 +32,8 @@ export interface UploadTarget {
 
 export interface ChatUploadPorts {
   send: SendTransferRequest;
-  isOnline(machineId: string): boolean;
+  /** Undefined until the service has told. */
+  isOnline(machineId: string): boolean | undefined;
   alert(text: string): void;
   pickDocuments(): Promise<PickerFile[]>;
   pickMedia(): Promise<PickerFile[]>;
@@ -54,14 +60,27 @@ export function createChatUploads(ports: ChatUploadPorts) {
   const remove = (id: string) => setTasks(tasks().filter((task) => task.id !== id));
 
   let target: UploadTarget | undefined;
-  /** By task id. A transfer that is taken out of here has been aborted, and ends silently. */
-  const running = new Map<string, Transfer>();
+  let isClosed = false;
+  /** By task id. One that is taken out of here has been aborted, and ends silently. */
+  const running = new Map<string, Transfer | undefined>();
 
   function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
     const { machineId, daemonInstallationId, workDir: rootPath = '' } = target ?? {};
     if (!machineId || !daemonInstallationId) return undefined;
     const timeoutMs = RESPONSE_TIMEOUT_MS;
     return { send: ports.send, machineId, daemonInstallationId, rootPath, transferId, timeoutMs };
+  }
+
+  const isOnline = () => (target?.machineId ? ports.isOnline(target.machineId) : undefined);
+
+  /** Right after a start, a machine may be there and not be known yet. */
+  async function whenKnown(transferId: string, isAborted: () => boolean) {
+    for (let waited = 0; waited < LONGEST_START_MS && !isAborted(); waited += LOOK_MS) {
+      const transfer = isOnline() ? newTransfer(transferId) : undefined;
+      if (transfer || isOnline() === false) return transfer;
+      await delay(LOOK_MS);
+    }
+    return undefined;
   }
 
   function abort(id: string, transfer: Transfer): void {
@@ -74,17 +93,26 @@ export function createChatUploads(ports: ChatUploadPorts) {
     { name, mimeType }: Pick<ChatUploadSource, 'name' | 'mimeType'>,
     kind: 'file' | 'folder',
     sources: readonly ChatUploadSource[],
-  ): Promise<void> {
-    const transfer = newTransfer();
-    if (!transfer || !target?.enabled || !ports.isOnline(transfer.machineId)) return;
-    const { machineId, transferId, rootPath } = transfer;
+  ): Promise<'offline' | undefined> {
+    if (!target?.enabled || isClosed) return undefined;
+    if (isOnline() === false) return 'offline';
     const id = newTaskId(kind);
-    const meta = buildAttachmentMeta({ path: resolveUploadPath(rootPath, name), name, mimeType });
+    const transferId = `attachment_${randomUUID()}`;
+    const path = resolveUploadPath(target.workDir, name);
+    const meta = buildAttachmentMeta({ path, name, mimeType });
     const isAborted = () => !running.has(id);
-    running.set(id, transfer);
+    running.set(id, isOnline() ? newTransfer(transferId) : undefined);
     setTasks([...tasks(), { ...meta, id, transferId, progress: 0 }]);
 
     try {
+      const transfer = running.get(id) ?? (await whenKnown(transferId, isAborted));
+      if (isAborted()) return undefined;
+      if (!transfer) {
+        remove(id);
+        return isClosed ? undefined : 'offline';
+      }
+      running.set(id, transfer);
+      const { machineId } = transfer;
       const isImage = meta.kind === 'image';
       const [thumbnail, files] = await Promise.all([
         isImage ? ports.makeThumbnail(machineId, meta, sources[0]?.uri, transferId) : null,
@@ -92,7 +120,7 @@ export function createChatUploads(ports: ChatUploadPorts) {
           sources.map(async (source) => ({ ...source, bytes: await readSource(source) })),
         ),
       ]);
-      if (isAborted()) return;
+      if (isAborted()) return undefined;
       if (isImage && files[0]) {
         change(id, { previewData: thumbnail ?? bytesToBase64(files[0].bytes) });
       }
@@ -102,26 +130,31 @@ export function createChatUploads(ports: ChatUploadPorts) {
         ...transfer,
         ...content,
       });
-      if (isAborted()) return;
+      if (isAborted()) return undefined;
       ports.keepThumbnail(machineId, uploaded, thumbnail);
       const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
       change(id, { ...uploaded, kind: shownAs, progress: 1 });
     } catch (error) {
-      if (isAborted()) return;
+      if (isAborted()) return undefined;
       remove(id);
       ports.alert(`上传失败: ${errorMessage(error)}`);
     } finally {
       running.delete(id);
     }
+    return undefined;
   }
 
   /** Settles when each has ended, one way or another. */
-  async function addFiles(sources: readonly ChatUploadSource[]): Promise<void> {
-    await Promise.all(sources.map((source) => upload(source, 'file', [source])));
+  async function settled(uploads: readonly ReturnType<typeof upload>[]): Promise<void> {
+    const ends = await Promise.all(uploads);
+    if (ends.includes('offline')) ports.alert(i18n.t('machine_offline_error'));
   }
 
+  const addFiles = (sources: readonly ChatUploadSource[]) =>
+    settled(sources.map((source) => upload(source, 'file', [source])));
+
   async function addPicked(pick: () => Promise<ChatUploadSource[]>): Promise<void> {
-    if (target?.machineId) await addFiles(await pick().catch(() => []));
+    if (target && !isClosed) await addFiles(await pick().catch(() => []));
   }
 
   return {
@@ -130,18 +163,18 @@ export function createChatUploads(ports: ChatUploadPorts) {
     /** Uploads go there until the returned function is called, which aborts the unfinished ones. */
     aimAt(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) setTasks([]);
-      const aimed = { ...next };
-      target = aimed;
+      target = next;
+      isClosed = false;
       return () => {
         // A picker may still be open, and what it gives later has nowhere to go.
-        aimed.machineId = null;
-        for (const [id, transfer] of running) abort(id, transfer);
+        if (target === next) isClosed = true;
+        for (const [id, transfer] of running) if (transfer) abort(id, transfer);
       };
     },
 
     addFiles,
     addFolder: (name: string, files: readonly ChatUploadSource[]) =>
-      upload({ name, mimeType: 'inode/directory' }, 'folder', files),
+      settled([upload({ name, mimeType: 'inode/directory' }, 'folder', files)]),
     handleAttachNativeFile: () =>
       addPicked(async () => (await ports.pickDocuments()).map(documentSource)),
     handleAttachNativeMedia: () =>
@@ -151,6 +184,7 @@ export function createChatUploads(ports: ChatUploadPorts) {
       const { transferId } = tasks().find((task) => task.id === id) ?? {};
       const transfer = running.get(id) ?? (transferId && newTransfer(transferId));
       if (transfer) abort(id, transfer);
+      running.delete(id);
       remove(id);
     },
 
