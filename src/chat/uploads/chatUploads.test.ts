@@ -88,6 +88,24 @@ test('a transfer goes on at the offset that the machine names', async () => {
 });
 
 test.each([
+  ['chunk', ['start', 0, 'start', CHUNK, 'finish']],
+  ['finish', ['start', 0, CHUNK, 'finish', 'start']],
+])('a lost connection costs an upload no more than the %s under way', async (step, expected) => {
+  const { uploads, send, steps, tasks } = await composer();
+  const request = send.getMockImplementation() ?? vi.fn();
+  const isLost = vi.fn(() => false).mockReturnValueOnce(true);
+  send.mockImplementation(async (...sent) => {
+    const answer = await request(...sent);
+    if (sent[1].method.endsWith(step) && isLost()) throw new Error('Client disconnected');
+    return answer;
+  });
+  const source = file('film.mp4', CHUNK + 1);
+  await uploads.addFiles([source]);
+  expect(await steps()).toEqual(expected);
+  expect((await readFile(tasks()[0]?.path ?? '')).equals(source.bytes)).toBe(true);
+});
+
+test.each([
   ['start', { offsets: { __file__: 6 } }, 'invalid_attachment_resume_offset'],
   ['start', { offsets: { __file__: 0.5 } }, 'invalid_attachment_resume_offset'],
   ['start', { reused: true }, 'invalid_attachment_reuse_metadata'],
