@@ -6,13 +6,7 @@ import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { CircularProgress } from './CircularProgress';
-import {
-  type ChatUploadTask,
-  isFailed,
-  isUnfinished,
-  isVideoTask,
-  thumbnailOf,
-} from './uploadTask';
+import { type ChatUploadTask, isStuck, isUnfinished, isVideoTask, thumbnailOf } from './uploadTask';
 
 export interface UploadStripProps {
   uploadTasks: readonly ChatUploadTask[];
@@ -46,12 +40,12 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
       onPress={preview && (() => preview(task))}
       onRemove={() => onCancelUpload(task.id)}
     >
-      {isFailed(task) && (
+      {isStuck(task) && (
         <Text step="metadata" tone="error" numberOfLines={1}>
           {t('upload_failed')}
         </Text>
       )}
-      {isUnfinished(task) && !isFailed(task) && (
+      {isUnfinished(task) && !isStuck(task) && (
         <View role="progressbar" aria-valuenow={percent} style={styles.track}>
           <View style={[styles.bar, { width: `${percent}%` }]} />
         </View>
@@ -65,7 +59,7 @@ const Visual = memo(DrawnVisual);
 
 function DrawnVisual({ task }: { task: ChatUploadTask }) {
   // With its thumbnail, a picture that will not be sent would look like one that will.
-  if (isFailed(task)) return <AttachmentVisual icon={ICONS.failed} />;
+  if (isStuck(task)) return <AttachmentVisual icon={ICONS.failed} />;
   return (
     <AttachmentVisual
       uri={thumbnailOf(task)}

@@ -26,8 +26,8 @@ export interface ChatUploadSource {
 
 export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress < 1;
 
-/** It will never be finished, as after its machine's program was installed anew. */
-export const isFailed = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
+/** It will not go on, and is for the person to remove. */
+export const isStuck = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
 
 export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>
   /^video\//i.test(mimeType) || /\.(mp4|m4v|mov|webm|avi)$/i.test(name);

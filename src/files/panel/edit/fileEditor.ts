@@ -77,7 +77,7 @@ export function createFileEditor(ports: FileEditorPorts) {
   const askWhichStays = ({ name }: NamedFile, current: Version | null) =>
     new Promise<'mine' | 'new' | null>((resolve) =>
       ports.alert(
-        t('file_save_failed'),
+        t('agents_unsaved_title'),
         t(current ? 'file_changed_meanwhile' : 'file_deleted_meanwhile', { name }),
         [
           { text: t('agents_continue_editing'), style: 'cancel', onPress: () => resolve(null) },
