@@ -16,6 +16,7 @@ import { useAgentCapabilities } from './composer/capabilities/useAgentCapabiliti
 import { appendCapabilityInvocation } from './composer/composerText';
 import { useChatComposerState } from './composer/useChatComposerState';
 import { useComposerBottomInset } from './composer/useComposerBottomInset';
+import { useComposerField } from './composer/useComposerField';
 import { useReasoningEffortPreference } from './composer/useReasoningEffortPreference';
 import { WaitingMessages } from './queue/WaitingMessages';
 import { RoomWorkspaceActivityContext } from './RoomWorkspaceActivityContext';
@@ -124,6 +125,7 @@ type Surroundings = Omit<Props, 'showToast'> &
 /** The only thing that a key press draws again. */
 function DraftComposer({ chat, ...surroundings }: Surroundings) {
   const { isUploading, ...state } = useChatComposerState(chat);
+  useComposerField(chat, surroundings.textInputRef);
   return (
     <ChatComposer
       {...surroundings}

@@ -48,10 +48,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const { sessionId } = address;
   const session = createChatSession(address, ports);
   const uploads = createChatUploads(ports.uploads);
-  const draft = createComposerDraft(address, uploads);
-  const history = createChatHistory(session, ports, (message) =>
-    draft.restoreFailedSend(message.id, contentsOfMessage(message)),
-  );
+  const draft = createComposerDraft(address, uploads, ports.newMessageId);
+  const history = createChatHistory(session, ports, (message) => {
+    void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
+  });
   const voice = createVoiceDraft(
     { sessionId },
     {
@@ -71,6 +71,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     onSubmitted(waits) {
       if (!waits) view().scrollToBottom();
     },
+    onRefused: () => view().showToast(ports.t('spaces_send_failed'), 'error'),
     onAcknowledged() {
       // Through the engine: a read time that is only set here would never reach the service.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});

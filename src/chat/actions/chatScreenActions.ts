@@ -79,7 +79,8 @@ export function createChatScreenActions(
       if (phase === 'listening') {
         const heard = await voice.stopRecording({ skipRefine: true });
         if (!heard) return;
-        return sender.handleSend({ textOverride: heard.draft, bypassVoicePhaseGuard: true });
+        // What was heard stands in the composer.
+        return sender.handleSend({ bypassVoicePhaseGuard: true });
       }
       // Also a start that has not opened the microphone yet.
       voice.cancelRecording();

@@ -1,4 +1,5 @@
 import type { Chat } from '@/chat/chat';
+import { isStuck } from '@/chat/uploads/uploadTask';
 import { shouldDisableChatVoiceInput } from '@/sync/outbound/chatSendRules';
 import { useModelState } from '@/ui/useModel';
 import { hasSendableComposerContent } from './composerText';
@@ -8,18 +9,21 @@ export function useChatComposerState(chat: Chat) {
   const { text } = useModelState(chat.draft);
   const { uploadTasks, isUploading } = useModelState(chat.uploads);
   const { isStopping } = useModelState(chat.agentStop);
-  const isSending = useModelState(chat.sender, (sender) => sender.isSending);
+  const isOnItsWay = useModelState(chat.sender, (sender) => sender.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
   const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
   const voiceDisabled = shouldDisableChatVoiceInput({
-    ...{ machineOffline, relayState, isSending },
+    ...{ machineOffline, relayState },
     sessionId: chat.session.sessionId,
     readOnlySession: readOnly,
   });
+  const isComplete = !uploadTasks.some(isStuck);
+  const canSend = canManage && isComplete && hasSendableComposerContent(text, uploadTasks.length);
   return {
-    ...{ uploadTasks, isUploading, isTyping, isSending, isStopping, voiceDisabled },
+    ...{ uploadTasks, isUploading, isTyping, isStopping, voiceDisabled, canSend },
+    // What is on its way holds up no next message.
+    isSending: isOnItsWay && !canSend,
     input: text,
-    canSend: canManage && !isUploading && hasSendableComposerContent(text, uploadTasks.length),
     canStop: session?.activity?.canStop,
   };
 }

@@ -12,7 +12,11 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
   const prompt = useMemo(
     () =>
       createInstallPrompt({
-        send: chat.sender.handleSend,
+        send: ({ textOverride: text }) =>
+          chat.sender.handleSend({
+            besideDraft: { text, attachments: [] },
+            bypassVoicePhaseGuard: true,
+          }),
         // Replacing the route would close this chat while it still asks for the consent to send.
         dropParameter: () => router.setParams({ installAgent: undefined }),
       }),

@@ -20,6 +20,8 @@ interface Card {
   /** Only false withholds an action. */
   canDelete?: boolean;
   canPromote?: boolean;
+  /** Deleted, which the machine has yet to hear. */
+  isLeaving?: boolean;
 }
 
 export interface QueuedMessagePanelProps {
@@ -111,8 +113,8 @@ function QueuedRow({ card, action, isSettled, ...panel }: RowProps) {
         <QueueButton
           kind="delete"
           accessibilityLabel={t('queue_delete_with_summary', { summary })}
-          busy={running === 'delete'}
-          waits={!!action}
+          busy={running === 'delete' || card.isLeaving}
+          waits={!!action || !!card.isLeaving}
           disabled={!isSettled}
           onPress={() => panel.onDelete(card.id)}
         />
@@ -131,7 +133,7 @@ function QueuedRow({ card, action, isSettled, ...panel }: RowProps) {
           {card.text}
         </Text>
       </Pressable>
-      {!waitsHere && card.canPromote !== false ? (
+      {!waitsHere && !card.isLeaving && card.canPromote !== false ? (
         <QueueButton
           kind="promote"
           accessibilityLabel={t('send')}

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
+import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import { currentOnly } from '@/model/async/currentOnly';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
-import { queuedContent } from '@/model/message/chatMessage';
+import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
@@ -17,6 +18,7 @@ import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
 import type { ChatSender } from './chatSender';
 import { contentsOfMessage, toPersistedDraftAttachments } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
+import { dropFromQueue } from './dropFromQueue';
 import { type QueuedMessageCard, queuedMessageCards } from './queuedMessageCards';
 import { queueOfAnswer } from './queueOfAnswer';
 
@@ -59,10 +61,13 @@ export function createChatQueue(
   function showCards(): void {
     // A chat that is covered keeps its picture.
     if (!chat.isShown()) return;
-    const waitingHere = getChatOutboundMessages(accountId, sessionId).filter(
-      ({ deliveryState }) => deliveryState === 'local_pending',
-    );
-    const sources = { ...sender.getState(), sessionId, waitingHere, queue: snapshot() };
+    const held = getChatOutboundMessages(accountId, sessionId);
+    const withdrawnIds = new Set(held.flatMap(({ id, withdrawn }) => (withdrawn ? id : [])));
+    const waitingHere = held
+      .filter(({ deliveryState }) => deliveryState === 'local_pending')
+      .map((message) => ({ ...message, ...filesUnderWay.get(message.id) }));
+    const { directIds } = sender.getState();
+    const sources = { sessionId, waitingHere, queue: snapshot(), directIds, withdrawnIds };
     const cards = queuedMessageCards(sources);
     const ids = waitingHere.map(({ id }) => id);
     const { controllablePending, localPendingIds } = store.getState();
@@ -77,7 +82,7 @@ export function createChatQueue(
   }
 
   /** Gives the function that shows the answer's queue. */
-  async function ask(method: 'get' | 'delete' | 'promote' | 'edit', params: object = {}) {
+  async function ask(method: 'get' | 'promote' | 'edit', params: object = {}) {
     const identity = chat.identity();
     if (!identity) throw new Error('Not connected');
     const answer = await chat.send({
@@ -110,13 +115,20 @@ export function createChatQueue(
     return endAll(requests.cancel, () => clearInterval(looks));
   }
 
-  async function act(kind: 'delete' | 'promote', id: string, done = () => {}): Promise<void> {
+  async function drop(entry: QueuedMessageCard | ChatQueueEntry): Promise<void> {
+    const status = await dropFromQueue(chat, entry);
+    if (status?.state === 'queued') throw new Error('The machine has kept the message');
+    const isGone = !status || status.state === 'not_found';
+    if (isGone) advance(entry.clientMessageId || entry.id, { type: 'withdrawn' });
+    // The agent was quicker: the conversation shows what it does.
+    if (status) (await ask('get'))();
+  }
+
+  async function act(kind: 'delete' | 'promote', id: string, run: () => unknown): Promise<void> {
     const queueAction = { id, kind };
     store.setState({ queueAction, queueActionFailed: false });
     try {
-      const showQueue = await ask(kind, { queueMessageId: id });
-      done();
-      showQueue();
+      await run();
     } catch (error) {
       console.warn(`[ChatSend] ${kind} queued failed`, error);
       store.setState({ queueActionFailed: true });
@@ -152,17 +164,15 @@ export function createChatQueue(
 
     async handleDeleteQueued(id: string): Promise<void> {
       const { localPendingIds, queueAction, controllablePending } = store.getState();
-      if (localPendingIds.has(id)) return advance(id, { type: 'withdrawn' });
+      if (localPendingIds.has(id)) return sender.withdraw(id);
       const entry = controllablePending.find((card) => card.id === id) ?? findEntry(id);
       if (!entry || !chat.identity() || queueAction?.id === id) return;
-      await act('delete', id, () => {
-        advance(entry.clientMessageId || id, { type: 'withdrawn' });
-        mutateActiveChatSession(sessionId, (conversation) => conversation.removeQueuedMessage(id));
-      });
+      await act('delete', id, () => drop(entry));
     },
 
     async handlePromoteQueued(id: string): Promise<void> {
-      if (chat.identity() && !store.getState().queueAction) await act('promote', id);
+      if (!chat.identity() || store.getState().queueAction) return;
+      await act('promote', id, async () => (await ask('promote', { queueMessageId: id }))());
     },
 
     handleBeginEditQueued(id: string): void {

@@ -1,13 +1,15 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { isUnfinished } from '@/chat/uploads/uploadTask';
+import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
+import { type ChatUploadTask, isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
+import { keyedQueue } from '@/model/async/keyedQueue';
+import { singleFlight } from '@/model/async/singleFlight';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
 import { toMs } from '@/model/text/time';
 import {
-  flushChatOutboundStorage,
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
@@ -20,12 +22,19 @@ import {
   PENDING_RUN_ACK_GRACE_MS,
   shouldKeepPendingRunAfterAck,
 } from '@/sync/outbound/chatSendRules';
+import { requestDurableMessageStatus } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
-import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
+import {
+  isOwed,
+  type OutgoingMessage,
+  type OutgoingMessageEvent,
+  unsentFrom,
+} from '@/sync/outbound/outgoingMessage';
 import { areAllUploaded } from './chatSendParams';
 import { type ComposerContents, contentsOfMessage } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { type Attempt, deliverMessage } from './deliverMessage';
+import { dropFromQueue } from './dropFromQueue';
 
 type Message = Attempt['message'];
 
@@ -42,28 +51,31 @@ export interface ChatSenderHooks {
   onDraftTaken(): void;
   /** A message that `waits` becomes a card, any other a row. */
   onSubmitted(waits: boolean): void;
+  /** Messages stand in the composer again that were not taken. */
+  onRefused(): void;
   onAcknowledged(): void;
   onResent(): unknown;
 }
 
 export interface SendOptions {
-  /** Sent in place of the composer's text, with the composer's attachments. */
-  textOverride?: string;
   bypassVoicePhaseGuard?: boolean;
   /** These go by themselves, and the composer keeps what stands in it. */
   besideDraft?: ComposerContents;
-  /** Called when the message is on its way, or waits for its machine. */
+  /** Called when the message is on its way, or waits for its turn. */
   onTaken?(): void;
 }
 
 /** What has waited longer is no longer sent unasked: its words return to the composer. */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
-/** Between two attempts at a message that waits on the phone. */
+/** Between two attempts at a message. */
 const RETRY_PAUSE_MS = 3000;
 
 export type ChatSender = ReturnType<typeof createChatSender>;
 
-/** Turns the composer's contents into a message and sees it to its machine, one at a time. */
+/**
+ * Turns the composer's contents into a message and sees it to its machine. Whoever presses "send"
+ * never waits: the message joins those in the outbound cache, which leave one at a time, in order.
+ */
 export function createChatSender(
   chat: ChatSession,
   draft: ComposerDraft,
@@ -76,22 +88,21 @@ export function createChatSender(
     isBusy: false,
     /** A request is on its way. */
     isSending: false,
-    /** On its way to an agent that is working: shown as a card before the machine lists it. */
-    optimistic: null as Message | null,
     /** Sent to an idle agent. They pass through its queue, but are no cards. */
     directIds: new Set<string>() as ReadonlySet<string>,
   }));
   const outbound = () => getChatOutboundMessages(accountId, sessionId);
-  const oldestWaiting = () => outbound().find((held) => held.deliveryState === 'local_pending');
+  const find = (id: string) => outbound().find((held) => held.id === id);
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
+  const askConsent = singleFlight(ports.askConsent);
+  const turns = keyedQueue();
+  /** As they stood in the composer, with their thumbnails. */
+  const typedAs = new Map<string, ComposerContents>();
   let graceTimer: ReturnType<typeof setTimeout> | undefined;
-  let stopRetrying: (() => void) | undefined;
+  let end: (() => void) | undefined;
 
-  function advance({ id }: Message, event: OutgoingMessageEvent, typed?: ComposerContents): void {
-    advanceOutgoingMessage({ accountId, sessionId, id }, event, (message) =>
-      draft.restoreFailedSend(id, typed ?? contentsOfMessage(message)),
-    );
-  }
+  const advance = ({ id }: Pick<Message, 'id'>, event: OutgoingMessageEvent) =>
+    advanceOutgoingMessage({ accountId, sessionId, id }, event);
 
   function setDirect({ id }: Message, isDirect: boolean): void {
     const directIds = new Set(store.getState().directIds);
@@ -100,87 +111,166 @@ export function createChatSender(
     store.setState({ directIds });
   }
 
-  /** Gives undefined when something else has the turn. */
-  async function inTurn<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
-    if (store.getState().isBusy) return undefined;
+  async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
     store.setState({ isBusy: true });
     try {
-      return await work();
+      return await turns.run(sessionId, work);
     } finally {
-      store.setState({ isBusy: false, isSending: false, optimistic: null });
+      store.setState({ isBusy: turns.size > 0, isSending: false });
     }
   }
 
-  async function run(attempt: Omit<Attempt, 'ensureSession'>, typed?: ComposerContents) {
-    const { message } = attempt;
+  const canReach = () => chat.getState().isReachable && !!chat.identity();
+
+  /** They stand in the composer again, in order. */
+  async function giveBack(returning: readonly OutgoingMessage[]): Promise<void> {
+    const typed = (held: OutgoingMessage) => typedAs.get(held.id) ?? contentsOfMessage(held);
+    await draft.restore(returning.map((held) => ({ id: held.id, typed: typed(held) })));
+    for (const { id } of returning) {
+      advance({ id }, { type: 'refused' });
+      typedAs.delete(id);
+    }
+  }
+
+  /** With those behind it, which were written to follow it. */
+  const giveBackFrom = ({ id }: Pick<Message, 'id'>) => giveBack(unsentFrom(outbound(), id));
+
+  async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun());
-    attemptsUnderWay.add(message.id);
-    const ensureSession = ports.ensureLocalSession;
-    const outcome = await deliverMessage(chat, { ...attempt, ensureSession });
-    attemptsUnderWay.delete(message.id);
-    advance(message, outcome, typed);
+    const outcome = await deliverMessage(chat, {
+      ...{ message, isFirst, asksFirst: !isFirst },
+      ensureSession: ports.ensureLocalSession,
+      onStored: draft.settled,
+    });
+    const isWithdrawn = !!find(message.id)?.withdrawn;
+    if (outcome.type !== 'refused' || isWithdrawn) advance(message, outcome);
+    else {
+      await giveBackFrom(message);
+      hooks.onRefused();
+    }
 
     const state = outcome.type === 'acknowledged' && outcome.ack.deliveryState;
     if (state !== 'queued') setDirect(message, false);
     if (!state || !shouldKeepPendingRunAfterAck(state)) clearPendingRun();
-    else if (stopRetrying) graceTimer = setTimeout(clearPendingRun, PENDING_RUN_ACK_GRACE_MS);
+    else if (end) graceTimer = setTimeout(clearPendingRun, PENDING_RUN_ACK_GRACE_MS);
     if (!state) return;
     console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
-    if (!chat.isSignedIn()) return;
+    if (!chat.isSignedIn() || isWithdrawn) return;
     const at = new Date(message.ts).toISOString();
     ports.applySessionActivity(sessionId, at, buildSessionPreview(message), { userMessage: true });
     hooks.onAcknowledged();
   }
 
-  /** What would be sent now; nothing where something stands in the way. */
-  function compose({ textOverride, bypassVoicePhaseGuard, besideDraft }: SendOptions) {
-    const { text, attachments: tasks } = besideDraft ?? draft.contents();
-    const typed = { text: textOverride ?? text, attachments: tasks };
-    const attachments = tasks.map(({ id, progress, transferId, aborted, ...file }) => file);
-    const content = composeAttachmentMessageContent(typed.text, attachments);
-    if (!content || !chat.isShown()) return undefined;
-    if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
-    if (tasks.some(isUnfinished) || !areAllUploaded(attachments)) return undefined;
-    return { typed, content, attachments };
+  /** Sees to it that the machine doesn't keep a message that was deleted here. */
+  async function takeBack({ id, queueMessageId = id }: OutgoingMessage): Promise<void> {
+    const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
+    const asked = find(id);
+    if (!status) advance({ id }, { type: 'withdrawn' });
+    // Not known yet: its request may be on the way.
+    else if (asked && (status.state !== 'not_found' || !attemptsUnderWay.has(id)))
+      advance({ id }, { type: 'statusAnswered', asked, status });
   }
 
-  async function send(options: SendOptions): Promise<void> {
-    if (!compose(options) || !(await ports.askConsent())) return;
-    const id = ports.newMessageId();
-    if (!options.besideDraft) await draft.leaveAs(id);
-    // Once more: the person may have gone on typing, or have left.
-    const composed = compose(options);
-    if (!composed) return;
-    const { typed, ...written } = composed;
-    const message = { id, ts: Date.now(), ...written };
+  async function isUnknown(asked: OutgoingMessage): Promise<boolean> {
+    const identity = chat.identity();
+    if (!identity) return false;
+    const status = await requestDurableMessageStatus(chat.send, {
+      ...{ ...identity, sessionId, clientMessageId: asked.id },
+    });
+    advance(asked, { type: 'statusAnswered', asked, status });
+    return status.state === 'not_found';
+  }
 
-    const { session, isReachable } = chat.getState();
-    // It does not overtake those that wait here. Right after a start the machine may not be known yet.
-    const reachable = isReachable && !!chat.identity() && !oldestWaiting();
+  async function settle(held: OutgoingMessage): Promise<void> {
+    const isFirst = !held.mayHaveArrived;
+    if (held.withdrawn) return takeBack(held);
+    if (Date.now() - held.ts > LONGEST_WAIT_MS) {
+      if (isFirst || (await isUnknown(held))) await giveBack([held]);
+      return;
+    }
+    if (!(await askConsent())) return giveBackFrom(held);
+    // It may have been deleted while the person was asked.
+    if (!find(held.id)) return;
+    advance(held, { type: 'resent', message: held });
+    await deliver(held, isFirst);
+  }
+
+  /** One more try to find out about a message, or to bring it to its machine. */
+  async function attempt(held: OutgoingMessage): Promise<void> {
+    attemptsUnderWay.add(held.id);
+    await settle(held).catch(() => {});
+    attemptsUnderWay.delete(held.id);
+    const now = find(held.id);
+    if (!now) typedAs.delete(held.id);
+    else if (isOwed(now) && now.lastAttemptAt === held.lastAttemptAt)
+      advance(held, { type: 'unanswered' });
+  }
+
+  /** The message whose turn it is, and how long it has to wait. */
+  function findNext() {
+    const held = end && canReach() ? outbound().find(isOwed) : undefined;
+    if (!held || held.awaitsFiles) return undefined;
+    if (attemptsUnderWay.has(held.id)) return { held, waitMs: RETRY_PAUSE_MS };
+    const triedAt = toMs(held.lastAttemptAt);
+    // The clock may have been put back since.
+    const paused = triedAt === held.ts ? RETRY_PAUSE_MS : Math.max(0, Date.now() - triedAt);
+    return { held, waitMs: Math.max(0, RETRY_PAUSE_MS - paused) };
+  }
+
+  const sendWaiting = () =>
+    inTurn(async () => {
+      for (let next = findNext(); next?.waitMs === 0; next = findNext()) await attempt(next.held);
+    });
+
+  /** Makes a message of the composer's contents, as they stand at this moment. */
+  function enter({ bypassVoicePhaseGuard, besideDraft, onTaken }: SendOptions) {
+    const typed = besideDraft ?? draft.contents();
+    const finished = typed.attachments.filter((task) => !isUnfinished(task));
+    const attachments = finished.map(toAttachment);
+    const awaitsFiles = finished.length < typed.attachments.length;
+    const content = composeAttachmentMessageContent(typed.text, attachments);
+    if ((!content && !awaitsFiles) || !chat.isShown()) return undefined;
+    if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
+    if (typed.attachments.some(isStuck) || !areAllUploaded(attachments)) return undefined;
+
+    const id = besideDraft ? ports.newMessageId() : draft.becomes();
+    const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);
+    const { session } = chat.getState();
+    const origin = session && draftOriginOf(session);
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;
-    if (!isAgentBusy) setDirect(message, true);
-    else if (reachable) store.setState({ optimistic: message });
-    const origin = session && draftOriginOf(session);
-    advance(message, { type: 'submitted', message: { ...message, origin }, reachable });
-    const onStored = options.besideDraft ? async () => {} : draft.take(typed.text);
-    if (!options.besideDraft) hooks.onDraftTaken();
-    options.onTaken?.();
-    hooks.onSubmitted(isAgentBusy && reachable);
+    // A row at once; whatever has to wait for its turn is a card.
+    const isDirect = !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
+    const message = { id, ts, content, attachments };
+    if (isDirect) setDirect(message, true);
+    typedAs.set(id, typed);
+    const submitted = { message: { ...message, origin }, reachable: isDirect, awaitsFiles };
+    if (awaitsFiles) void complete(id, typed);
+    advance(message, { type: 'submitted', ...submitted });
+    if (!besideDraft) {
+      draft.take();
+      hooks.onDraftTaken();
+    }
+    onTaken?.();
+    hooks.onSubmitted(isAgentBusy && canReach());
+    return message;
+  }
 
-    if (reachable) return run({ message, asksFirst: false, isFirst: true, onStored }, typed);
-    setDirect(message, false);
-    await flushChatOutboundStorage().then(onStored, () =>
-      advance(message, { type: 'refused' }, typed),
-    );
+  /** Files of the message are still going up. Without one of them it is not what was entered. */
+  async function complete(id: string, { text, attachments: files }: ComposerContents) {
+    const uploaded = await draft.bringFiles(id, files);
+    if (!find(id)) return;
+    typedAs.set(id, { text, attachments: uploaded });
+    if (uploaded.length < files.length) return inTurn(() => giveBackFrom({ id }));
+    const attachments = uploaded.map(toAttachment);
+    const content = composeAttachmentMessageContent(text, attachments);
+    advance({ id }, { type: 'completed', content, attachments });
   }
 
   function findResendable(id: string | undefined): Message | undefined {
-    const waiting = outbound().find(
-      (held) => held.deliveryState === 'local_pending' && (!id || held.id === id),
-    );
+    const waiting = outbound().find((held) => isOwed(held) && (!id || held.id === id));
     const { messages, isTyping } = useChatStore.getState();
     // A message that was pressed joins the queue of a working agent, like any other.
     if (waiting || !chat.isShown() || (isTyping && !id)) return waiting;
@@ -193,43 +283,50 @@ export function createChatSender(
   }
 
   async function resend(id: string | undefined): Promise<void> {
-    const message = chat.getState().isReachable && chat.identity() && findResendable(id);
+    const message = canReach() && findResendable(id);
     if (!message || attemptsUnderWay.has(message.id)) return;
-    const held = outbound().find((record) => record.id === message.id);
-    const waits = held?.deliveryState === 'local_pending';
-    if (waits && Date.now() - held.ts > LONGEST_WAIT_MS) return advance(held, { type: 'refused' });
-    const isFirst = waits && toMs(held.lastAttemptAt) === held.ts;
     advance(message, { type: 'resent', message });
-    const onStored = draft.written;
-    if (areAllUploaded(message.attachments))
-      await run({ message, asksFirst: true, isFirst, onStored });
-    else advance(message, { type: 'refused' }, contentsOfMessage(message));
+    const held = find(message.id);
+    if (held && areAllUploaded(message.attachments)) await attempt(held);
+    else if (held) await giveBack([{ ...held, attachments: message.attachments }]);
     hooks.onResent();
   }
 
-  /** Without an id: the oldest message that waits here, else the newest that failed or is in doubt. */
-  const handleResend = (id?: string) => inTurn(() => resend(id));
+  const planKeys = () => {
+    const next = store.getState().isBusy ? undefined : findNext();
+    return [next?.held.id, next?.held.lastAttemptAt, next?.held.withdrawn] as const;
+  };
 
-  function retryKeys() {
-    const { isReachable, daemonInstallationId } = chat.getState();
-    const canSend = isReachable && !!daemonInstallationId && !store.getState().isBusy;
-    const waiting = canSend ? oldestWaiting() : undefined;
-    return [waiting?.id, waiting?.lastAttemptAt] as const;
-  }
-
-  function planRetry([id, lastAttemptAt]: ReturnType<typeof retryKeys>) {
+  function plan([id]: ReturnType<typeof planKeys>) {
     if (!id) return;
-    // The clock may have been put back since.
-    const paused = Math.max(0, Date.now() - toMs(lastAttemptAt));
-    const pause = attemptsUnderWay.has(id) ? RETRY_PAUSE_MS : Math.max(0, RETRY_PAUSE_MS - paused);
-    const timer = setTimeout(() => handleResend(id), pause);
+    const timer = setTimeout(sendWaiting, findNext()?.waitMs);
     return () => clearTimeout(timer);
   }
 
   return {
     ...readable(store),
-    handleSend: (options: SendOptions = {}) => inTurn(() => send(options)),
-    handleResend,
+
+    /** Settles when the message has had its turn, or waits here for its machine. */
+    async handleSend(options: SendOptions = {}): Promise<void> {
+      // What was not typed here has no composer to return to.
+      if (options.besideDraft && !(await askConsent())) return;
+      const message = enter(options);
+      if (!message) return;
+      if (canReach()) return sendWaiting();
+      const isKept = (await askConsent()) && (await draft.settled().then(yes, no));
+      if (!isKept) await inTurn(() => giveBackFrom(message));
+    },
+
+    /** Without an id: the oldest message that waits here, else the newest that failed or is in doubt. */
+    handleResend: (id?: string) => inTurn(() => resend(id)),
+
+    /** Deletes a message that waits here, wherever it may have got to meanwhile. */
+    async withdraw(id: string): Promise<void> {
+      advance({ id }, { type: 'takenBack' });
+      filesUnderWay.get(id)?.cancel();
+      const held = find(id);
+      if (held && canReach()) await takeBack(held).catch(() => {});
+    },
 
     /** Another request that must not overlap a send, and shows as one. */
     asSend: <Result>(request: () => Promise<Result>) =>
@@ -239,14 +336,19 @@ export function createChatSender(
       }),
 
     start(): void {
+      end = () => {};
       const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];
-      stopRetrying = whenever(sources, retryKeys, planRetry);
+      end = whenever(sources, planKeys, plan);
     },
     /** An attempt that is under way runs to its end. */
     stop(): void {
-      stopRetrying?.();
-      stopRetrying = undefined;
+      end?.();
+      end = undefined;
       clearTimeout(graceTimer);
     },
   };
 }
+
+const toAttachment = ({ id, progress, transferId, aborted, ...file }: ChatUploadTask) => file;
+const yes = () => true;
+const no = () => false;

@@ -1,7 +1,7 @@
 import { type ChatUploadTask, isUnfinished } from '@/chat/uploads/uploadTask';
 import { type Attachment, stripAttachmentRefs } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
-import type { ChatDraft } from '@/storage/documents/chatDrafts';
+import type { ComposedDraft } from '@/storage/documents/chatDrafts';
 import { toPersonalAttachmentReferences } from './chatSendParams';
 
 export interface ComposerContents {
@@ -14,7 +14,7 @@ export const NO_CONTENTS: ComposerContents = { text: '', attachments: [] };
 export const toPersistedDraftAttachments = (tasks: readonly ChatUploadTask[]) =>
   toPersonalAttachmentReferences(tasks.filter((task) => !isUnfinished(task) && !task.aborted));
 
-export const toPersistedDraft = ({ text, attachments }: ComposerContents): ChatDraft => ({
+export const toPersistedDraft = ({ text, attachments }: ComposerContents): ComposedDraft => ({
   text,
   attachments: toPersistedDraftAttachments(attachments),
 });
@@ -26,7 +26,7 @@ export const toDraftUploadTasks = (attachments: readonly Attachment[]): ChatUplo
     progress: 1,
   }));
 
-export const contentsOfDraft = (draft: ChatDraft | null): ComposerContents =>
+export const contentsOfDraft = (draft: ComposedDraft | null): ComposerContents =>
   draft ? { text: draft.text, attachments: toDraftUploadTasks(draft.attachments) } : NO_CONTENTS;
 
 /** What was typed to make this message. */
@@ -43,31 +43,24 @@ const isNotIn =
   ({ path, sha256 }: Attachment) =>
     !attachments.some((other) => other.path === path && other.sha256 === sha256);
 
-/** The draft without a message that stands at its head, whole. The same object where none does. */
-export function withoutMessage(
-  draft: ComposerContents,
-  message: ComposerContents,
-): ComposerContents {
-  const text = draft.text.trimStart();
-  const rest = text.slice(message.text.length);
-  const isHead = text.startsWith(message.text) && (!rest.trim() || rest.startsWith('\n\n'));
-  if (!isHead || message.attachments.some(isNotIn(draft))) return draft;
-  return { text: rest.trimStart(), attachments: draft.attachments.filter(isNotIn(message)) };
+/** Several, one below the other. */
+export function joinContents(parts: readonly ComposerContents[]): ComposerContents {
+  const attachments: ChatUploadTask[] = [];
+  for (const task of parts.flatMap((part) => part.attachments)) {
+    // Tasks from storage are numbered from 0 in each.
+    const isTaken = attachments.some(({ id }) => id === task.id);
+    attachments.push(isTaken ? { ...task, id: `${task.id}-${attachments.length}` } : task);
+  }
+  const texts = parts.map(({ text }) => text).filter(Boolean);
+  return { text: texts.join('\n\n'), attachments };
 }
 
-/** A message that could not be sent, in front of what has been typed since. Nothing stands twice. */
+/** What could not be sent, in front of what has been typed since. Nothing stands twice. */
 export function mergeFailedSend(
   failed: ComposerContents,
   current: ComposerContents,
 ): ComposerContents {
-  const isNew = !!failed.text && failed.text.trim() !== current.text.trim();
-  const returning = failed.attachments.filter(isNotIn(current)).map((task) => {
-    // Tasks from storage are numbered from 0 on both sides.
-    const isTaken = current.attachments.some(({ id }) => id === task.id);
-    return isTaken ? { ...task, id: `${task.id}-${task.sha256}` } : task;
-  });
-  return {
-    text: [isNew && failed.text, current.text].filter(Boolean).join('\n\n'),
-    attachments: [...returning, ...current.attachments],
-  };
+  const isNew = failed.text.trim() !== current.text.trim();
+  const returning = failed.attachments.filter(isNotIn(current));
+  return joinContents([{ text: isNew ? failed.text : '', attachments: returning }, current]);
 }

@@ -2,40 +2,46 @@ import { createStore } from 'zustand/vanilla';
 import { resolveComposerInputChange } from '@/chat/composer/composerText';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
+import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
+  type ChatDraft,
   flushChatDraftStorage,
   getChatDraft,
-  removeChatDraft,
   saveChatDraft,
   subscribeChatDrafts,
 } from '@/storage/documents/chatDrafts';
-import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
-import { isUnacknowledged } from '@/sync/outbound/outgoingMessage';
+import {
+  flushChatOutboundStorage,
+  getChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
+import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
+import { unsentFrom } from '@/sync/outbound/outgoingMessage';
 import {
   type ComposerContents,
   contentsOfDraft,
   contentsOfMessage,
+  joinContents,
   mergeFailedSend,
   NO_CONTENTS,
   toPersistedDraft,
-  withoutMessage,
 } from './composerContents';
 
-/** The stored drafts have caught up with the composers, or cannot. */
-const written = () => flushChatDraftStorage().catch(() => {});
+const EMPTY: ChatDraft = { text: '', attachments: [] };
+
+const textOf = (draft: ChatDraft) => toPersistedDraft(contentsOfDraft(draft));
 
 export type ComposerDraft = ReturnType<typeof createComposerDraft>;
 
 /** What stands in the composer, kept in step with the session's stored draft both ways. */
 export function createComposerDraft(
   { accountId, sessionId }: ChatAddress,
-  uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments'>,
+  uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
+  newMessageId: () => string,
 ) {
-  const readStored = () => contentsOfDraft(getChatDraft(accountId, sessionId));
   const store = createStore(() => ({ text: '' }));
   const contents = (): ComposerContents => ({
     text: store.getState().text,
@@ -45,24 +51,31 @@ export function createComposerDraft(
   /** A text field may report the text of a message once more after it has been cleared. */
   let pendingClearedValue: string | null = null;
   /** The stored draft as this composer has last written or read it. */
-  let known = toPersistedDraft(NO_CONTENTS);
-  /** The stored draft is still the only copy on disk of the message that has left the composer. */
-  let isOnlyCopy = false;
-  let moving: readonly string[] = [];
+  let known = EMPTY;
+  let becomes = newMessageId();
+  let leaving: NonNullable<ChatDraft['leaving']> = [];
+  let returned: readonly string[] = [];
+  /** Comes in front of what stands in the field, as soon as no input method is at work there. */
+  let returning: ComposerContents | null = null;
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
+  let whenWritten: (() => Promise<void>) | undefined;
   let isShowing = false;
   let end: (() => void) | undefined;
 
   function write(draft: ComposerContents): void {
-    known = toPersistedDraft(draft);
-    saveChatDraft(accountId, sessionId, { ...known, moving });
+    known = { ...toPersistedDraft(draft), becomes, leaving, returned: [...returned] };
+    saveChatDraft(accountId, sessionId, known);
   }
 
+  /** With what is about to return to it. */
+  const whole = () => {
+    const draft = aside ?? contents();
+    return returning ? mergeFailedSend(returning, draft) : draft;
+  };
+
   function save(): void {
-    const draft = contents();
-    const isEmpty = !draft.text && draft.attachments.length === 0;
-    if (end && !isShowing && !aside && !(isOnlyCopy && isEmpty)) write(draft);
+    if (end && !isShowing) write(whole());
   }
 
   function show({ text, attachments }: ComposerContents): void {
@@ -78,27 +91,57 @@ export function createComposerDraft(
     else if (end) show(draft);
   }
 
-  /** The chat that was here before may give a refused message back after it has closed. */
-  function followStored(): void {
-    const stored = readStored();
-    if (deepEqual(toPersistedDraft(stored), known)) return;
-    known = toPersistedDraft(stored);
-    const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
-    replace({ text: stored.text, attachments: [...stored.attachments, ...uploading] });
+  /** A text that is exchanged under an input method leaves stray letters behind. */
+  function whenFree(change: () => void): void {
+    if (whenWritten) void whenWritten().then(change);
+    else change();
   }
 
-  /**
-   * Draft and outbound cache are two documents, and a text that moves is written to its new place
-   * first. Where the app died in between it stands in both, and must not be sent from both.
-   */
-  function dropUnsentMessages(): void {
-    const stored = readStored();
-    const wereMoving = new Set(getChatDraft(accountId, sessionId)?.moving);
-    const draft = getChatOutboundMessages(accountId, sessionId)
-      .filter((message) => wereMoving.has(message.id) && isUnacknowledged(message))
-      .map(contentsOfMessage)
-      .reduce(withoutMessage, stored);
-    if (draft !== stored) saveChatDraft(accountId, sessionId, toPersistedDraft(draft));
+  function bringBack(): void {
+    if (!returning) return;
+    const draft = whole();
+    returning = null;
+    replace(draft);
+  }
+
+  /** The stored draft, without what has become a message and with what was on its way to be one. */
+  function readStored(): ComposerContents {
+    const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
+    const sent = new Set(getChatOutboundMessages(accountId, sessionId).map(({ id }) => id));
+    const entered = (stored.leaving ?? []).filter(({ id }) => !sent.has(id));
+    const typed = stored.becomes && sent.has(stored.becomes) ? null : stored;
+    return joinContents([...entered, typed].map(contentsOfDraft));
+  }
+
+  /** The chat that was here before may give a refused message back after it has closed. */
+  function followStored(): void {
+    const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
+    if (deepEqual(textOf(stored), textOf(known))) return;
+    known = stored;
+    if (stored.becomes) becomes = stored.becomes;
+    const { text, attachments } = readStored();
+    whenFree(() => {
+      const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
+      replace({ text, attachments: [...attachments, ...uploading] });
+    });
+  }
+
+  /** The app may have died while texts moved between the draft and the outbound cache. */
+  function settleStored(): void {
+    const stored = getChatDraft(accountId, sessionId);
+    const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
+      advanceOutgoingMessage({ accountId, sessionId, id }, { type });
+    for (const message of getChatOutboundMessages(accountId, sessionId))
+      if (stored?.returned?.includes(message.id)) advance(message, 'withdrawn');
+
+    const held = getChatOutboundMessages(accountId, sessionId);
+    const lacksFiles = held.find(({ id, awaitsFiles }) => awaitsFiles && !filesUnderWay.has(id));
+    const returning = lacksFiles ? unsentFrom(held, lacksFiles.id) : [];
+    if (!stored && returning.length === 0) return;
+    const draft = joinContents([...returning.map(contentsOfMessage), readStored()]);
+    const ids = returning.map(({ id }) => id);
+    saveChatDraft(accountId, sessionId, { ...toPersistedDraft(draft), becomes, returned: ids });
+    for (const message of returning) advance(message, 'refused');
   }
 
   function setText(next: string | ((text: string) => string)): void {
@@ -111,15 +154,8 @@ export function createComposerDraft(
     ...readable(store),
     contents,
     setText,
-    written,
-    dropUnsentMessages,
-
-    /** A message is about to be made of it. Settles when the stored draft tells so, or cannot. */
-    async leaveAs(messageId: string): Promise<void> {
-      moving = [...moving, messageId];
-      save();
-      await written();
-    },
+    settleStored,
+    bringFiles: uploads.bringFiles,
 
     /** What the text field reports. */
     change(nextValue: string): void {
@@ -133,46 +169,80 @@ export function createComposerDraft(
       pendingClearedValue = null;
     },
 
-    /** Empties the composer. The stored draft stays until the returned function is called. */
-    take(sentText: string): () => Promise<void> {
-      const taken = toPersistedDraft(contents());
-      isOnlyCopy = true;
-      moving = [];
-      show(NO_CONTENTS);
-      pendingClearedValue = sentText;
-      return async () => {
-        if (!isOnlyCopy) return;
-        isOnlyCopy = false;
-        if (end) save();
-        else if (deepEqual(toPersistedDraft(readStored()), taken)) {
-          removeChatDraft(accountId, sessionId);
-        }
-        await written();
+    /** For as long as a field shows it. `isWritten`: of `useInputMethod`. */
+    showIn(isWritten: () => Promise<void>): () => void {
+      whenWritten = isWritten;
+      return () => {
+        whenWritten = undefined;
       };
     },
 
-    /** Takes back a message that could not be sent, without losing what was typed since. */
-    restoreFailedSend(messageId: string, failed: ComposerContents): void {
-      const merged = mergeFailedSend(failed, end ? (aside ?? contents()) : readStored());
-      isOnlyCopy = false;
-      moving = [...moving, messageId];
-      write(merged);
-      replace(merged);
+    /** The id of the message that it will be. */
+    becomes: () => becomes,
+
+    /** Empties the composer: its contents have become that message. */
+    take(): void {
+      const sent = contents();
+      leaving = [...leaving, { id: becomes, ...toPersistedDraft(sent) }];
+      becomes = newMessageId();
+      returned = [];
+      show(NO_CONTENTS);
+      pendingClearedValue = sent.text;
+      save();
     },
 
-    /** Lends the composer to something else. The returned function brings the draft back. */
-    lend(borrowed: ComposerContents): () => void {
+    /**
+     * Settles when all that has left the composer is stored in the outbound cache, and the draft
+     * tells so. Fails when it cannot be stored.
+     */
+    async settled(): Promise<void> {
+      const left = new Set(leaving.map(({ id }) => id));
+      await flushChatOutboundStorage();
+      leaving = leaving.filter(({ id }) => !left.has(id));
+      const stored = getChatDraft(accountId, sessionId);
+      if (end) save();
+      else if (stored?.leaving) {
+        const others = stored.leaving.filter(({ id }) => !left.has(id));
+        saveChatDraft(accountId, sessionId, { ...stored, leaving: others });
+      }
+      await flushChatDraftStorage().catch(() => {});
+    },
+
+    /** Takes back messages that were not sent, in front of what has been typed since. */
+    async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
+      const failed = joinContents(messages.map(({ typed }) => typed));
+      const ids = messages.map(({ id }) => id);
+      returned = [...returned, ...ids];
+      leaving = leaving.filter(({ id }) => !ids.includes(id));
+      if (end) {
+        returning = joinContents([returning ?? NO_CONTENTS, failed]);
+        write(whole());
+        if (aside) bringBack();
+        else whenFree(bringBack);
+      } else write(mergeFailedSend(failed, readStored()));
+      await flushChatDraftStorage().catch(() => {});
+    },
+
+    /**
+     * Lends the composer to something else. The returned function brings the draft back, behind what
+     * stands in the composer if that is to stay.
+     */
+    lend(borrowed: ComposerContents): (keepsTyped?: boolean) => void {
       aside = contents();
       show(borrowed);
-      return () => {
-        const draft = aside;
-        aside = null;
-        if (draft) replace(draft);
+      return (keepsTyped) => {
+        if (keepsTyped && aside) aside = mergeFailedSend(contents(), aside);
+        whenFree(() => {
+          const draft = aside;
+          aside = null;
+          if (draft) replace(draft);
+          save();
+        });
       };
     },
 
     start(): void {
-      dropUnsentMessages();
+      settleStored();
       end = endAll(subscribeChatDrafts(followStored), uploads.subscribe(save));
       followStored();
     },

@@ -64,7 +64,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const send: SendToMachine = async (frame) => {
       if (frame !== request) return chat.send(frame);
       const isHeld = getChatOutboundMessages(accountId, sessionId).some(
-        ({ id }) => id === message.id,
+        ({ id, withdrawn }) => id === message.id && !withdrawn,
       );
       if (!isHeld) throw new Error('The message was taken back');
       enqueues += 1;

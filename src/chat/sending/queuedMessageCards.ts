@@ -12,9 +12,10 @@ import { contentsOfMessage } from './composerContents';
 export interface QueuedMessageCard extends ChatQueueEntry {
   /** What was typed, where `text` is its preview. */
   fullText: string;
-  /** False while the message is on its way to the queue. */
   canDelete?: boolean;
   canPromote?: boolean;
+  /** Deleted here, which the machine has not confirmed. */
+  isLeaving?: boolean;
 }
 
 type Content = Pick<ChatMessage, 'content' | 'attachments'>;
@@ -25,7 +26,8 @@ interface Sources {
   waitingHere: readonly Written[];
   queue: ChatQueueSnapshot | null;
   directIds: ReadonlySet<string>;
-  optimistic: Written | null;
+  /** Deleted here. */
+  withdrawnIds: ReadonlySet<string>;
 }
 
 function textsOf(message: Content) {
@@ -34,7 +36,7 @@ function textsOf(message: Content) {
 }
 
 export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
-  const { sessionId, waitingHere, queue, directIds, optimistic } = sources;
+  const { sessionId, waitingHere, queue, directIds, withdrawnIds } = sources;
   const cardOf = (message: Written): QueuedMessageCard => ({
     id: message.id,
     clientMessageId: message.id,
@@ -43,12 +45,14 @@ export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
     attachments: message.attachments,
     createdAt: new Date(message.ts).toISOString(),
   });
-  return mergePendingCards<QueuedMessageCard>(
+  const cards = mergePendingCards<QueuedMessageCard>(
     waitingHere.map(cardOf),
     getControllablePendingForPanel(queue, sessionId, directIds).map((entry) => ({
       ...entry,
       ...textsOf(queuedContent(entry)),
     })),
-    optimistic ? [{ ...cardOf(optimistic), canDelete: false, canPromote: false }] : [],
+  );
+  return cards.map((card) =>
+    withdrawnIds.has(card.clientMessageId || card.id) ? { ...card, isLeaving: true } : card,
   );
 }

@@ -46,23 +46,27 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect([outbound(), received()]).toEqual([[], ['Go']]);
   });
 
-  it('messages whose requests died with the app are sent by a press, each on its own', async () => {
+  it('a message whose request died with the app leaves after the next start, and first', async () => {
     const { control, phone, chat: before, received, restart, until } = await start();
-    let chat = before;
-    for (const text of ['older', 'newer']) {
-      control.next(ENQUEUE, { type: 'hang' });
-      void chat.say(text);
-      await phone.idle();
-      chat = await restart();
-    }
-    expect(chat.text()).toBe('');
-    const [, older, newer] = userRows(chat);
-    expect([older?.status, newer?.status]).toEqual(['uncertain', 'uncertain']);
+    control.next(ENQUEUE, { type: 'hang' });
+    void before.say('older');
+    await phone.idle();
+    const chat = await restart();
+    expect([chat.text(), userRows(chat).at(-1)?.status]).toEqual(['', 'uncertain']);
 
-    await chat.sender.handleResend(older?.id);
-    await until(() => received().length);
-    expect(received()).toEqual(['older']);
-    expect(texts(userRows(chat)).sort()).toEqual(['Hello, a', 'newer', 'older']);
+    void chat.say('newer');
+    await phone.pass(3000);
+    await until(() => received().length === 2);
+    expect(received()).toEqual(['older', 'newer']);
+  });
+
+  it('one whose request was lost twice is sent again, and none overtakes it', async () => {
+    const { control, phone, chat, received, until } = await start();
+    control.next(ENQUEUE, { type: 'hang' }, 2);
+    for (const text of ['one', 'two', 'three']) void chat.say(text);
+    await phone.pass(90_000);
+    await until(() => received().length === 3);
+    expect(received()).toEqual(['one', 'two', 'three']);
   });
 
   it('one in doubt joins the queue of a working agent; a press that cannot help says why', async () => {
@@ -233,18 +237,72 @@ describe('while the machine is offline', () => {
     await until(() => received().length === 3);
     expect(received()).toEqual(['one', 'two', 'three']);
   });
+});
 
-  it('one that is deleted as it is about to leave stays here', async () => {
-    const { control, phone, chat, received, until } = await start();
-    const release = phone.hold('sent', STATUS);
-    control.setMachineOnline(machineId, true);
-    await phone.pass(3000);
-    await chat.queue.handleDeleteQueued(chat.cards()[0]?.id ?? '');
-    release();
-    await phone.pass(3000);
+describe('a message that is deleted while its request is out', () => {
+  async function start() {
+    const world = await startChatWorld();
+    const chat = await world.open();
+    await world.keepAgentBusy(chat);
+    const remove = () => chat.queue.handleDeleteQueued(chat.cards()[0]?.id ?? '');
+    return { ...world, chat, remove };
+  }
+
+  it.each(['before it arrives', 'when its answer is lost', 'and the app dies'])(
+    'is dropped by its machine: %s',
+    async (when) => {
+      const { control, phone, chat, remove, received, restart, until } = await start();
+      const dies = when.endsWith('dies');
+      const release = when.startsWith('before') ? phone.hold('sent', ENQUEUE) : () => {};
+      if (when.startsWith('when')) control.next(ENQUEUE, { type: 'loseAnswer' });
+      if (dies)
+        phone.disturb = ({ kind, name }) =>
+          kind === 'received' || name === 'chat.queue.delete' ? 'drop' : 'pass';
+      void chat.say('delete everything');
+      await phone.idle();
+      expect(chat.cards()).toMatchObject([{ text: 'delete everything' }]);
+      void remove();
+      await phone.idle();
+      release();
+      phone.disturb = () => 'pass';
+      const now = dies ? await restart() : chat;
+      await phone.pass(60_000);
+      expect(now.cards()).toEqual([]);
+      control.stopAgent('a');
+      await until(() => !now.transcript.getState().isTyping);
+      expect([received(), texts(userRows(now))]).toEqual([['work'], ['Hello, a', 'work']]);
+    },
+  );
+
+  it('shows that it runs, where its agent was quicker', async () => {
+    const { control, phone, chat, remove, received, until } = await start();
+    control.next(ENQUEUE, { type: 'loseAnswer' });
+    void chat.say('go on');
+    await phone.idle();
+    control.stopAgent('a');
     await until(() => received().length === 2);
-    expect(received()).toEqual(['two', 'three']);
+    await remove();
+    await phone.pass(60_000);
+    expect([chat.cards(), texts(userRows(chat))]).toEqual([[], ['Hello, a', 'work', 'go on']]);
   });
+
+  it.each(['elsewhere too', 'and the answer is lost'])(
+    'is gone from the queue without a complaint: %s',
+    async (how) => {
+      const { control, phone, chat } = await start();
+      await chat.say('later');
+      await chat.say('much later');
+      await phone.idle();
+      if (how.startsWith('and')) control.next('chat.queue.delete', { type: 'loseAnswer' });
+      else phone.disturb = ({ kind }) => (kind === 'received' ? 500 : 'pass');
+      if (how.startsWith('elsewhere')) control.cancelQueued('a');
+      const done = chat.queue.handleDeleteQueued(chat.cards().at(-1)?.id ?? '');
+      await phone.pass(60_000);
+      await done;
+      expect(chat.cards()).toMatchObject([{ text: 'later' }]);
+      expect(chat.queue.getState().queueActionFailed).toBe(false);
+    },
+  );
 });
 
 describe('a refused message', () => {
@@ -324,7 +382,8 @@ it('leaves no earlier state of its text behind, when the app dies right after a 
     void chat.say(`${text}!`);
     await phone.idle();
     chat = await restart();
-    const isMessage = [...received(), ...texts(outbound())].includes(`${text}!`);
+    const queued = chat.cards().map((card) => card.text);
+    const isMessage = [...received(), ...queued, ...texts(outbound())].includes(`${text}!`);
     expect(chat.text() === '', `after ${steps} steps`).toBe(isMessage);
   }
 });
@@ -351,7 +410,7 @@ it('a card shows one line of what was typed, wherever it waits, and keeps the wh
     waitingHere: [here],
     queue: { ...identity, sessionId: 'a', busy: true, pending: [there], visiblePending: [there] },
     directIds: new Set(),
-    optimistic: null,
+    withdrawnIds: new Set(),
   });
   const card = { text: expect.stringMatching(/^First line and more .{1,65}$/), fullText: typed };
   expect(cards).toMatchObject([card, card]);

@@ -7,6 +7,7 @@ import {
   getChatOutboundSessionIds,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
+import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatSenderPorts, createChatSender } from './chatSender';
 import { createComposerDraft } from './composerDraft';
 
@@ -17,6 +18,7 @@ const noUploads = {
   getState: () => ({ uploadTasks: [], isUploading: false }),
   subscribe: () => nothing,
   replacePendingAttachments: nothing,
+  bringFiles: async () => [],
 };
 
 /**
@@ -35,9 +37,7 @@ function sendWaiting(accountId: string, ports: Ports): () => void {
 
   const isWaiting = (sessionId: string) =>
     sessionId !== useChatStore.getState().sessionId &&
-    getChatOutboundMessages(accountId, sessionId).some(
-      ({ deliveryState }) => deliveryState === 'local_pending',
-    );
+    getChatOutboundMessages(accountId, sessionId).some(isOwed);
 
   function look(): void {
     const waiting = new Set(getChatOutboundSessionIds(accountId).filter(isWaiting));
@@ -66,13 +66,14 @@ function startSender(address: { accountId: string; sessionId: string }, ports: P
     ...ports,
     context: { ...ports.context, ...unasked },
   });
-  const draft = createComposerDraft(address, noUploads);
+  const draft = createComposerDraft(address, noUploads, ports.newMessageId);
   // Once the machine has a message, nobody can tell that the draft holds it too.
-  draft.dropUnsentMessages();
+  draft.settleStored();
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => false,
     onDraftTaken: nothing,
     onSubmitted: nothing,
+    onRefused: nothing,
     onAcknowledged: nothing,
     onResent: nothing,
   });

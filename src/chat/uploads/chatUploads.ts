@@ -8,6 +8,7 @@ import { bytesToBase64 } from '@/model/text/base64';
 import { randomUUID } from '@/platform/crypto';
 import type { PickerFile } from '@/platform/pickers';
 import type * as previews from '@/sync/previews/attachmentPreviews';
+import { filesUnderWay } from './filesUnderWay';
 import {
   abortPersonalAttachmentUpload,
   type SendTransferRequest,
@@ -55,14 +56,22 @@ export function createChatUploads(ports: ChatUploadPorts) {
   const tasks = () => store.getState().uploadTasks;
   const setTasks = (uploadTasks: readonly ChatUploadTask[]) =>
     store.setState({ uploadTasks, isUploading: uploadTasks.some(isUnfinished) });
-  const change = (id: string, changes: Partial<ChatUploadTask>) =>
-    setTasks(tasks().map((task) => (task.id === id ? { ...task, ...changes } : task)));
+  /** What has become of each, also while it is out of the composer. */
+  const latest = new Map<string, ChatUploadTask>();
+  function change(id: string, changes: Partial<ChatUploadTask>): void {
+    const task = latest.get(id);
+    if (!task) return;
+    const changed = { ...task, ...changes };
+    latest.set(id, changed);
+    setTasks(tasks().map((shown) => (shown.id === id ? changed : shown)));
+  }
   const remove = (id: string) => setTasks(tasks().filter((task) => task.id !== id));
 
   let target: UploadTarget | undefined;
   let isClosed = false;
   /** By task id. One that is taken out of here has been aborted, and ends silently. */
   const running = new Map<string, Transfer | undefined>();
+  const ends = new Map<string, Promise<void>>();
 
   function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
     const { machineId, daemonInstallationId, workDir: rootPath = '' } = target ?? {};
@@ -102,12 +111,17 @@ export function createChatUploads(ports: ChatUploadPorts) {
     const meta = buildAttachmentMeta({ path, name, mimeType });
     const isAborted = () => !running.has(id);
     running.set(id, isOnline() ? newTransfer(transferId) : undefined);
-    setTasks([...tasks(), { ...meta, id, transferId, progress: 0 }]);
+    const task = { ...meta, id, transferId, progress: 0 };
+    latest.set(id, task);
+    setTasks([...tasks(), task]);
+    let hasEnded = () => {};
+    ends.set(id, new Promise((resolve) => (hasEnded = resolve)));
 
     try {
       const transfer = running.get(id) ?? (await whenKnown(transferId, isAborted));
       if (isAborted()) return undefined;
       if (!transfer) {
+        latest.delete(id);
         remove(id);
         return isClosed ? undefined : 'offline';
       }
@@ -136,13 +150,18 @@ export function createChatUploads(ports: ChatUploadPorts) {
       change(id, { ...uploaded, kind: shownAs, progress: 1 });
     } catch (error) {
       if (isAborted()) return undefined;
+      latest.delete(id);
       remove(id);
       ports.alert(`上传失败: ${errorMessage(error)}`);
     } finally {
       running.delete(id);
+      hasEnded();
     }
     return undefined;
   }
+
+  const asTheyAre = (given: readonly ChatUploadTask[]) =>
+    given.flatMap((task) => (ends.has(task.id) ? (latest.get(task.id) ?? []) : task));
 
   /** Settles when each has ended, one way or another. */
   async function settled(uploads: readonly ReturnType<typeof upload>[]): Promise<void> {
@@ -157,6 +176,14 @@ export function createChatUploads(ports: ChatUploadPorts) {
     if (target && !isClosed) await addFiles(await pick().catch(() => []));
   }
 
+  function cancelUpload(id: string): void {
+    const { transferId } = tasks().find((task) => task.id === id) ?? {};
+    const transfer = running.get(id) ?? (transferId && newTransfer(transferId));
+    if (transfer) abort(id, transfer);
+    running.delete(id);
+    remove(id);
+  }
+
   return {
     ...readable(store),
 
@@ -168,7 +195,9 @@ export function createChatUploads(ports: ChatUploadPorts) {
       return () => {
         // A picker may still be open, and what it gives later has nowhere to go.
         if (target === next) isClosed = true;
-        for (const [id, transfer] of running) if (transfer) abort(id, transfer);
+        // What a message has taken along goes on.
+        for (const [id, transfer] of running)
+          if (transfer && tasks().some((task) => task.id === id)) abort(id, transfer);
       };
     },
 
@@ -180,15 +209,22 @@ export function createChatUploads(ports: ChatUploadPorts) {
     handleAttachNativeMedia: () =>
       addPicked(async () => mediaSources(await ports.pickMedia(), Date.now())),
 
-    cancelUpload(id: string): void {
-      const { transferId } = tasks().find((task) => task.id === id) ?? {};
-      const transfer = running.get(id) ?? (transferId && newTransfer(transferId));
-      if (transfer) abort(id, transfer);
-      running.delete(id);
-      remove(id);
-    },
+    cancelUpload,
 
-    replacePendingAttachments: setTasks,
+    replacePendingAttachments: (next: readonly ChatUploadTask[]) => setTasks(asTheyAre(next)),
+    /**
+     * For a message that leaves the composer while its files go up. Gives them when each has ended,
+     * without those that have failed.
+     */
+    async bringFiles(messageId: string, files: readonly ChatUploadTask[]) {
+      const cancel = () => {
+        for (const { id } of files) if (running.has(id)) cancelUpload(id);
+      };
+      filesUnderWay.set(messageId, { attachments: [...files], cancel });
+      await Promise.all(files.map(({ id }) => ends.get(id)));
+      filesUnderWay.delete(messageId);
+      return asTheyAre(files).filter((task) => !isUnfinished(task));
+    },
     clearPendingAttachments: () => setTasks([]),
   };
 }

@@ -1,5 +1,6 @@
 import type { Attachment } from '@/model/message/attachment';
 import { trimPreviewText } from '@/model/message/messagePreview';
+import { isRecord } from '@/model/value/isRecord';
 import { draftCache } from '@/storage/documents/draftCache';
 import {
   parseList,
@@ -7,12 +8,24 @@ import {
   type StoredAttachment,
 } from '@/storage/documents/storedAttachment';
 
-/** What the user has typed into a session's composer and not sent. */
-export interface ChatDraft {
+/** What stands in a composer. */
+export interface ComposedDraft {
   text: string;
   attachments: StoredAttachment[];
-  /** Messages on their way out of the composer or back into it. Should the app die, it may hold them twice. */
-  moving?: string[];
+}
+
+/**
+ * What the user has typed into a session's composer and not sent. A text that moves between here and
+ * the outbound cache is for a moment in both or in neither document: the ids tell which, should the
+ * app die just then.
+ */
+export interface ChatDraft extends ComposedDraft {
+  /** The id of the message that it will be. */
+  becomes?: string;
+  /** Messages that have been entered, and may not be in the stored outbound cache yet. */
+  leaving?: (ComposedDraft & { id: string })[];
+  /** Messages that came back, and may still be in the stored outbound cache. */
+  returned?: string[];
 }
 
 function parseAttachment(value: unknown): StoredAttachment | null {
@@ -20,14 +33,31 @@ function parseAttachment(value: unknown): StoredAttachment | null {
   return attachment?.path && attachment.name && attachment.mimeType ? attachment : null;
 }
 
-const drafts = draftCache<ChatDraft>('vantorel:chatDrafts:v2', (fields) => {
-  const moving = parseList(fields.moving, (id) => (typeof id === 'string' ? id : null));
-  return {
-    text: typeof fields.text === 'string' ? fields.text : '',
-    attachments: parseList(fields.attachments, parseAttachment),
-    ...(moving.length > 0 && { moving }),
-  };
+const parseId = (id: unknown) => (typeof id === 'string' && id ? id : null);
+
+const parseComposed = ({ text, attachments }: Record<string, unknown>): ComposedDraft => ({
+  text: typeof text === 'string' ? text : '',
+  attachments: parseList(attachments, parseAttachment),
 });
+
+const drafts = draftCache<ChatDraft>(
+  'vantorel:chatDrafts:v2',
+  (fields) => {
+    const becomes = parseId(fields.becomes);
+    const returned = parseList(fields.returned, parseId);
+    const leaving = parseList(fields.leaving, (value) => {
+      const id = isRecord(value) && parseId(value.id);
+      return id ? { id, ...parseComposed(value) } : null;
+    });
+    return {
+      ...parseComposed(fields),
+      ...(becomes && { becomes }),
+      ...(leaving.length > 0 && { leaving }),
+      ...(returned.length > 0 && { returned }),
+    };
+  },
+  ({ text, attachments, leaving }) => !text && attachments.length === 0 && !leaving,
+);
 
 export const hydrateChatDraftStorage = drafts.hydrate;
 export const flushChatDraftStorage = drafts.flush;
@@ -41,7 +71,7 @@ export const clearAllChatDrafts = drafts.clear;
 export const saveChatDraft: (
   accountId: string,
   sessionId: string,
-  draft: { text: string; attachments: readonly Attachment[]; moving?: readonly string[] },
+  draft: Omit<ChatDraft, 'attachments'> & { attachments: readonly Attachment[] },
 ) => void = drafts.save;
 
 export const getChatDraftPreview = (accountId: string, sessionId: string): string =>

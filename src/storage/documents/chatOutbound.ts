@@ -42,7 +42,19 @@ export interface OutboundChatMessage {
   attachments?: StoredAttachment[];
   /** What its session was made from, if that had no conversation yet when the message was written. */
   origin?: SessionLaunchPayload;
+  /** A request for it has left, and was not turned away. */
+  mayHaveArrived?: true;
+  /** Deleted by the person, when the machine might have it already. */
+  withdrawn?: true;
+  /** Some of its files are still going up. They do not outlive the app. */
+  awaitsFiles?: true;
 }
+
+const MARKS = ['mayHaveArrived', 'withdrawn', 'awaitsFiles'] as const;
+type Marks = Pick<OutboundChatMessage, (typeof MARKS)[number]>;
+
+const marksOf = (entry: Marks): Marks =>
+  Object.fromEntries(MARKS.filter((mark) => entry[mark] === true).map((mark) => [mark, true]));
 
 type Delivery = Pick<
   OutboundChatMessage,
@@ -54,7 +66,8 @@ export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
 > &
-  Pick<OutboundChatMessage, 'origin'>;
+  Pick<OutboundChatMessage, 'origin'> &
+  Marks;
 
 /** For a message that its machine has, and whose replica never came. Any other exists only here. */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
@@ -91,6 +104,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
         : new Date(ts).toISOString(),
     ...(typeof queueMessageId === 'string' && { queueMessageId }),
     ...(origin && { origin }),
+    ...marksOf(entry),
     ...(Array.isArray(entry.attachments) && {
       attachments: parseList(entry.attachments, parseStoredAttachment),
     }),
@@ -178,6 +192,7 @@ export function saveChatOutboundMessage(
       queueMessageId,
       attachments,
       origin,
+      ...marksOf(message),
       clientMessageId: delivery('clientMessageId'),
       messageId: delivery('messageId'),
       deliveryState: delivery('deliveryState') ?? 'sending',

@@ -13,6 +13,7 @@ import { persistentMap } from '@/storage/documents/persistentMap';
 export function draftCache<Draft extends { text: string; attachments: readonly unknown[] }>(
   key: string,
   parseFields: (fields: Record<string, unknown>) => Draft,
+  isEmpty = ({ text, attachments }: Draft): boolean => !text && attachments.length === 0,
 ) {
   const parseDraft = (value: unknown) => (isRecord(value) ? parseFields(value) : null);
   const drafts = persistentMap<AccountDocument<Draft>>({
@@ -33,11 +34,11 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     /** A copy, which the caller may change. */
     get: (accountId: string, id: string): Draft | null => parseDraft(drafts.get()[accountId]?.[id]),
 
-    /** A draft without text and attachments is removed. */
+    /** An empty draft is removed. */
     save(accountId: string, id: string, draft: object): void {
       const next = parseDraft(draft);
       if (!accountId || !id || !next) return;
-      if (!next.text && next.attachments.length === 0) {
+      if (isEmpty(next)) {
         remove(accountId, id);
         return;
       }

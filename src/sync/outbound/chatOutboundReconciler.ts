@@ -27,8 +27,9 @@ const MESSAGES_PER_READ = 100;
 const keyOf = (sessionId: string, { id }: OutboundChatMessage) => `${sessionId}\0${id}`;
 
 /** One that waits here or is on its way is the sender's; one that has ended tells nothing new. */
-const isUnsettled = ({ id, deliveryState }: OutboundChatMessage) =>
+const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   deliveryState !== 'local_pending' &&
+  !withdrawn &&
   !attemptsUnderWay.has(id) &&
   !isTerminalDeliveryState(deliveryState);
 

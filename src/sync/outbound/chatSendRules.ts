@@ -18,10 +18,9 @@ export function shouldDisableChatVoiceInput(chat: {
   readOnlySession: boolean;
   machineOffline: boolean;
   relayState: RelayConnectionState;
-  isSending: boolean;
 }): boolean {
-  const { sessionId, readOnlySession, machineOffline, relayState, isSending } = chat;
-  return !sessionId || readOnlySession || machineOffline || relayState !== 'connected' || isSending;
+  const { sessionId, readOnlySession, machineOffline, relayState } = chat;
+  return !sessionId || readOnlySession || machineOffline || relayState !== 'connected';
 }
 
 export function shouldShowChatStopButton(chat: {

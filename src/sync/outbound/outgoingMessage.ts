@@ -10,7 +10,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  * A message of the person, from the press on "send" until the conversation's replica holds it.
  * Null stands for one that is not in the outbound cache: not yet, or no longer.
  *
- *                 submitted, machine out of reach
+ *                 submitted, and others go first
  *    null ───────────────────────────────────────────▶ local_pending ─┐ resent, unanswered:
  *     │ submitted                                        │   ▲────────┘ keeps waiting
  *     ▼          unanswered, "not found"                 │
@@ -26,6 +26,9 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
+ * One that is taken back while the machine may have it is only marked as `withdrawn`. It goes when
+ * the machine has dropped it or never had it; where its agent is at work on it, the mark goes.
+ *
  * Four writers move it: sending, queue control, the reconciler and the history. Their news overtakes
  * each other, so the truths have a rank: the replica before the machine's word before the phone's
  * own guess. Nothing that comes late brings a message back or makes it less certain than it was.
@@ -38,7 +41,9 @@ type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
 
 export type OutgoingMessageEvent =
   // Sending
-  | { type: 'submitted'; message: Written; reachable: boolean }
+  | { type: 'submitted'; message: Written; reachable: boolean; awaitsFiles?: boolean }
+  /** The last of its files is on the machine. */
+  | { type: 'completed'; content: string; attachments: ChatMessage['attachments'] }
   /** `message` is the conversation's copy: one that failed may have left the cache long ago. */
   | { type: 'resent'; message: Written }
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
@@ -52,6 +57,8 @@ export type OutgoingMessageEvent =
   | { type: 'reopened'; isUnderWay?: boolean }
   // Queue control
   | { type: 'edited'; content: string; attachments?: ChatMessage['attachments'] }
+  | { type: 'takenBack' }
+  /** The machine doesn't have it, or no longer. */
   | { type: 'withdrawn' }
   // Reconciler; `asked` is the message as it stood when the question left.
   | { type: 'statusAnswered'; asked: OutgoingMessage; status: DurableMessageStatus }
@@ -91,10 +98,29 @@ const ERROR_TEXT: Partial<Record<OutboundDeliveryState, string>> = {
 export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boolean =>
   state === 'sending' || state === 'local_pending' || state === 'unconfirmed';
 
+/** The machine may still have to be told of it, to take it or to drop it. */
+export const isOwed = (message: OutgoingMessage): boolean =>
+  isUnacknowledged(message) || !!message.withdrawn;
+
+/** The message and those behind it that have not left yet: where it can't go, they don't either. */
+export function unsentFrom<Message extends OutgoingMessage>(
+  held: Message[],
+  id: string,
+): Message[] {
+  const from = held.findIndex((message) => message.id === id);
+  return held.filter(
+    (message, at) =>
+      at === from ||
+      (from >= 0 && at > from && isUnacknowledged(message) && !message.mayHaveArrived),
+  );
+}
+
 /** Every id under which the replica may hold the message. */
 export const idsOfOutgoingMessage = (message: OutgoingMessage): string[] => [
   ...new Set([message.id, message.clientMessageId, message.messageId || message.id]),
 ];
+
+const GONE: OutgoingMessageStep = { message: null, effects: [{ type: 'hide' }] };
 
 /** `now` is in epoch milliseconds. */
 export function stepOutgoingMessage(
@@ -107,12 +133,15 @@ export function stepOutgoingMessage(
 
   if (event.type === 'submitted') {
     if (held) return unchanged;
-    return enter(event.reachable ? 'sending' : 'local_pending', fresh(event.message));
+    const message = fresh(event.message);
+    if (event.reachable) return enter('sending', message);
+    return enter('local_pending', event.awaitsFiles ? { ...message, awaitsFiles: true } : message);
   }
   if (event.type === 'resent') {
     const state = held?.deliveryState ?? 'failed';
     if (state === 'queued' || STATUS[state] === 'sent') return unchanged;
-    const message = { ...(held ?? fresh(event.message)), lastAttemptAt };
+    const sent = { lastAttemptAt, mayHaveArrived: true } as const;
+    const message = { ...(held ?? fresh(event.message)), ...sent };
     return enter(state === 'local_pending' ? state : 'sending', message);
   }
   if (!held) return unchanged;
@@ -120,19 +149,28 @@ export function stepOutgoingMessage(
   const state = held.deliveryState;
 
   switch (event.type) {
+    case 'completed': {
+      const { awaitsFiles: _, ...complete } = held;
+      return enter(state, { ...complete, content: event.content, attachments: event.attachments });
+    }
+
     case 'acknowledged':
       return acknowledge(held, event.ack, event.queueMessageId);
 
     case 'unanswered':
-      if (state === 'local_pending') return enter(state, { ...held, lastAttemptAt });
-      return state === 'sending' ? enter('unconfirmed', held) : unchanged;
+      if (!isOwed(held)) return unchanged;
+      return enter(state === 'sending' ? 'unconfirmed' : state, { ...held, lastAttemptAt });
 
-    case 'unreached':
+    case 'unreached': {
       if (!isUnacknowledged(held)) return unchanged;
-      return enter('local_pending', { ...held, lastAttemptAt });
+      if (held.withdrawn) return GONE;
+      const { mayHaveArrived: _, ...waiting } = held;
+      return enter('local_pending', { ...waiting, lastAttemptAt });
+    }
 
     case 'refused':
-      return isUnacknowledged(held) ? giveBack(held) : unchanged;
+      if (!isUnacknowledged(held)) return unchanged;
+      return held.withdrawn ? GONE : giveBack(held);
 
     case 'reopened': {
       if (state === 'failed' && !held.messageId) return giveBack(held);
@@ -147,8 +185,11 @@ export function stepOutgoingMessage(
       return enter(isUnacknowledged(held) ? 'queued' : state, edited);
     }
 
+    case 'takenBack':
+      return held.mayHaveArrived ? { message: { ...held, withdrawn: true }, effects: [] } : GONE;
+
     case 'withdrawn':
-      return { message: null, effects: [{ type: 'hide' }] };
+      return GONE;
 
     case 'statusAnswered': {
       const { asked, status } = event;
@@ -158,11 +199,13 @@ export function stepOutgoingMessage(
         state !== asked.deliveryState;
       if (isOvertaken) return unchanged;
       if (status.state !== 'not_found') return acknowledge(held, status);
+      if (held.withdrawn) return GONE;
       return held.messageId || state === 'local_pending' ? unchanged : enter('unconfirmed', held);
     }
 
     case 'replicated':
-      if (!idsOfOutgoingMessage(held).some((id) => event.ids.has(id))) return unchanged;
+      if (held.withdrawn || !idsOfOutgoingMessage(held).some((id) => event.ids.has(id)))
+        return unchanged;
       // Under an id of the machine's the replica's copy would stand beside ours, not replace it.
       return { message: null, effects: event.ids.has(held.id) ? [] : [{ type: 'hide' }] };
   }
@@ -192,7 +235,10 @@ function acknowledge(
 ): OutgoingMessageStep {
   if ((held.bodyRevision ?? 0) > bodyRevision) return { message: held, effects: [] };
   const acknowledged = { ...held, clientMessageId, messageId, bodyRevision, queueMessageId };
-  return enter(deliveryState, acknowledged);
+  if (!held.withdrawn || deliveryState === 'queued') return enter(deliveryState, acknowledged);
+  if (deliveryState === 'cancelled') return GONE;
+  const { withdrawn: _, ...running } = acknowledged;
+  return enter(deliveryState, running);
 }
 
 function enter(deliveryState: OutboundDeliveryState, from: OutgoingMessage): OutgoingMessageStep {

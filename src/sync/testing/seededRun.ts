@@ -59,6 +59,9 @@ const mishaps = scenario({
     },
     sleep: ({ phone }) => phone.setActivity('background'),
     wake: ({ phone }) => phone.setActivity('active'),
+    slowStore: ({ phone }, _, pick) => {
+      phone.writeMs = (pick % 3) * 300;
+    },
     network: ({ phone }, _, pick) => phone.setOnline(pick % 3 > 0),
   },
   always({ phone }, held) {
@@ -124,6 +127,7 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
 
       phone.disturb = () => 'pass';
       phone.killAfter(Number.POSITIVE_INFINITY);
+      phone.writeMs = 0;
       if (!phone.isAlive) await phone.launch();
       // Each report of the device starts a recovery, so there is none that the app doesn't need.
       if (!phone.isOnline) phone.setOnline(true);

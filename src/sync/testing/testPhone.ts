@@ -43,6 +43,8 @@ export class TestPhone {
   isOnline = true;
   /** Decides what becomes of each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
+  /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
+  writeMs = 0;
   /** Changes the text of each answer and frame that reaches the phone. */
   rewrite?: (passage: Passage, text: string) => string;
 
@@ -206,7 +208,11 @@ export class TestPhone {
     const { documents } = this;
     const keyValue = {
       getItem: (key: string) => process.step(() => documents.get(key) ?? null),
-      setItem: (key: string, value: string) => process.step(() => void documents.set(key, value)),
+      setItem: async (key: string, value: string) => {
+        // A store that is at work on something else.
+        if (this.writeMs > 0) await new Promise<void>((go) => this.clock.start(go, this.writeMs));
+        await process.step(() => void documents.set(key, value));
+      },
       removeItem: (key: string) => process.step(() => void documents.delete(key)),
       clear: () => process.step(() => documents.clear()),
     };

@@ -7,6 +7,7 @@ import { COMPOSER_MAX_LENGTH } from '@/chat/composer/composerText';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { QueuedEditBanner } from '@/chat/composer/QueuedEditBanner';
 import { useChatComposerState } from '@/chat/composer/useChatComposerState';
+import { useComposerField } from '@/chat/composer/useComposerField';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
@@ -44,7 +45,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const composer = useChatComposerState(chat);
   const dictated = useDictatedInput(voice, textInputRef);
   const isEditingQueued = useModelState(queue, (state) => state.editingQueueMessageId !== null);
-  const voiceReason = useVoiceReason(chat, isEditingQueued, composer.isSending);
+  const voiceReason = useVoiceReason(chat, isEditingQueued);
+  useComposerField(chat, textInputRef);
   usePaste(textInputRef, (files) => {
     if (chat.getState().machineOffline) showToast(t('machine_offline_error'));
     else void uploads.addFiles(files);
@@ -105,10 +107,10 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   );
 }
 
-function useVoiceReason(chat: Chat, isEditingQueued: boolean, isSending: boolean) {
+function useVoiceReason(chat: Chat, isEditingQueued: boolean) {
   const { machineOffline, relayState } = useModelState(chat);
   const feedback = useRelayConnectivityFeedbackStatus(useRelayConnectivitySnapshot());
-  return voiceDisabledReason({ isEditingQueued, isSending, machineOffline, relayState, feedback });
+  return voiceDisabledReason({ isEditingQueued, machineOffline, relayState, feedback });
 }
 
 /** The field's own events do not tell of a paste. */

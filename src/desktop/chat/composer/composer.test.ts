@@ -4,7 +4,6 @@ import { pastedFiles } from './pastedFiles';
 
 const connected = {
   isEditingQueued: false,
-  isSending: false,
   machineOffline: false,
   relayState: 'connected',
   feedback: 'hidden',
@@ -16,8 +15,7 @@ test.each([
   [{ ...lost, feedback: 'network_offline' }, 'relay_network_offline_draft'],
   [{ ...lost, feedback: 'hidden' }, 'relay_disconnected_retry'],
   [{ ...lost, machineOffline: true }, 'machine_offline_error'],
-  [{ isSending: true, machineOffline: true }, 'desktop_composer_sending'],
-  [{ isEditingQueued: true, isSending: true }, 'msg_editing_queued'],
+  [{ isEditingQueued: true, machineOffline: true }, 'msg_editing_queued'],
 ] as const)('with %j the microphone says %s', (obstacles, reason) => {
   expect(voiceDisabledReason({ ...connected, ...obstacles })).toBe(reason);
 });

@@ -4,7 +4,6 @@ import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity
 
 interface VoiceObstacles {
   isEditingQueued: boolean;
-  isSending: boolean;
   machineOffline: boolean;
   relayState: RelayConnectionState;
   feedback: RelayConnectivityFeedback;
@@ -13,7 +12,6 @@ interface VoiceObstacles {
 /** Why nothing can be dictated now; undefined where nothing speaks against it. */
 export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | undefined {
   if (chat.isEditingQueued) return 'msg_editing_queued';
-  if (chat.isSending) return 'desktop_composer_sending';
   if (chat.machineOffline) return 'machine_offline_error';
   if (chat.relayState === 'connected') return undefined;
   switch (chat.feedback) {
