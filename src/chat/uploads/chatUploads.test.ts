@@ -34,7 +34,8 @@ async function composer() {
     makeThumbnail: async (_machine, _image, uri) => (uri ? `${uri}#small` : null),
     keepThumbnail: vi.fn(),
   } satisfies ChatUploadPorts;
-  const uploads = createChatUploads(ports);
+  const keep = vi.fn();
+  const uploads = createChatUploads(ports, { isSignedIn: () => true, keep });
   const target = {
     machineId: HOME.machineId,
     daemonInstallationId: machine?.daemonInstallationId,
@@ -58,7 +59,7 @@ async function composer() {
       act();
     });
   };
-  return { ...ports, control, uploads, target, leave, tasks, steps, midway };
+  return { ...ports, keep, control, uploads, target, leave, tasks, steps, midway };
 }
 
 test.each([
@@ -155,6 +156,14 @@ test('an upload whose target changes stays unfinished, and goes when uploads are
 
   uploads.aimAt({ ...target, enabled: false });
   expect(tasks()).toEqual([]);
+});
+
+test('an upload goes on when its chat is left', async () => {
+  const { uploads, leave, keep, tasks, midway } = await composer();
+  midway(leave);
+  await uploads.addFiles([file('film.mp4', CHUNK + 1)]);
+  expect(tasks()).toMatchObject([{ name: 'film.mp4', progress: 1 }]);
+  expect(keep).toHaveBeenCalledExactlyOnceWith(tasks()[0]);
 });
 
 test('files that were picked while the machine dropped off are told about once', async () => {

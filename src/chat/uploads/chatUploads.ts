@@ -42,6 +42,13 @@ export interface ChatUploadPorts {
   keepThumbnail: typeof previews.cacheImageAttachmentPreview;
 }
 
+/** The chat that the files are for. */
+export interface UploadOwner {
+  isSignedIn(): boolean;
+  /** The file is there, and the chat was left meanwhile. */
+  keep(file: ChatUploadTask): void;
+}
+
 export interface ChatUploadsState {
   uploadTasks: readonly ChatUploadTask[];
   /** Some task is unfinished, if only because it was aborted. Nothing is sent meanwhile. */
@@ -51,7 +58,7 @@ export interface ChatUploadsState {
 export type ChatUploads = ReturnType<typeof createChatUploads>;
 
 /** The composer's attachments. A message names them by their paths, so each is uploaded at once. */
-export function createChatUploads(ports: ChatUploadPorts) {
+export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
   const tasks = () => store.getState().uploadTasks;
   const setTasks = (uploadTasks: readonly ChatUploadTask[]) =>
@@ -109,7 +116,7 @@ export function createChatUploads(ports: ChatUploadPorts) {
     const transferId = `attachment_${randomUUID()}`;
     const path = resolveUploadPath(target.workDir, name);
     const meta = buildAttachmentMeta({ path, name, mimeType });
-    const isAborted = () => !running.has(id);
+    const isAborted = () => !running.has(id) || !owner.isSignedIn();
     running.set(id, isOnline() ? newTransfer(transferId) : undefined);
     const task = { ...meta, id, transferId, progress: 0 };
     latest.set(id, task);
@@ -148,6 +155,8 @@ export function createChatUploads(ports: ChatUploadPorts) {
       ports.keepThumbnail(machineId, uploaded, thumbnail);
       const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
       change(id, { ...uploaded, kind: shownAs, progress: 1 });
+      const file = tasks().find((shown) => shown.id === id);
+      if (isClosed && file) owner.keep(file);
     } catch (error) {
       if (isAborted()) return undefined;
       latest.delete(id);
@@ -187,17 +196,21 @@ export function createChatUploads(ports: ChatUploadPorts) {
   return {
     ...readable(store),
 
-    /** Uploads go there until the returned function is called, which aborts the unfinished ones. */
+    /**
+     * Uploads go there from now on, and those for another place are aborted. After the returned
+     * function was called nothing is added, and what is under way goes on.
+     */
     aimAt(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) setTasks([]);
       target = next;
       isClosed = false;
+      for (const [id, transfer] of running) {
+        // What a message has taken along has to tell of its failure itself.
+        const isShown = !next.enabled || tasks().some((task) => task.id === id);
+        if (transfer && isShown && leadsElsewhere(transfer, next)) abort(id, transfer);
+      }
       return () => {
-        // A picker may still be open, and what it gives later has nowhere to go.
         if (target === next) isClosed = true;
-        // What a message has taken along goes on.
-        for (const [id, transfer] of running)
-          if (transfer && tasks().some((task) => task.id === id)) abort(id, transfer);
       };
     },
 
@@ -228,6 +241,13 @@ export function createChatUploads(ports: ChatUploadPorts) {
     clearPendingAttachments: () => setTasks([]),
   };
 }
+
+/** What is not known at the moment has not changed. */
+const leadsElsewhere = (transfer: Transfer, next: UploadTarget): boolean =>
+  !next.enabled ||
+  (!!next.machineId &&
+    (next.machineId !== transfer.machineId || next.workDir !== transfer.rootPath)) ||
+  (!!next.daemonInstallationId && next.daemonInstallationId !== transfer.daemonInstallationId);
 
 function newTaskId(kind: 'file' | 'folder'): string {
   const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0');
