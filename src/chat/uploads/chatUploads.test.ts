@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
 import { i18n } from '@/i18n/setup';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
@@ -164,6 +165,36 @@ test('an upload goes on when its chat is left', async () => {
   await uploads.addFiles([file('film.mp4', CHUNK + 1)]);
   expect(tasks()).toMatchObject([{ name: 'film.mp4', progress: 1 }]);
   expect(keep).toHaveBeenCalledExactlyOnceWith(tasks()[0]);
+});
+
+test('a file that goes up while its chat is left stands there on coming back', async () => {
+  const { phone, open, until } = await startChatWorld();
+  let finish = () => {};
+  const held = new Promise<void>((resolve) => (finish = resolve));
+  const unused = () => Promise.reject(new Error('Nothing is picked'));
+  const uploads: ChatUploadPorts = {
+    async send(machineId, { method, params }) {
+      if (method === 'fs.transfer.finish') await held;
+      return phone.app.accountRuntime.requestMachine(machineId, method, params);
+    },
+    ...{ isOnline: () => true, alert: vi.fn(), pickDocuments: unused, pickMedia: unused },
+    ...{ makeThumbnail: async () => null, keepThumbnail: vi.fn() },
+  };
+  const openAgain = async () => {
+    const chat = await open('a', { ports: { uploads } });
+    return { chat, tasks: () => chat.uploads.getState().uploadTasks };
+  };
+
+  const first = await openAgain();
+  void first.chat.uploads.addFiles([file('film.mp4', 'hello')]);
+  await until(() => first.tasks()[0]?.progress);
+  first.chat.close();
+  const second = await openAgain();
+  expect(second.tasks()).toMatchObject([{ name: 'film.mp4', progress: 0.99 }]);
+  second.chat.close();
+  finish();
+  await until(() => second.tasks()[0]?.progress === 1);
+  expect((await openAgain()).tasks()).toMatchObject([{ name: 'film.mp4', progress: 1 }]);
 });
 
 test('files that were picked while the machine dropped off are told about once', async () => {
