@@ -37,6 +37,6 @@ test('a field shows what was typed, whatever the file is made of', () => {
       expect(fieldText(withFieldText(original, edited))).toBe(edited);
       expect(withFieldText(original, fieldText(original))).toBe(original);
     }),
-    { numRuns: 1000 },
+    { numRuns: 3000 },
   );
 });

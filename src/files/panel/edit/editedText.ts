@@ -16,22 +16,32 @@ export const fieldText = (text: string): string =>
 /** The text with what was changed in its field. All else stays as it was, to the last line end. */
 export function withFieldText(text: string, edited: string): string {
   const shown = fieldText(text);
-  const shorter = Math.min(shown.length, edited.length);
-  let start = 0;
-  while (start < shorter && shown[start] === edited[start]) start += 1;
-  let rest = 0;
-  while (rest < shorter - start && shown.at(-1 - rest) === edited.at(-1 - rest)) rest += 1;
+  const start = sharedLength(shown, edited, (part, from, to) => part.slice(from, to));
+  const end = sharedLength(shown.slice(start), edited.slice(start), (part, from, to) =>
+    part.slice(part.length - to, part.length - from),
+  );
 
   const before = text.slice(0, placeOf(text, start));
-  const after = text.slice(placeOf(text, shown.length - rest));
-  const inserted = edited
-    .slice(start, edited.length - rest)
-    .replaceAll('\n', lineEndAfter(before) ?? lineEndAfter(text) ?? '\n');
+  const after = text.slice(placeOf(text, shown.length - end));
+  const lineEnd = lastLineEnd(before) || lastLineEnd(text) || '\n';
+  const inserted = edited.slice(start, edited.length - end).replaceAll('\n', lineEnd);
   const head = before + inserted;
   // Two line ends that come to meet must not look like one.
-  return head.endsWith('\r') && after.startsWith('\n')
-    ? `${head}\r${after.slice(1)}`
-    : head + after;
+  return head + (head.endsWith('\r') ? after.replace(/^\n+/, asReturns) : after);
+}
+
+const asReturns = (lineEnds: string) => '\r'.repeat(lineEnds.length);
+
+/** Halving the step: character by character, a long text would hold up the keys. */
+function sharedLength(a: string, b: string, cut: (of: string, from: number, to: number) => string) {
+  const shorter = Math.min(a.length, b.length);
+  let shared = 0;
+  for (let step = shorter; step > 0; ) {
+    const next = shared + step;
+    if (next <= shorter && cut(a, shared, next) === cut(b, shared, next)) shared = next;
+    else step = Math.floor(step / 2);
+  }
+  return shared;
 }
 
 /** Where in the text a place of its field lies. */
@@ -43,4 +53,7 @@ function placeOf(text: string, shownAt: number): number {
   return place;
 }
 
-const lineEndAfter = (text: string) => /(\r\n?|\n)[^\r\n]*$/.exec(text)?.[1];
+function lastLineEnd(text: string): string {
+  const at = Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r'));
+  return text.slice(text.startsWith('\r\n', at - 1) ? at - 1 : at, at + 1);
+}
