@@ -65,6 +65,11 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   await at(page, 'file-preview-draft').fill('# Ideas');
   await page.keyboard.press('Escape');
   await button(page, 'Continue editing').click();
+  // What was not saved is there again after the app was ended.
+  await page.reload();
+  await at(page, 'composer-model').waitFor();
+  await pressFileBrowser(page);
+  await expect.poll(() => at(page, 'file-preview-draft').inputValue()).toBe('# Ideas');
   await at(page, 'file-preview-save-markdown').click();
   await preview.getByRole('heading', { name: 'Ideas' }).waitFor();
 });

@@ -27,6 +27,7 @@ export class DirectTransfers {
   async start({ name, targetPath, totalSize, manifest }: DirectStart) {
     if (!targetPath) throw new MachineError('invalid_target_path');
     const path = inside(await this.files.locate(targetPath), name);
+    await this.files.requireFree(path);
     const parts = new Map<string, ArrivingFile>();
     for (const { relativePath, size } of manifest ?? [{ relativePath: '', size: totalSize }]) {
       const file = manifest ? inside(path, relativePath) : path;
@@ -51,6 +52,7 @@ export class DirectTransfers {
     if (files.some(({ bytes, size }) => bytes.length !== size)) {
       throw new MachineError('transfer_size_mismatch');
     }
+    await this.files.requireFree(path);
     for (const file of files) await this.files.write(file.path, file.bytes);
     this.open.delete(transferId);
     return { path };

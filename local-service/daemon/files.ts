@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import {
+  lstat,
   mkdir,
   open,
   readdir,
@@ -9,7 +10,7 @@ import {
   stat,
   writeFile,
 } from 'node:fs/promises';
-import { basename, dirname, join, resolve, sep } from 'node:path';
+import { basename, dirname, join, parse, resolve, sep } from 'node:path';
 import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import { MachineError } from '../errors';
 
@@ -26,6 +27,8 @@ function look(file: string): Pick<FsEntry, 'size' | 'modifiedAt'> {
     return { size: 0 };
   }
 }
+
+const lookAt = (path: string) => lstat(path).catch(() => null);
 
 /** The files of one folder, which is all that a client sees of this computer. */
 export class Files {
@@ -87,10 +90,33 @@ export class Files {
     return file;
   }
 
+  /** Where the name is taken, the file goes beside what is there, unless that is the same. */
+  async writeBeside(path: string, content: Uint8Array): Promise<string> {
+    const { dir, name, ext } = parse(path);
+    for (let count = 1; ; count += 1) {
+      const mark = count === 1 ? '' : `-${count}`;
+      const file = await this.locateNew(join(dir, name + mark + ext));
+      if (!(await lookAt(file))) return this.write(file, content);
+      if ((await readFile(file).catch(() => null))?.equals(content)) return file;
+    }
+  }
+
+  /** A link is renamed itself, and not what it leads to. */
   async rename(path: string, newName: string): Promise<void> {
     if (!newName || newName !== basename(newName)) throw new MachineError('invalid_name');
-    const from = await this.locate(path);
-    await rename(from, join(dirname(from), newName));
+    const folder = await this.locate(dirname(path));
+    const [from, to] = [join(folder, basename(path)), join(folder, newName)];
+    const entry = await lookAt(from);
+    if (!entry) throw new MachineError('no such file or directory');
+    // Where case makes no difference, a file stands under its own name in capitals too.
+    const taken = await lookAt(to);
+    if (taken && taken.ino !== entry.ino) throw new MachineError('file already exists');
+    await rename(from, to);
+  }
+
+  /** For a new file or folder that must take no other's place. */
+  async requireFree(path: string): Promise<void> {
+    if (await lookAt(path)) throw new MachineError('file already exists');
   }
 
   /** Makes the folder for a new file or directory and gives the path of the latter. */

@@ -16,7 +16,8 @@ import { createChatSessionActions, type SessionActionPorts } from './session/ses
 import { createChatScroll, type ReadingRules } from './transcript/chatScroll';
 import { createChatTranscript, type TranscriptPorts } from './transcript/chatTranscript';
 import { createToolDetails } from './transcript/toolDetails';
-import { type ChatUploadPorts, createChatUploads } from './uploads/chatUploads';
+import type { ChatUploadPorts } from './uploads/chatUploads';
+import { uploadsOfChat } from './uploads/uploadsOfChat';
 
 /** All that a chat needs of its surface. */
 export type ChatPorts = ChatSessionPorts &
@@ -47,7 +48,7 @@ export type Chat = ReturnType<typeof createChat>;
 export function createChat(address: ChatAddress, ports: ChatPorts, view: () => ChatView) {
   const { sessionId } = address;
   const session = createChatSession(address, ports);
-  const uploads = createChatUploads(ports.uploads);
+  const uploads = uploadsOfChat(address, ports.uploads, session.isSignedIn);
   const draft = createComposerDraft(address, uploads, ports.newMessageId, session.place);
   const history = createChatHistory(session, ports, (message) => {
     void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
@@ -119,6 +120,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     stop(): void {
       for (const model of [...running].reverse()) model.stop();
       endOthers();
+      uploads.leave();
     },
   };
 }

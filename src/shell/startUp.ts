@@ -6,6 +6,7 @@ import { validateStoredSession } from '@/service/sign-in/storedSession';
 import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
 import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
 import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
+import { hydrateFileDraftStorage } from '@/storage/documents/fileDrafts';
 import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
 import { hydrateRoomDraftStorage } from '@/storage/documents/roomDrafts';
 
@@ -30,6 +31,7 @@ export async function runStartUp(): Promise<void> {
     hydrateChatDraftStorage(),
     hydrateChatOutboundStorage(),
     hydrateRoomDraftStorage(),
+    hydrateFileDraftStorage(),
     hydrateProjectPrefs(),
     hydrateMobileRootTabPreference(),
   ]);

@@ -6,12 +6,15 @@ import { MachineError } from '../../errors';
 import type { Files } from '../files';
 import type { Methods } from '../method';
 
+/** A folder that has not changed gives the same zip. */
+const SAME_TIME = new Date(2000, 0);
+
 /** Files that the machine makes of other files. */
 export const exportMethods: Methods = {
   'fs.archive.zip': async ({ path }: { path: string }, { files }) => {
     const folder = await files.locate(path);
     const name = basename(folder);
-    const zip = zipSync({ [name]: await treeOf(folder) });
+    const zip = zipSync({ [name]: await treeOf(folder) }, { mtime: SAME_TIME });
     return made(files, `~/.archives/${name.replace(/\.zip$/i, '')}.zip`, zip);
   },
 
@@ -32,7 +35,7 @@ export const exportMethods: Methods = {
 };
 
 async function made(files: Files, path: string, bytes: Uint8Array) {
-  const outputPath = await files.write(path, bytes);
+  const outputPath = await files.writeBeside(path, bytes);
   const entry = { name: basename(outputPath), path: outputPath, isDir: false, size: bytes.length };
   return { outputPath, entry };
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Chat } from '@/chat/chat';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { fileDraftsOf } from '@/storage/documents/fileDrafts';
 import { useModelState } from '@/ui/useModel';
 import { ChatFileDrawerHost } from './ChatFileDrawerHost';
 
@@ -11,12 +12,14 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const workDir = useModelState(chat, (facts) => facts.workDir);
   const { filePreviewRefreshToken } = useModelState(chat.actions);
+  const { accountId, sessionId } = chat.session;
   return (
     <ChatFileDrawerHost
       isOpen={isAskedFor && isPresented}
       onClose={close}
       send={chat.session.send}
       workDir={workDir}
+      drafts={fileDraftsOf(accountId, sessionId)}
       refreshToken={filePreviewRefreshToken}
       onInsertRef={chat.actions.handleInsertRef}
       onSelectionAiAction={chat.actions.handleFileSelectionAiAction}

@@ -1,10 +1,12 @@
 import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { AttachmentCard, AttachmentStrip, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
+import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { CircularProgress } from './CircularProgress';
-import { type ChatUploadTask, isUnfinished, isVideoTask, thumbnailOf } from './uploadTask';
+import { type ChatUploadTask, isStuck, isUnfinished, isVideoTask, thumbnailOf } from './uploadTask';
 
 export interface UploadStripProps {
   uploadTasks: readonly ChatUploadTask[];
@@ -27,6 +29,7 @@ type CardProps = Omit<UploadStripProps, 'uploadTasks'> & { task: ChatUploadTask 
 
 function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   const styles = useStyles();
+  const { t } = useTranslation();
   const percent = Math.round(task.progress * 100);
   // Until it is finished its path is a guess, at which the machine holds nothing, or an older file.
   const preview = isUnfinished(task) ? undefined : onPreviewUpload;
@@ -37,7 +40,12 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
       onPress={preview && (() => preview(task))}
       onRemove={() => onCancelUpload(task.id)}
     >
-      {isUnfinished(task) && (
+      {isStuck(task) && (
+        <Text step="metadata" tone="error" numberOfLines={1}>
+          {t('upload_failed')}
+        </Text>
+      )}
+      {isUnfinished(task) && !isStuck(task) && (
         <View role="progressbar" aria-valuenow={percent} style={styles.track}>
           <View style={[styles.bar, { width: `${percent}%` }]} />
         </View>
@@ -50,6 +58,8 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
 const Visual = memo(DrawnVisual);
 
 function DrawnVisual({ task }: { task: ChatUploadTask }) {
+  // With its thumbnail, a picture that will not be sent would look like one that will.
+  if (isStuck(task)) return <AttachmentVisual icon={ICONS.failed} />;
   return (
     <AttachmentVisual
       uri={thumbnailOf(task)}
@@ -68,6 +78,7 @@ const ICONS = {
   video: { name: 'film-outline', tone: 'brand' },
   folder: { name: 'folder-outline', tone: 'secondary' },
   file: { name: 'document-outline', tone: 'secondary' },
+  failed: { name: 'alert-circle-outline', tone: 'error' },
 } as const;
 
 const useStyles = themedStyles((colors) => ({

@@ -2,6 +2,8 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
+import { i18n } from '@/i18n/setup';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 import { type ChatUploadPorts, createChatUploads } from './chatUploads';
@@ -26,14 +28,15 @@ async function composer() {
     send: vi.fn<ChatUploadPorts['send']>((machineId, { method, params }) =>
       phone.app.accountRuntime.requestMachine(machineId, method, params),
     ),
-    isOnline: vi.fn(() => true),
+    isOnline: vi.fn((): boolean | undefined => true),
     alert: vi.fn(),
     pickDocuments: vi.fn<ChatUploadPorts['pickDocuments']>(),
     pickMedia: vi.fn(),
     makeThumbnail: async (_machine, _image, uri) => (uri ? `${uri}#small` : null),
     keepThumbnail: vi.fn(),
   } satisfies ChatUploadPorts;
-  const uploads = createChatUploads(ports);
+  const keep = vi.fn();
+  const uploads = createChatUploads(ports, { isSignedIn: () => true, keep });
   const target = {
     machineId: HOME.machineId,
     daemonInstallationId: machine?.daemonInstallationId,
@@ -57,7 +60,7 @@ async function composer() {
       act();
     });
   };
-  return { ...ports, control, uploads, target, leave, tasks, steps, midway };
+  return { ...ports, keep, control, uploads, target, leave, tasks, steps, midway };
 }
 
 test.each([
@@ -84,6 +87,24 @@ test('a transfer goes on at the offset that the machine names', async () => {
   await uploads.addFiles([source]);
   const data = source.bytes.subarray(CHUNK).toString('base64');
   expect(send.mock.calls[1]?.[1].params).toMatchObject({ offset: CHUNK, data });
+});
+
+test.each([
+  ['chunk', ['start', 0, 'start', CHUNK, 'finish']],
+  ['finish', ['start', 0, CHUNK, 'finish', 'start']],
+])('a lost connection costs an upload no more than the %s under way', async (step, expected) => {
+  const { uploads, send, steps, tasks } = await composer();
+  const request = send.getMockImplementation() ?? vi.fn();
+  const isLost = vi.fn(() => false).mockReturnValueOnce(true);
+  send.mockImplementation(async (...sent) => {
+    const answer = await request(...sent);
+    if (sent[1].method.endsWith(step) && isLost()) throw new Error('Client disconnected');
+    return answer;
+  });
+  const source = file('film.mp4', CHUNK + 1);
+  await uploads.addFiles([source]);
+  expect(await steps()).toEqual(expected);
+  expect((await readFile(tasks()[0]?.path ?? '')).equals(source.bytes)).toBe(true);
 });
 
 test.each([
@@ -138,12 +159,80 @@ test('an upload whose target changes stays unfinished, and goes when uploads are
   expect(tasks()).toEqual([]);
 });
 
-test('nothing is added while the machine is offline, or by a picker that outlives the chat', async () => {
-  const { uploads, leave, isOnline, pickDocuments, send, alert } = await composer();
+test('an upload goes on when its chat is left', async () => {
+  const { uploads, leave, keep, tasks, midway } = await composer();
+  midway(leave);
+  await uploads.addFiles([file('film.mp4', CHUNK + 1)]);
+  expect(tasks()).toMatchObject([{ name: 'film.mp4', progress: 1 }]);
+  expect(keep).toHaveBeenCalledExactlyOnceWith(tasks()[0]);
+});
+
+test('a file that goes up while its chat is left stands there on coming back', async () => {
+  const { phone, open, until } = await startChatWorld();
+  let finish = () => {};
+  const held = new Promise<void>((resolve) => (finish = resolve));
+  const unused = () => Promise.reject(new Error('Nothing is picked'));
+  const uploads: ChatUploadPorts = {
+    async send(machineId, { method, params }) {
+      if (method === 'fs.transfer.finish') await held;
+      return phone.app.accountRuntime.requestMachine(machineId, method, params);
+    },
+    ...{ isOnline: () => true, alert: vi.fn(), pickDocuments: unused, pickMedia: unused },
+    ...{ makeThumbnail: async () => null, keepThumbnail: vi.fn() },
+  };
+  const openAgain = async () => {
+    const chat = await open('a', { ports: { uploads } });
+    return { chat, tasks: () => chat.uploads.getState().uploadTasks };
+  };
+
+  const first = await openAgain();
+  void first.chat.uploads.addFiles([file('film.mp4', 'hello')]);
+  await until(() => first.tasks()[0]?.progress);
+  first.chat.close();
+  const second = await openAgain();
+  expect(second.tasks()).toMatchObject([{ name: 'film.mp4', progress: 0.99 }]);
+  second.chat.close();
+  finish();
+  await until(() => second.tasks()[0]?.progress === 1);
+  expect((await openAgain()).tasks()).toMatchObject([{ name: 'film.mp4', progress: 1 }]);
+});
+
+test('files that were picked while the machine dropped off are told about once', async () => {
+  const { uploads, isOnline, pickDocuments, tasks, send, alert } = await composer();
+  pickDocuments.mockImplementation(async () => {
+    isOnline.mockReturnValue(false);
+    return ['a.txt', 'b.txt'].map((name) => ({ uri: 'data:,hello', name }));
+  });
+  await uploads.handleAttachNativeFile();
+  expect(alert).toHaveBeenCalledExactlyOnceWith(i18n.t('machine_offline_error'));
+  expect([tasks(), send.mock.calls]).toEqual([[], []]);
+});
+
+test.each([
+  ['is there', true, 1],
+  ['is not there', false, 0],
+])(
+  'right after a start a file waits until it is known that its machine %s',
+  async (_, is, kept) => {
+    const { uploads, isOnline, target, leave, tasks, alert } = await composer();
+    leave();
+    const stop = uploads.aimAt({ ...target, daemonInstallationId: undefined });
+    isOnline.mockReturnValue(undefined);
+    const added = uploads.addFiles([file('notes.txt', 'hello')]);
+    expect(tasks()).toMatchObject([{ name: 'notes.txt', progress: 0 }]);
+    stop();
+    uploads.aimAt(target);
+    isOnline.mockReturnValue(is);
+    await added;
+    expect(tasks().filter(({ progress }) => progress === 1)).toHaveLength(kept);
+    expect([tasks().length, alert.mock.calls.length]).toEqual([kept, 1 - kept]);
+  },
+);
+
+test('what a picker gives after the chat was closed has nowhere to go', async () => {
+  const { uploads, leave, pickDocuments, send, alert } = await composer();
   const changed = vi.fn();
   uploads.subscribe(changed);
-  isOnline.mockReturnValueOnce(false);
-  await uploads.addFiles([file('notes.txt', 'hello')]);
   pickDocuments.mockImplementation(async () => {
     leave();
     return [{ uri: 'data:,hello', name: 'notes.txt' }];

@@ -1,4 +1,6 @@
 import { createStore } from 'zustand/vanilla';
+import { i18n } from '@/i18n/setup';
+import { delay } from '@/model/async/delay';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
@@ -17,6 +19,9 @@ import { documentSource, mediaSources, readSource } from './uploadSources';
 import { type ChatUploadSource, type ChatUploadTask, isUnfinished } from './uploadTask';
 
 const RESPONSE_TIMEOUT_MS = 600_000;
+/** How long a picked file waits for its machine to be known, as right after a start. */
+const LONGEST_START_MS = 15_000;
+const LOOK_MS = 100;
 
 /** Where uploads go. */
 export interface UploadTarget {
@@ -28,12 +33,20 @@ export interface UploadTarget {
 
 export interface ChatUploadPorts {
   send: SendTransferRequest;
-  isOnline(machineId: string): boolean;
+  /** Undefined until the service has told. */
+  isOnline(machineId: string): boolean | undefined;
   alert(text: string): void;
   pickDocuments(): Promise<PickerFile[]>;
   pickMedia(): Promise<PickerFile[]>;
   makeThumbnail: typeof previews.cacheLocalImageAttachmentPreview;
   keepThumbnail: typeof previews.cacheImageAttachmentPreview;
+}
+
+/** The chat that the files are for. */
+export interface UploadOwner {
+  isSignedIn(): boolean;
+  /** The file is there, and the chat was left meanwhile. */
+  keep(file: ChatUploadTask): void;
 }
 
 export interface ChatUploadsState {
@@ -45,7 +58,7 @@ export interface ChatUploadsState {
 export type ChatUploads = ReturnType<typeof createChatUploads>;
 
 /** The composer's attachments. A message names them by their paths, so each is uploaded at once. */
-export function createChatUploads(ports: ChatUploadPorts) {
+export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
   const tasks = () => store.getState().uploadTasks;
   const setTasks = (uploadTasks: readonly ChatUploadTask[]) =>
@@ -62,8 +75,9 @@ export function createChatUploads(ports: ChatUploadPorts) {
   const remove = (id: string) => setTasks(tasks().filter((task) => task.id !== id));
 
   let target: UploadTarget | undefined;
-  /** By task id. A transfer that is taken out of here has been aborted, and ends silently. */
-  const running = new Map<string, Transfer>();
+  let isClosed = false;
+  /** By task id. One that is taken out of here has been aborted, and ends silently. */
+  const running = new Map<string, Transfer | undefined>();
   const ends = new Map<string, Promise<void>>();
 
   function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
@@ -71,6 +85,18 @@ export function createChatUploads(ports: ChatUploadPorts) {
     if (!machineId || !daemonInstallationId) return undefined;
     const timeoutMs = RESPONSE_TIMEOUT_MS;
     return { send: ports.send, machineId, daemonInstallationId, rootPath, transferId, timeoutMs };
+  }
+
+  const isOnline = () => (target?.machineId ? ports.isOnline(target.machineId) : undefined);
+
+  /** Right after a start, a machine may be there and not be known yet. */
+  async function whenKnown(transferId: string, isAborted: () => boolean) {
+    for (let waited = 0; waited < LONGEST_START_MS && !isAborted(); waited += LOOK_MS) {
+      const transfer = isOnline() ? newTransfer(transferId) : undefined;
+      if (transfer || isOnline() === false) return transfer;
+      await delay(LOOK_MS);
+    }
+    return undefined;
   }
 
   function abort(id: string, transfer: Transfer): void {
@@ -83,14 +109,15 @@ export function createChatUploads(ports: ChatUploadPorts) {
     { name, mimeType }: Pick<ChatUploadSource, 'name' | 'mimeType'>,
     kind: 'file' | 'folder',
     sources: readonly ChatUploadSource[],
-  ): Promise<void> {
-    const transfer = newTransfer();
-    if (!transfer || !target?.enabled || !ports.isOnline(transfer.machineId)) return;
-    const { machineId, transferId, rootPath } = transfer;
+  ): Promise<'offline' | undefined> {
+    if (!target?.enabled || isClosed) return undefined;
+    if (isOnline() === false) return 'offline';
     const id = newTaskId(kind);
-    const meta = buildAttachmentMeta({ path: resolveUploadPath(rootPath, name), name, mimeType });
-    const isAborted = () => !running.has(id);
-    running.set(id, transfer);
+    const transferId = `attachment_${randomUUID()}`;
+    const path = resolveUploadPath(target.workDir, name);
+    const meta = buildAttachmentMeta({ path, name, mimeType });
+    const isAborted = () => !running.has(id) || !owner.isSignedIn();
+    running.set(id, isOnline() ? newTransfer(transferId) : undefined);
     const task = { ...meta, id, transferId, progress: 0 };
     latest.set(id, task);
     setTasks([...tasks(), task]);
@@ -98,6 +125,15 @@ export function createChatUploads(ports: ChatUploadPorts) {
     ends.set(id, new Promise((resolve) => (hasEnded = resolve)));
 
     try {
+      const transfer = running.get(id) ?? (await whenKnown(transferId, isAborted));
+      if (isAborted()) return undefined;
+      if (!transfer) {
+        latest.delete(id);
+        remove(id);
+        return isClosed ? undefined : 'offline';
+      }
+      running.set(id, transfer);
+      const { machineId } = transfer;
       const isImage = meta.kind === 'image';
       const [thumbnail, files] = await Promise.all([
         isImage ? ports.makeThumbnail(machineId, meta, sources[0]?.uri, transferId) : null,
@@ -105,7 +141,7 @@ export function createChatUploads(ports: ChatUploadPorts) {
           sources.map(async (source) => ({ ...source, bytes: await readSource(source) })),
         ),
       ]);
-      if (isAborted()) return;
+      if (isAborted()) return undefined;
       if (isImage && files[0]) {
         change(id, { previewData: thumbnail ?? bytesToBase64(files[0].bytes) });
       }
@@ -115,12 +151,14 @@ export function createChatUploads(ports: ChatUploadPorts) {
         ...transfer,
         ...content,
       });
-      if (isAborted()) return;
+      if (isAborted()) return undefined;
       ports.keepThumbnail(machineId, uploaded, thumbnail);
       const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
       change(id, { ...uploaded, kind: shownAs, progress: 1 });
+      const file = tasks().find((shown) => shown.id === id);
+      if (isClosed && file) owner.keep(file);
     } catch (error) {
-      if (isAborted()) return;
+      if (isAborted()) return undefined;
       latest.delete(id);
       remove(id);
       ports.alert(`上传失败: ${errorMessage(error)}`);
@@ -128,47 +166,57 @@ export function createChatUploads(ports: ChatUploadPorts) {
       running.delete(id);
       hasEnded();
     }
+    return undefined;
   }
 
   const asTheyAre = (given: readonly ChatUploadTask[]) =>
     given.flatMap((task) => (ends.has(task.id) ? (latest.get(task.id) ?? []) : task));
 
   /** Settles when each has ended, one way or another. */
-  async function addFiles(sources: readonly ChatUploadSource[]): Promise<void> {
-    await Promise.all(sources.map((source) => upload(source, 'file', [source])));
+  async function settled(uploads: readonly ReturnType<typeof upload>[]): Promise<void> {
+    const ends = await Promise.all(uploads);
+    if (ends.includes('offline')) ports.alert(i18n.t('machine_offline_error'));
   }
 
+  const addFiles = (sources: readonly ChatUploadSource[]) =>
+    settled(sources.map((source) => upload(source, 'file', [source])));
+
   async function addPicked(pick: () => Promise<ChatUploadSource[]>): Promise<void> {
-    if (target?.machineId) await addFiles(await pick().catch(() => []));
+    if (target && !isClosed) await addFiles(await pick().catch(() => []));
   }
 
   function cancelUpload(id: string): void {
     const { transferId } = tasks().find((task) => task.id === id) ?? {};
     const transfer = running.get(id) ?? (transferId && newTransfer(transferId));
     if (transfer) abort(id, transfer);
+    running.delete(id);
     remove(id);
   }
 
   return {
     ...readable(store),
 
-    /** Uploads go there until the returned function is called, which aborts the unfinished ones. */
+    /**
+     * Uploads go there from now on, and those for another place are aborted. After the returned
+     * function was called nothing is added, and what is under way goes on.
+     */
     aimAt(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) setTasks([]);
-      const aimed = { ...next };
-      target = aimed;
+      target = next;
+      isClosed = false;
+      for (const [id, transfer] of running) {
+        // What a message has taken along has to tell of its failure itself.
+        const isShown = !next.enabled || tasks().some((task) => task.id === id);
+        if (transfer && isShown && leadsElsewhere(transfer, next)) abort(id, transfer);
+      }
       return () => {
-        // A picker may still be open, and what it gives later has nowhere to go.
-        aimed.machineId = null;
-        // What a message has taken along goes on.
-        for (const [id, transfer] of running)
-          if (tasks().some((task) => task.id === id)) abort(id, transfer);
+        if (target === next) isClosed = true;
       };
     },
 
     addFiles,
     addFolder: (name: string, files: readonly ChatUploadSource[]) =>
-      upload({ name, mimeType: 'inode/directory' }, 'folder', files),
+      settled([upload({ name, mimeType: 'inode/directory' }, 'folder', files)]),
     handleAttachNativeFile: () =>
       addPicked(async () => (await ports.pickDocuments()).map(documentSource)),
     handleAttachNativeMedia: () =>
@@ -193,6 +241,13 @@ export function createChatUploads(ports: ChatUploadPorts) {
     clearPendingAttachments: () => setTasks([]),
   };
 }
+
+/** What is not known at the moment has not changed. */
+const leadsElsewhere = (transfer: Transfer, next: UploadTarget): boolean =>
+  !next.enabled ||
+  (!!next.machineId &&
+    (next.machineId !== transfer.machineId || next.workDir !== transfer.rootPath)) ||
+  (!!next.daemonInstallationId && next.daemonInstallationId !== transfer.daemonInstallationId);
 
 function newTaskId(kind: 'file' | 'folder'): string {
   const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0');

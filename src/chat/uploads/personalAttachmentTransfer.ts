@@ -1,3 +1,4 @@
+import { delay } from '@/model/async/delay';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { count, flag, needed, oneOf, record, text } from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
@@ -8,6 +9,10 @@ import { isRecord } from '@/model/value/isRecord';
 import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
+
+/** Each waits for the connection first. */
+const MOST_REPEATS = 4;
+const REPEAT_PAUSE_MS = 1000;
 
 /** The key of a single file's offset; those of a folder's files are their relative paths. */
 const SINGLE_FILE = '__file__';
@@ -66,10 +71,49 @@ const readUploaded = record<UploadedAttachment>({
   reused: needed(flag),
 });
 
-/** Sends what the machine lacks of a file or a folder, one chunk at a time. */
+/**
+ * Sends what the machine lacks of a file or a folder, one chunk at a time. After a lost connection it
+ * goes on where the machine stands, as long as that leads further.
+ */
 export async function uploadPersonalAttachment(upload: Upload): Promise<UploadedAttachment> {
+  const content = await describeContent(upload);
+  let isUnderWay = false;
+  let furthest = 0;
+  let stuck = 0;
+  const attempt: Upload = {
+    ...upload,
+    async send(...request) {
+      const answer = await upload.send(...request).catch((cause) => {
+        throw new Unanswered('', { cause });
+      });
+      isUnderWay = true;
+      return answer;
+    },
+    onProgress(fraction) {
+      if (fraction <= furthest) return;
+      furthest = fraction;
+      stuck = 0;
+      upload.onProgress?.(fraction);
+    },
+  };
+  for (;;) {
+    try {
+      return await sendContent(attempt, content);
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error;
+      if (!isUnderWay || stuck === MOST_REPEATS) throw error.cause;
+      stuck += 1;
+      await delay(REPEAT_PAUSE_MS);
+    }
+  }
+}
+
+/** No answer has come, whatever became of the request. */
+class Unanswered extends Error {}
+
+async function sendContent(upload: Upload, described: Content): Promise<UploadedAttachment> {
   const { transferId, name, mimeType, kind, files } = upload;
-  const { manifest, totalSize, sha256 } = await describeContent(upload);
+  const { manifest, totalSize, sha256 } = described;
   const content = { transferId, byteSize: totalSize, sha256 };
   const askUnlessAborted = (step: Step, params?: object) => {
     if (upload.isAborted?.()) throw new Error('attachment_transfer_aborted');
@@ -113,6 +157,8 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
 export async function abortPersonalAttachmentUpload(transfer: Transfer): Promise<void> {
   if ((await ask(transfer, 'abort')).aborted !== true) throw invalidAnswer('abort');
 }
+
+type Content = Awaited<ReturnType<typeof describeContent>>;
 
 /** A file is known by the digest of its bytes, a folder by that of its manifest. */
 async function describeContent({ kind, files }: Upload) {

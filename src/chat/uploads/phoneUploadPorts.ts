@@ -14,8 +14,11 @@ export const phoneUploadPorts: ChatUploadPorts = {
       connectTimeoutMs: 15_000,
       responseTimeoutMs,
     }),
-  isOnline: (machineId) =>
-    useMachinesStore.getState().machines.some(({ id, online }) => id === machineId && online),
+  isOnline(machineId) {
+    const { machines, remoteResolved } = useMachinesStore.getState();
+    const isOnline = machines.some(({ id, online }) => id === machineId && online);
+    return isOnline || remoteResolved ? isOnline : undefined;
+  },
   alert,
   pickDocuments,
   pickMedia: () => pickMedia({ quality: 0.85 }),

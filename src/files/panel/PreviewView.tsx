@@ -7,6 +7,7 @@ import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
+import { fieldText } from './edit/editedText';
 import type { PanelViewProps } from './FolderView';
 import { type FilePreviewActionId, getFilePreviewActionIds } from './headerActions';
 import { PanelAction, type PanelActionProps } from './PanelAction';
@@ -15,19 +16,23 @@ import { PanelHeader } from './PanelHeader';
 export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewProps) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { preview, transfers } = panel;
-  const { file, content, data, loading, error, draft, saving } = useModelState(preview);
+  const { preview, transfers, editor } = panel;
+  const { file, content, data, loading, error } = useModelState(preview);
+  const { text, busy } = useModelState(editor);
   const isReferenced = useModelState(panel, ({ referenced }) => referenced === file?.path);
   if (!file) return null;
 
-  const isEditing = draft !== null;
-  const isMarkdown = getPreviewFileType(file.name) === 'markdown' && content !== null;
+  const isEditing = text !== null;
+  const isSaving = busy === 'saving';
+  const isMarkdown =
+    getPreviewFileType(file.name) === 'markdown' && (isEditing || content !== null);
   const actions: Record<FilePreviewActionId, PanelActionProps> = {
     edit: {
       icon: isEditing ? 'eye-outline' : 'create-outline',
       label: t(isEditing ? 'preview_mode' : 'edit_markdown'),
       active: isEditing,
-      disabled: saving,
+      busy: busy === 'reading',
+      disabled: busy !== null,
       onPress: panel.toggleEditing,
     },
     'insert-ref': {
@@ -41,7 +46,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
       icon: 'refresh',
       label: t('refresh'),
       busy: loading,
-      disabled: isEditing || saving,
+      disabled: isEditing || busy !== null,
       onPress: preview.refresh,
     },
     download: {
@@ -75,23 +80,23 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
               pill
               tone="plain"
               label={t('cancel')}
-              disabled={saving}
+              disabled={isSaving}
               onPress={panel.toggleEditing}
             />
             <Button
               pill
               label={t('save')}
-              busy={saving}
+              busy={isSaving}
               busyLabel={t('saving')}
-              onPress={preview.saveDraft}
+              onPress={editor.save}
               testID="file-preview-save-markdown"
             />
           </View>
           <TextInput
             multiline
-            value={draft}
-            onChangeText={preview.setEditDraft}
-            readOnly={saving}
+            value={fieldText(text)}
+            onChangeText={editor.change}
+            readOnly={isSaving}
             accessibilityLabel={t('markdown_editing')}
             style={styles.text}
             testID="file-preview-draft"

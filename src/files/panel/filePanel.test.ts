@@ -1,77 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { machineWithFiles } from '@/files/testing/machineWithFiles';
-import type { MachineSend } from '@/files/transfer/machineSend';
-import { i18n } from '@/i18n/setup';
-import type { Dialogs } from '@/platform/dialogs/types';
-import { createFilePanel, type FilePanelInputs } from './filePanelModel';
+import { panelWith } from '@/files/testing/panelWith';
 
 afterEach(() => void vi.useRealTimers());
-
-async function panelWith(
-  files: Parameters<typeof machineWithFiles>[0],
-  given: Partial<FilePanelInputs> = {},
-) {
-  const machine = await machineWithFiles(files);
-  const holds: Promise<void>[] = [];
-  const send: MachineSend = async (frame) => {
-    const hold = holds.shift();
-    const answer = await machine.send(frame);
-    await hold;
-    return answer;
-  };
-  const inputs = { send, workDir: '', onInsertRef: vi.fn(), ...given };
-  /** The buttons that the person presses, one for each alert. */
-  const choices: string[] = [];
-  const alert: Dialogs['alert'] = (_title, _message, buttons) => {
-    const choice = choices.shift();
-    buttons?.find(({ text }) => text === choice)?.onPress?.();
-  };
-  const saved = new Map<string, Buffer>();
-  const save = vi.fn(async (name: string, bytes: Uint8Array): Promise<'downloads' | 'share'> => {
-    saved.set(name, Buffer.from(bytes));
-    return 'downloads';
-  });
-  const prompt = vi.fn(async (): Promise<string | null> => null);
-  const confirm = vi.fn(async () => false);
-  const device = { t: i18n.getFixedT('en'), alert, confirm, prompt, save };
-  const panel = createFilePanel(() => inputs, device);
-  await panel.showWorkDir();
-  machine.control.clearRequests();
-
-  const rows = () => panel.list.getState().rows;
-  function entry(name: string) {
-    const row = rows().find((row) => row.entry.name === name);
-    if (!row) throw new Error(`${name} is not listed`);
-    return row.entry;
-  }
-  return {
-    ...machine,
-    panel,
-    inputs,
-    choices,
-    prompt,
-    confirm,
-    save,
-    saved,
-    entry,
-    home: panel.list.getState().path,
-    names: () => rows().map(({ entry, depth }) => ' '.repeat(depth) + entry.name),
-    press: (name: string) => panel.press(entry(name)),
-    shown: panel.preview.getState,
-    notice: () => panel.getState().notice?.message,
-    asked: (name = 'fs.*') => machine.control.requests(name).map((request) => request.name),
-    /** Keeps the next answer back until the result is called. */
-    holdNextAnswer() {
-      let release = () => {};
-      holds.push(new Promise((resolve) => (release = resolve)));
-      return release;
-    },
-  };
-}
 
 describe('the list', () => {
   test('shows the home folder by its full path, and dot names on request', async () => {
@@ -137,21 +71,59 @@ describe('the list', () => {
   });
 
   test('renames a file, and forgets what the old name held', async () => {
-    const { panel, prompt, entry, press, names, asked, shown } = await panelWith({ 'a.ts': 'A' });
+    const files = { 'a.ts': 'A', ' b': '' };
+    const { panel, prompt, entry, press, names, asked, shown } = await panelWith(files);
     const old = entry('a.ts');
-    for (const answer of [null, ' ', 'a.ts ']) {
+    for (const answer of [null, ' ', 'a.ts ', 'a.ts']) {
       prompt.mockResolvedValueOnce(answer);
       await panel.rename(old);
     }
+    prompt.mockResolvedValueOnce(' b');
+    await panel.rename(entry(' b'));
     expect(asked()).toEqual([]);
 
     await press('a.ts');
     panel.preview.close();
     prompt.mockResolvedValueOnce('b.ts ');
     await panel.rename(old);
-    expect(names()).toEqual(['b.ts']);
+    expect(names()).toEqual([' b', 'b.ts']);
     await panel.press(old);
     expect(shown().error).toBe('no such file or directory');
+  });
+
+  test.each([
+    ['.env', 'nothing'],
+    ['docs', 'nothing'],
+    ['b.ts', 'fs.ls'],
+    ['readme.md', 'nothing'],
+  ])('renames nothing to %s while that is taken', async (newName, stale) => {
+    const files = { 'a.ts': 'A', '.env': 'E', 'docs/b': '', 'README.md': 'R' };
+    const { panel, inputs, control, send, prompt, entry, home, notice } = await panelWith(files);
+    await writeFile(join(home, 'b.ts'), 'new');
+    // The machine itself refuses too, should the file have come after the look.
+    control.next(stale, { type: 'alter', answer: { entries: [] } });
+    // A computer that takes names which differ in case for one.
+    inputs.send = ({ params, ...frame }) => {
+      const path = String(params?.path).replace('readme', 'README');
+      return send({ ...frame, params: { ...params, path } });
+    };
+    prompt.mockResolvedValueOnce(newName);
+    await panel.rename(entry('a.ts'));
+    expect(notice()).toMatch('already exists');
+    expect(await readdir(home)).toEqual(['.env', 'README.md', 'a.ts', 'b.ts', 'docs']);
+    expect(await readFile(join(home, 'b.ts'), 'utf8')).toBe('new');
+  });
+
+  test('a new name is told as taken over also when its answer was lost', async () => {
+    const { panel, control, phone, prompt, entry, names, notice } = await panelWith({ 'a.ts': '' });
+    control.next('fs.rename', { type: 'loseAnswer' });
+    prompt.mockResolvedValueOnce('A.ts');
+    const renaming = panel.rename(entry('a.ts'));
+    await vi.waitFor(() => expect(control.requests('fs.rename')).toHaveLength(1));
+    await phone.idle();
+    await phone.clock.advance(31_000);
+    await renaming;
+    expect([names(), notice()]).toEqual([['A.ts'], 'Renamed']);
   });
 });
 
@@ -239,48 +211,6 @@ describe('the preview', () => {
     await panel.openLinkedResource(href);
     expect(shown()).toMatchObject({ content: 'found', file: { name } });
   });
-
-  test.each([
-    ['old', 'edited', 'Saved a.md', null],
-    ['edited', 'edited', 'Saved a.md', null],
-    ["the agent's", "the agent's", 'Failed to save file', 'edited'],
-  ])('saves an edit over %s text as %s', async (meanwhile, afterwards, message, draft) => {
-    const { panel, press, shown, notice, home } = await panelWith({ 'a.md': 'old' });
-    await press('a.md');
-    panel.preview.toggleEditing();
-    panel.preview.setEditDraft('edited');
-    await writeFile(join(home, 'a.md'), meanwhile);
-    await panel.preview.saveDraft();
-
-    expect(await readFile(join(home, 'a.md'), 'utf8')).toBe(afterwards);
-    expect(notice()).toBe(message);
-    expect(shown()).toMatchObject({ draft, saving: false });
-  });
-
-  test("an edit keeps the file's line ends", async () => {
-    const { panel, press, home } = await panelWith({ 'a.md': 'a\r\nb\r\n' });
-    await press('a.md');
-    panel.preview.toggleEditing();
-    panel.preview.setEditDraft('a\nc\n');
-    await panel.preview.saveDraft();
-    expect(await readFile(join(home, 'a.md'), 'utf8')).toBe('a\r\nc\r\n');
-  });
-});
-
-test('an edited text outlasts every way out but a yes', async () => {
-  const { panel, confirm, press, shown } = await panelWith({ 'a.md': 'old' });
-  await press('a.md');
-  await panel.toggleEditing();
-  expect(await panel.mayLeave()).toBe(true);
-  panel.preview.setEditDraft('edited');
-
-  await panel.closeFile();
-  await panel.toggleEditing();
-  await panel.reopenFile();
-  expect([shown().draft, await panel.mayLeave()]).toEqual(['edited', false]);
-  confirm.mockResolvedValueOnce(true);
-  await panel.closeFile();
-  expect(shown().file).toBeNull();
 });
 
 describe('transfers', () => {
@@ -333,7 +263,7 @@ describe('transfers', () => {
   });
 
   test('dropped files and folders arrive in the folder that is shown', async () => {
-    const { panel, names, home } = await panelWith({});
+    const { panel, names, home, notice } = await panelWith({});
     const { transfers } = panel;
     const percentages = new Set<number | null>();
     transfers.subscribe(() => percentages.add(transfers.getState().uploadPct));
@@ -343,9 +273,13 @@ describe('transfers', () => {
     ]);
     expect([...percentages]).toEqual([0, 50, 100, null]);
 
+    await transfers.uploadDroppedFiles([new File(['new'], 'a.txt'), new File([], 'd.txt')]);
+    expect(notice()).toBe('a.txt already exists');
+    expect(await readFile(join(home, 'a.txt'), 'utf8')).toBe('A');
+
     const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });
     await transfers.uploadDroppedFolders([{ name: 'docs', files: [file] }]);
-    expect(names()).toEqual(['a.txt', 'b.txt', 'docs']);
+    expect(names()).toEqual(['a.txt', 'b.txt', 'd.txt', 'docs']);
     expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
   });
 });

@@ -4,9 +4,13 @@ import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
+import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
+import type { FileDrafts } from '@/storage/documents/fileDrafts';
+import { createFileEditor } from './edit/fileEditor';
 import { createFilePreviewController, type PreviewFile } from './filePreviewController';
 import { createFileTransfers } from './fileTransfers';
 import { createFolderList } from './folderList';
@@ -31,6 +35,7 @@ export interface FilePanelInputs {
   send: MachineSend;
   /** Empty when the session has none. */
   workDir: string;
+  drafts: FileDrafts;
   /** Raised when files may have changed. From then on, a file is read anew whenever it opens. */
   refreshToken?: number;
   onInsertRef(path: string): void;
@@ -64,12 +69,24 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
   const list = createFolderList(ports, () => inputs().workDir);
   const preview = createFilePreviewController(ports, list.loadDir);
   const folder = () => list.getState().path || inputs().workDir;
+  const editor = createFileEditor({
+    ...ports,
+    alert: device.alert,
+    drafts: () => inputs().drafts,
+    exists: ({ path, name }) => list.isTaken(getParentDirectoryPath(path), name),
+    show: (file, text) =>
+      text === null
+        ? void preview.loadFilePreview(file, { force: true })
+        : preview.showText(file.path, text),
+  });
+  preview.subscribe(() => editor.follow(preview.getState().file));
   const transfers = createFileTransfers({
     ...ports,
     alert: device.alert,
     save: device.save,
     folder,
     reloadFolder: list.reload,
+    isTaken: list.isTaken,
   });
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -83,16 +100,19 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
 
   /** An edited text is given up only when the person says so. */
   async function mayLeave(): Promise<boolean> {
-    const { draft, content } = preview.getState();
-    if (draft === null || draft === content) return true;
-    return device.confirm({
+    const isGivenUp = !editor.isChanged() || (await askToGiveUp());
+    if (isGivenUp) editor.end();
+    return isGivenUp;
+  }
+
+  const askToGiveUp = () =>
+    device.confirm({
       title: t('agents_unsaved_title'),
       message: t('agents_unsaved_message'),
       confirmLabel: t('agents_discard_changes'),
       cancelLabel: t('agents_continue_editing'),
       destructive: true,
     });
-  }
 
   function selected(selectedText: string): SelectedText | null {
     const { file } = preview.getState();
@@ -104,8 +124,14 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     ...readable(store),
     list,
     preview,
+    editor,
     transfers,
 
+    /** An edit that was cut off goes on. */
+    start(): void {
+      const held = inputs().drafts.all().at(-1);
+      if (held) void open({ path: held.path, name: held.name });
+    },
     stop(): void {
       endFeedback();
       list.stop();
@@ -125,8 +151,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
 
     /** Not over a text that is being edited. */
     async reopenFile(): Promise<void> {
-      const { file, draft } = preview.getState();
-      if (file && draft === null) await open(file);
+      const { file } = preview.getState();
+      if (file && editor.getState().text === null) await open(file);
     },
 
     mayLeave,
@@ -136,7 +162,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     },
 
     async toggleEditing(): Promise<void> {
-      if (await mayLeave()) preview.toggleEditing();
+      if (editor.getState().text === null) await editor.begin();
+      else await mayLeave();
     },
 
     press({ path, name, isDir }: FsEntry): Promise<void> {
@@ -165,17 +192,26 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       if (linked && isPreviewable(linked.name)) await open(linked);
     },
 
-    async rename({ path, name }: FsEntry): Promise<void> {
+    async rename(entry: FsEntry): Promise<void> {
+      const { path, name } = entry;
+      const typed = await device.prompt(t('rename_prompt'), name);
+      if (!typed?.trim() || typed === name) return;
       // A phone's keyboard puts a blank behind the word that it suggests.
-      const newName = (await device.prompt(t('rename_prompt'), name))?.trim();
-      if (!newName || newName === name) return;
+      const newName = name.endsWith(' ') ? typed : typed.trimEnd();
+      if (newName === name) return;
+      const isTaken = () => list.isTaken(getParentDirectoryPath(path), newName, entry);
+      const params = { path, rootPath: folder() || path, newName };
       try {
-        await askThrough(ports.send, 'fs.rename', { path, rootPath: folder() || path, newName });
+        if (await isTaken()) throw new Error(t('file_name_taken', { name: newName }));
+        await askThrough(ports.send, 'fs.rename', params).catch(async (error) => {
+          // It may have been done, and its answer lost.
+          if (error instanceof MachineRefusal || !(await isTaken())) throw error;
+        });
+        preview.forget(path);
+        setNotice({ type: 'success', message: t('rename_success') });
       } catch (error) {
-        return setNotice({ type: 'error', message: reasonOf(error) || t('rename_failed') });
+        setNotice({ type: 'error', message: reasonOf(error) || t('rename_failed') });
       }
-      preview.forget(path);
-      setNotice({ type: 'success', message: t('rename_success') });
       await list.reload();
     },
 

@@ -28,17 +28,10 @@ export interface FilePreviewState extends PreviewCacheEntry {
   /** None while the panel shows its list. */
   file: PreviewFile | null;
   loading: boolean;
-  /** The text to be saved; none unless the file is being edited. */
-  draft: string | null;
-  saving: boolean;
 }
 
 const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '' };
-const CLOSED = { ...NOTHING, file: null, loading: false, draft: null };
-
-/** A text field ends its lines in its own way, and a file from Windows would change in every line. */
-const withLineEndsOf = (original: string | null, text: string): string =>
-  original?.includes('\r\n') ? text.replace(/\r?\n/g, '\r\n') : text;
+const CLOSED = { ...NOTHING, file: null, loading: false };
 
 /**
  * The file that is open in the panel. A file is read once, successfully or not, unless forced. An
@@ -48,7 +41,7 @@ export function createFilePreviewController(
   { send, t, setNotice }: PanelPorts,
   loadDir: (path?: string) => Promise<void>,
 ) {
-  const store = createStore<FilePreviewState>()(() => ({ ...CLOSED, saving: false }));
+  const store = createStore<FilePreviewState>()(() => CLOSED);
   const { getState, setState } = store;
   const cache = new Map<string, PreviewCacheEntry>();
   /** The newest read of each path that is under way. */
@@ -83,7 +76,7 @@ export function createFilePreviewController(
   function keep(path: string, entry: PreviewCacheEntry): void {
     reading.delete(path);
     cache.set(path, entry);
-    if (isOpen(path)) setState({ ...entry, loading: false, draft: null });
+    if (isOpen(path)) setState({ ...entry, loading: false });
   }
 
   function openDirectoryList(path: string): Promise<void> {
@@ -108,50 +101,20 @@ export function createFilePreviewController(
     if (isOpen(path)) await openDirectoryList(path);
   }
 
-  async function saveDraft(): Promise<void> {
-    const { file, content, draft, saving } = getState();
-    if (!file || draft === null || saving) return;
-    setState({ saving: true });
-    setNotice(null);
-    const text = draft === content ? draft : withLineEndsOf(content, draft);
-    try {
-      const { content: stored } = await readFile(file);
-      // An agent may have changed the file since it was loaded, and that work must not be undone.
-      // What is to be written may be there already, by a request whose answer was lost.
-      if (stored !== content && stored !== text) throw new Error(t('file_save_failed'));
-      await askThrough(send, 'fs.write', { path: file.path, content: text });
-      keep(file.path, { ...NOTHING, content: text });
-      setNotice({ type: 'success', message: t('file_saved', { name: file.name }) });
-      void loadDir();
-    } catch (error) {
-      setNotice({ type: 'error', message: reasonOf(error) || t('file_save_failed') });
-    }
-    setState({ saving: false });
-  }
-
   return {
     ...readable(store),
     loadFilePreview,
     openDirectoryList,
     close,
     forget,
-    saveDraft,
+    /** The machine holds this text now. */
+    showText: (path: string, content: string) => keep(path, { ...NOTHING, content }),
 
     async refresh(): Promise<void> {
-      const { file, loading, draft, saving } = getState();
-      if (!file || loading || draft !== null || saving) return;
+      const { file, loading } = getState();
+      if (!file || loading) return;
       setNotice(null);
       await loadFilePreview(file, { force: true });
-    },
-
-    /** Leaving drops the draft. */
-    toggleEditing(): void {
-      const { content, draft, saving } = getState();
-      if (!saving) setState({ draft: draft === null ? content : null });
-    },
-
-    setEditDraft(text: string): void {
-      if (getState().draft !== null) setState({ draft: text });
     },
   };
 }

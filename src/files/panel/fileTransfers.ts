@@ -40,11 +40,12 @@ interface TransferPorts extends PdfPorts {
   /** The folder that is shown; empty while none is known. */
   folder(): string;
   reloadFolder(): Promise<void>;
+  isTaken(folder: string, name: string): Promise<boolean>;
 }
 
 /** The panel's downloads and uploads: one of each at a time, and a second is ignored. */
 export function createFileTransfers(ports: TransferPorts) {
-  const { send, t, setNotice, save, folder, reloadFolder } = ports;
+  const { send, t, setNotice, save, folder, reloadFolder, isTaken } = ports;
   const store = createStore<FileTransfersState>()(() => ({
     downloadingPath: null,
     downloadPct: 0,
@@ -107,7 +108,7 @@ export function createFileTransfers(ports: TransferPorts) {
   const tellUploadFailure = (error: unknown) =>
     setNotice({ type: 'error', message: reasonOf(error) || t('upload_failed') });
 
-  async function uploadEach<Item>(
+  async function uploadEach<Item extends { name: string }>(
     items: readonly Item[],
     uploadLabel: string | null,
     upload: (item: Item, target: string, onProgress: OnProgress) => Promise<unknown>,
@@ -115,16 +116,23 @@ export function createFileTransfers(ports: TransferPorts) {
     if (getState().uploadPct !== null) return;
     setState({ uploadPct: 0, uploadLabel });
     const target = folder() || '~';
+    const taken: string[] = [];
     try {
       for (const [done, item] of items.entries()) {
+        if (await isTaken(target, item.name)) {
+          taken.push(item.name);
+          continue;
+        }
         await upload(item, target, (percent) =>
           setState({ uploadPct: Math.round((done * 100 + percent) / items.length) }),
         );
       }
-      await reloadFolder();
+      const name = taken.join(', ');
+      if (name) throw new Error(t('file_name_taken', { name }));
     } catch (error) {
       tellUploadFailure(error);
     }
+    await reloadFolder();
     setState({ uploadPct: null, uploadLabel: null });
   }
 

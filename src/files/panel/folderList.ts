@@ -6,6 +6,7 @@ import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readFsListing } from '@/model/read/readFsListing';
 import { readable } from '@/model/screen/screenModel';
+import { isDirectoryReadError } from '@/sync/previews/previewFailure';
 import { type PanelPorts, reasonOf } from './panelPorts';
 
 export interface FileTreeNode {
@@ -117,6 +118,24 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     ...readable(store),
     stop: listings.cancel,
     loadDir,
+
+    /** Whether a file or folder, hidden or not, would have to give way to one of this name. */
+    async isTaken(folder: string, name: string, renamed?: FsEntry): Promise<boolean> {
+      const { path, entries } = await list(folder);
+      const others = entries.filter((entry) => entry.path !== renamed?.path);
+      if (others.some((other) => other.name === name)) return true;
+      if (!others.some((other) => folded(other.name) === folded(name))) return false;
+      // Only the machine knows whether it tells "readme.md" from "README.md".
+      const params = { path: `${path}/${name}`, rootPath: path, offset: 0, length: 1 };
+      return askThrough(send, 'fs.read', { ...params, encoding: 'base64' }).then(
+        () => true,
+        (error) => {
+          if (error instanceof MachineRefusal) return isDirectoryReadError(error.message);
+          throw error;
+        },
+      );
+    },
+
     reload: () => loadDir(),
     goUp: () => loadDir(getParentDirectoryPath(getState().path)),
     toggleHidden: () => show({ showHidden: !getState().showHidden }),
@@ -137,6 +156,8 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
       setState(({ rows, selected }) => ({ selected: within(rows, selected + step) })),
   };
 }
+
+const folded = (name: string) => name.normalize().toLowerCase();
 
 const within = (rows: readonly unknown[], index: number) =>
   Math.max(0, Math.min(index, rows.length - 1));

@@ -6,7 +6,7 @@ import { formatSize } from '@/sync/previews/previewFailure';
 import { archiveRemoteDirectory, isUnsupportedArchiveZipError } from './archiveRemoteDirectory';
 import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downloadRemoteFile';
 import type { MachineSend } from './machineSend';
-import { readRemoteImagePreviewBase64 } from './readRemoteFile';
+import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteFile';
 
 const MIB = 1024 * 1024;
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
@@ -16,10 +16,14 @@ const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = as
   mimeType,
 ) => ({ name, bytes, mimeType });
 
-/** A machine that gives these answers in turn. */
+/** A machine that gives these answers in turn; an error is an answer that never comes. */
 const answering =
   (...payloads: unknown[]): MachineSend =>
-  async () => ({ ok: true, payload: payloads.shift() });
+  async () => {
+    const payload = payloads.shift();
+    if (payload instanceof Error) throw payload;
+    return { ok: true, payload };
+  };
 
 test.each([
   ['whole chunks', 2.5 * MIB, MIB, [0, MIB, 2 * MIB], [40, 80, 100]],
@@ -65,6 +69,26 @@ test.each([
   );
   await expect(download).rejects.toThrow('Download failed');
   expect(save).not.toHaveBeenCalled();
+});
+
+const def = { ...abc, data: btoa('def') };
+const lost = new Error('Client disconnected');
+
+test.each([
+  ['the same', [abc, lost, lost, abc, lost, abc, def], 'abcdef'],
+  ['another', [abc, lost, { ...abc, data: btoa('xyz') }, def], 'Download failed'],
+  ['none', [abc, lost, null], 'Download failed'],
+  ['out of reach', [abc, ...Array(6).fill(lost), abc, def], 'Client disconnected'],
+  ['gone from the start', [lost, abc, def], 'Client disconnected'],
+])('after a lost connection the file is %s', async (_, answers, outcome) => {
+  vi.useFakeTimers();
+  const reading = readRemoteFileBytes(answering(...answers), 'a').then(
+    (bytes) => new TextDecoder().decode(bytes),
+    (error) => error.message,
+  );
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(await reading).toBe(outcome);
 });
 
 test('a picture in short chunks is one valid text, and one too large costs a single read', async () => {

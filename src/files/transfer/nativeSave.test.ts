@@ -60,3 +60,22 @@ test('the share sheet opens when the downloads do not take a file, or fail', asy
   const [, [shared] = []] = vi.mocked(shareFile).mock.calls;
   expect(new Uint8Array(await (await fetch(`${shared?.uri}`)).arrayBuffer())).toEqual(bytes);
 });
+
+test('two files of one name that are saved at once are both saved', async () => {
+  const saved: number[] = [];
+  vi.mocked(saveToDownloads).mockImplementation(async ({ uri }) => {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    saved.push(...new Uint8Array(await (await fetch(uri)).arrayBuffer()));
+    return 'saved';
+  });
+  const save = (byte: number) => saveByMediaType('a.pdf', Uint8Array.of(byte), 'application/pdf');
+  await Promise.all([save(1), save(2)]);
+  expect(saved).toEqual([1, 2]);
+});
+
+test('of a file that the phone has no room for nothing is saved', async () => {
+  const write = scratch.write;
+  vi.spyOn(scratch, 'write').mockImplementation((name) => write(name, bytes.subarray(0, 1)));
+  await expect(saveByMediaType('a.pdf', bytes, 'application/pdf')).rejects.toThrow('No space left');
+  expect(saveToDownloads).not.toHaveBeenCalled();
+});

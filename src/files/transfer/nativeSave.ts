@@ -1,3 +1,4 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
 import { lastSegment } from '@/model/text/fileName';
 import { saveToDownloads } from '@/platform/downloads';
 import { cacheFolder } from '@/platform/files';
@@ -34,8 +35,15 @@ export async function writeNativeTempFile(fileName: string, bytes: Bytes) {
   const name = safeName(fileName);
   await folder.remove(name);
   await folder.write(name, bytes);
+  // A full phone may take the beginning alone, and not say so.
+  const written = await folder.find(name);
+  if (written?.size !== bytes.length) throw new Error('No space left on device');
   return { name, uri: await folder.uriOf(name) };
 }
+
+/** One after the other: two files of one name would take each other's place while they are copied. */
+const copying = keyedQueue();
+const inTurn = <Result>(copy: () => Promise<Result>) => copying.run('downloads', copy);
 
 /** Into the phone's downloads; where that cannot be done, the share sheet opens with the file. */
 export async function saveNativeBytes(
@@ -43,15 +51,17 @@ export async function saveNativeBytes(
   bytes: Bytes,
   mimeType: string,
 ): Promise<DocumentSaveResult> {
-  const file = { ...(await writeNativeTempFile(fileName, bytes)), mimeType };
-  try {
-    if ((await saveToDownloads(file)) === 'saved') return 'downloads';
-  } catch (error) {
-    console.warn(
-      '[file-download] Android document save failed; using share sheet',
-      (error instanceof Error && error.message) || 'unknown error',
+  const { isSaved, ...file } = await inTurn(async () => {
+    const written = { ...(await writeNativeTempFile(fileName, bytes)), mimeType };
+    const place = await saveToDownloads(written).catch((error) =>
+      console.warn(
+        '[file-download] Android document save failed; using share sheet',
+        (error instanceof Error && error.message) || 'unknown error',
+      ),
     );
-  }
+    return { ...written, isSaved: place === 'saved' };
+  });
+  if (isSaved) return 'downloads';
   await shareFile(file);
   return 'share';
 }
@@ -62,7 +72,7 @@ export async function saveNativeMediaToLibrary(
   type: MediaType,
 ): Promise<MediaSaveResult> {
   if (!(await requestPhotoLibraryWrite(type))) return 'permission-denied';
-  await addToPhotoLibrary(await writeNativeTempFile(fileName, bytes));
+  await inTurn(async () => addToPhotoLibrary(await writeNativeTempFile(fileName, bytes)));
   return 'library';
 }
 

@@ -1,4 +1,5 @@
 import { base64ToBytes, joinBase64 } from '@/model/text/base64';
+import { acrossBreaks } from '@/sync/previews/acrossBreaks';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import {
   PreviewIncompleteError,
@@ -30,9 +31,12 @@ const bytesIn = (base64: string) =>
 async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
   const { path, rootPath, chunkBytes, maxSize, take } = reading;
   let totalSize = 0;
-  const readChunk = async (offset: number) => {
+  const ask = acrossBreaks((offset) => {
     const params = { path, rootPath, offset, length: chunkBytes, encoding: 'base64' };
-    const chunk = await askThrough(send, 'fs.read', params, FAILED);
+    return askThrough(send, 'fs.read', params, FAILED);
+  });
+  const readChunk = async (offset: number) => {
+    const chunk = await ask(offset);
     const data = typeof chunk.data === 'string' ? chunk.data : '';
     const length = Number(chunk.length ?? 0);
     totalSize = Number(chunk.totalSize ?? Number.NaN);

@@ -68,3 +68,10 @@ test.each([
   expect(control.requests('fs.transfer.abort')).toHaveLength(aborts);
   expect(await readdir(service.folder)).toEqual([]);
 });
+
+test('the machine keeps the file that it has under the name', async () => {
+  const { service, send } = await machineWithFiles({ 'a.txt': 'old' });
+  const upload = chunkedUpload(send, new File(['new'], 'a.txt'), '~', true, () => {});
+  await expect(upload).rejects.toThrow('file already exists');
+  expect(await readFile(join(service.folder, 'a.txt'), 'utf8')).toBe('old');
+});

@@ -13,6 +13,7 @@ export const files = {
   file_action_download: 'Download {{name}}',
   file_action_reference: 'Reference {{name}}',
   file_action_rename: 'Rename {{name}}',
+  file_name_taken: '{{name}} already exists',
 
   // Preview
   project_file_preview: 'Project file preview',
@@ -27,6 +28,13 @@ export const files = {
   markdown_editing: 'Editing Markdown',
   file_saved: 'Saved {{name}}',
   file_save_failed: 'Failed to save file',
+  file_not_editable: '{{name}} cannot be edited: it is not UTF-8 text',
+  file_changed_meanwhile:
+    '{{name}} has changed on the machine since you began to edit it. Which version should stay?',
+  file_deleted_meanwhile:
+    '{{name}} is no longer on the machine. Keep your version and save it there again?',
+  file_keep_mine: 'Keep mine',
+  file_take_new: 'Use the new one',
 
   // References and selected text
   insert_ref: 'Insert @ref',

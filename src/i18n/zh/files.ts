@@ -20,6 +20,7 @@ export const files = {
   file_action_download: '下载 {{name}}',
   file_action_reference: '引用 {{name}}',
   file_action_rename: '重命名 {{name}}',
+  file_name_taken: '{{name}} 已存在',
 
   // Preview
   file_preview: '文件预览',
@@ -44,6 +45,11 @@ export const files = {
   markdown_editing: '正在编辑 Markdown',
   file_saved: '已保存 {{name}}',
   file_save_failed: '保存文件失败',
+  file_not_editable: '{{name}} 不是 UTF-8 文本，无法编辑',
+  file_changed_meanwhile: '在你编辑期间，机器上的 {{name}} 已被修改。保留哪个版本？',
+  file_deleted_meanwhile: '机器上已经没有 {{name}}。是否保留你的版本并重新保存？',
+  file_keep_mine: '保留我的版本',
+  file_take_new: '使用新版本',
 
   // References and selected text
   insert_ref: '插入 @ 引用',

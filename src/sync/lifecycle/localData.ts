@@ -11,6 +11,7 @@ import {
   clearAllChatOutboundMessages,
   clearChatOutboundAccount,
 } from '@/storage/documents/chatOutbound';
+import { clearAllFileDrafts, clearFileDraftAccount } from '@/storage/documents/fileDrafts';
 import { clearAllReasoningEffortPreferences } from '@/storage/documents/reasoningEfforts';
 import { clearAllRoomDrafts, clearRoomDraftAccount } from '@/storage/documents/roomDrafts';
 import { clearRoomListSnapshots } from '@/storage/documents/roomListSnapshot';
@@ -60,6 +61,7 @@ export function clearAccountWritings(accountId: string): void {
   clearChatDraftAccount(accountId);
   clearChatOutboundAccount(accountId);
   clearRoomDraftAccount(accountId);
+  clearFileDraftAccount(accountId);
 }
 
 /** The service has begun a new epoch: nothing written for the old one fits, of any account. */
@@ -67,6 +69,7 @@ export async function resetPersonalCaches(): Promise<void> {
   await Promise.all([
     clearAllChatDrafts(),
     clearAllRoomDrafts(),
+    clearAllFileDrafts(),
     clearAllChatOutboundMessages(),
     clearAllChatScrollPositions(),
     clearAllReasoningEffortPreferences(),

@@ -1,7 +1,9 @@
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { text } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { accountRuntime } from '@/sync/account/accountRuntime';
+import { acrossBreaks } from '@/sync/previews/acrossBreaks';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import {
   type ChunkedFile,
@@ -30,12 +32,13 @@ export async function readText(file: MachineFile): Promise<string | null> {
 
 export const inChunks = (file: MachineFile): ChunkedFile => ({
   maxSize: IMAGE_PREVIEW_MAX_SIZE,
-  readChunk: (offset) =>
+  readChunk: acrossBreaks((offset) =>
     ask<FileChunk>(file, 'fs.read', {
       offset,
       length: IMAGE_PREVIEW_CHUNK_BYTES,
       encoding: 'base64',
     }),
+  ),
 });
 
 /** Nobody waits for a connection in front of a preview. A refusal fails with the machine's text. */
@@ -53,5 +56,5 @@ async function ask<Payload>(
   const payload = answer.payload ?? {};
   if (answer.ok) return payload as Payload;
   const size = Number((payload as { size?: unknown }).size);
-  throw size ? new PreviewTooLargeError(size) : new Error(answer.error ?? '');
+  throw size ? new PreviewTooLargeError(size) : new MachineRefusal(answer.error ?? '', {});
 }

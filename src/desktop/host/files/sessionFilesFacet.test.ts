@@ -20,7 +20,14 @@ test('a window without a shell reads the files of its own account’s machine', 
   const home = files.getState().path;
   expect(home).toMatch(/^\//);
   control.shortenChunks(machineId, 100_000);
-  await files.open({ name: 'a.png', path: `${home}/a.png` });
+  // The first answer goes with the connection.
+  control.next('fs.read', { type: 'hang' });
+  const opened = files.open({ name: 'a.png', path: `${home}/a.png` });
+  await vi.waitFor(() => expect(control.requests('fs.read')).toHaveLength(1));
+  control.closeSockets(1006);
+  await phone.idle();
+  phone.clock.advance(5000);
+  await opened;
   expect(files.getState().preview?.data).toBe(Buffer.from(picture).toString('base64'));
 
   await files.list(`${home}/many`);

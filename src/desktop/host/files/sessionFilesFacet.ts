@@ -42,7 +42,8 @@ async function askMachine(
   part?: Record<string, unknown>,
 ) {
   return askThrough(
-    ({ params = {} }) => engineRuntime.requestMachine(machineId, method, params),
+    ({ params = {} }) =>
+      engineRuntime.requestMachine(machineId, method, params, { repeatable: true }),
     method,
     { path, rootPath, ...part },
   );

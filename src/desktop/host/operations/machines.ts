@@ -5,6 +5,14 @@ import {
   type AccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
 
+/** They change nothing, so a lost connection costs no more than the answer under way. */
+const READING: ReadonlySet<AccountMachineRequestMethod> = new Set([
+  'fs.ls',
+  'fs.read',
+  'project.fs.list',
+  'project.fs.read',
+]);
+
 const requestBy =
   (method: AccountMachineRequestMethod): Operation =>
   (
@@ -16,6 +24,7 @@ const requestBy =
     engineRuntime.requestMachine(machineId, method, params, {
       connectTimeoutMs,
       responseTimeoutMs,
+      repeatable: READING.has(method),
     });
 
 const requests: Operations = Object.fromEntries(

@@ -1,0 +1,37 @@
+import type { ChatAddress } from '@/chat/session/chatSessionContext';
+import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
+import { type ChatUploadPorts, type ChatUploads, createChatUploads } from './chatUploads';
+
+/** By account and session. */
+const left = new Map<string, ChatUploads>();
+
+/**
+ * The uploads of a chat. Files that go up while it is left stand there again when it is opened, or in
+ * its stored draft.
+ */
+export function uploadsOfChat(
+  { accountId, sessionId }: ChatAddress,
+  ports: ChatUploadPorts,
+  isSignedIn: () => boolean,
+) {
+  const key = `${accountId} ${sessionId}`;
+  const known = left.get(key);
+  const uploads = known?.getState().isUploading
+    ? known
+    : createChatUploads(ports, {
+        isSignedIn,
+        keep(file) {
+          const stored = getChatDraft(accountId, sessionId) ?? { text: '', attachments: [] };
+          const attachments = [...stored.attachments, file];
+          saveChatDraft(accountId, sessionId, { ...stored, attachments });
+        },
+      });
+  return {
+    ...uploads,
+    /** The chat is closed. */
+    leave(): void {
+      if (uploads.getState().isUploading) left.set(key, uploads);
+      else left.delete(key);
+    },
+  };
+}

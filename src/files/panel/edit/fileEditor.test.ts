@@ -1,0 +1,106 @@
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { panelWith } from '@/files/testing/panelWith';
+
+/** A panel in which a.md is being edited. */
+async function editing(content: string | Uint8Array = 'old') {
+  const world = await panelWith({ 'a.md': content, 'b.md': 'B' });
+  const { panel, press, home } = world;
+  await press('a.md');
+  await panel.toggleEditing();
+  const path = join(home, 'a.md');
+  return {
+    ...world,
+    path,
+    onDisk: () => readFile(path, 'utf8'),
+    text: () => panel.editor.getState().text,
+  };
+}
+
+test.each([
+  ['GBK', Uint8Array.of(0xc4, 0xe3, 10)],
+  ['a cut character', Uint8Array.of(97, 10, 0xe4, 0xbd)],
+])('a file in %s is shown, and says why it cannot be edited', async (_, bytes) => {
+  const { text, shown, notice, path } = await editing(bytes);
+  expect([text(), notice()]).toEqual([null, 'a.md cannot be edited: it is not UTF-8 text']);
+  expect(shown().content).not.toBeNull();
+  expect(new Uint8Array(await readFile(path))).toEqual(bytes);
+});
+
+test('a save changes what was changed, and nothing else', async () => {
+  const { panel, onDisk, text, notice, shown } = await editing('\uFEFFa\r\nb\nc\r\n');
+  panel.editor.change('a\nB\nc\n');
+  await panel.editor.save();
+  expect(await onDisk()).toBe('\uFEFFa\r\nB\nc\r\n');
+  expect([notice(), text(), shown().content]).toEqual(['Saved a.md', null, '\uFEFFa\r\nB\nc\r\n']);
+});
+
+test.each([
+  ['Continue editing', "the agent's", 'edited', undefined],
+  ['Keep mine', 'edited', null, 'Saved a.md'],
+  ['Use the new one', "the agent's", null, undefined],
+])('a file that changed meanwhile, answered with "%s"', async (choice, disk, draft, message) => {
+  const { panel, inputs, choices, path, onDisk, text, notice } = await editing();
+  panel.editor.change('edited');
+  await writeFile(path, "the agent's");
+  choices.push(choice);
+  await panel.editor.save();
+  expect([await onDisk(), text(), notice()]).toEqual([disk, draft, message]);
+  expect(inputs.drafts.all()).toHaveLength(draft ? 1 : 0);
+});
+
+test('a file that changes twice is asked about twice, and one that is gone is written again', async () => {
+  const { panel, choices, path, onDisk, alert } = await editing();
+  panel.editor.change('edited');
+  await writeFile(path, 'once');
+  alert.mockImplementationOnce((_title, _message, buttons) => {
+    void writeFile(path, 'twice').then(() => buttons?.at(-1)?.onPress?.());
+  });
+  choices.push('Continue editing');
+  await panel.editor.save();
+  expect(await onDisk()).toBe('twice');
+
+  await rm(path);
+  choices.push('Keep mine');
+  await panel.editor.save();
+  expect(await onDisk()).toBe('edited');
+});
+
+test('a save whose answer was lost is found done at the next press', async () => {
+  const { panel, control, phone, text, notice, asked } = await editing();
+  panel.editor.change('edited');
+  control.next('fs.write', { type: 'loseAnswer' });
+  const saving = panel.editor.save();
+  await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
+  await phone.idle();
+  phone.clock.advance(31_000);
+  await saving;
+  expect([text(), notice()]).toEqual(['edited', expect.stringMatching('timed out')]);
+  await panel.editor.save();
+  expect([text(), notice(), asked('fs.write')]).toEqual([null, 'Saved a.md', ['fs.write']]);
+});
+
+test('an edited text outlasts every way out but a yes', async () => {
+  const { panel, confirm, text, shown, open, press, inputs } = await editing();
+  expect(await panel.mayLeave()).toBe(true);
+  await panel.toggleEditing();
+  panel.editor.change('edited');
+
+  await panel.closeFile();
+  await panel.toggleEditing();
+  await panel.reopenFile();
+  expect([text(), await panel.mayLeave()]).toEqual(['edited', false]);
+
+  await press('b.md');
+  expect([text(), shown().content]).toEqual([null, 'B']);
+  await press('a.md');
+  expect(text()).toBe('edited');
+  const next = open();
+  next.start();
+  expect(next.editor.getState()).toMatchObject({ text: 'edited', file: { name: 'a.md' } });
+
+  confirm.mockResolvedValueOnce(true);
+  await panel.closeFile();
+  expect([shown().file, inputs.drafts.all()]).toEqual([null, []]);
+});

@@ -1,0 +1,183 @@
+import { createStore } from 'zustand/vanilla';
+import { type PanelPorts, reasonOf } from '@/files/panel/panelPorts';
+import { askThrough } from '@/files/transfer/machineSend';
+import { readRemoteFileBytes } from '@/files/transfer/readRemoteFile';
+import { currentOnly } from '@/model/async/currentOnly';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
+import { readable } from '@/model/screen/screenModel';
+import { sha256Hex } from '@/platform/crypto';
+import type { Dialogs } from '@/platform/dialogs/types';
+import type { FileDrafts } from '@/storage/documents/fileDrafts';
+import { editableText, withFieldText } from './editedText';
+
+interface NamedFile {
+  path: string;
+  name: string;
+}
+
+export interface FileEditorPorts extends PanelPorts {
+  alert: Dialogs['alert'];
+  drafts(): FileDrafts;
+  /** Whether the machine still has it. */
+  exists(file: NamedFile): Promise<boolean>;
+  /** This is what the machine holds now; null for what is no text to be edited. */
+  show(file: NamedFile, text: string | null): void;
+}
+
+export interface FileEditorState {
+  file: NamedFile | null;
+  /** As it is to be written; null while the file is only looked at. */
+  text: string | null;
+  busy: 'reading' | 'saving' | null;
+}
+
+/** A file as the machine holds it. */
+interface Version {
+  digest: string;
+  /** Null where the file cannot be edited. */
+  text: string | null;
+}
+
+/**
+ * The text of the open file while it is edited. What was changed stays on this device until it is
+ * saved or given up, whatever becomes of the panel, and is there again when the file is opened.
+ */
+export function createFileEditor(ports: FileEditorPorts) {
+  const { send, t, setNotice, drafts } = ports;
+  const store = createStore<FileEditorState>()(() => ({ file: null, text: null, busy: null }));
+  const { getState, setState } = store;
+  /** What the edit began with. Of an edit that was taken up again, the text is not known. */
+  let origin = { digest: '', text: null as string | null };
+
+  const edits = currentOnly();
+  const isOpen = (file: NamedFile) => getState().file === file;
+  const isChanged = () => getState().text !== null && getState().text !== origin.text;
+
+  function keepOnDevice({ path, name }: NamedFile): void {
+    const { text } = getState();
+    if (text !== null && isChanged()) drafts().save({ path, name, text, origin: origin.digest });
+    else drafts().remove(path);
+  }
+
+  async function read({ path }: NamedFile): Promise<Version> {
+    const bytes = await readRemoteFileBytes(send, path);
+    return { digest: await sha256Hex(bytes), text: editableText(bytes) };
+  }
+
+  /** A machine that no longer has the file refuses to read it, in words of its own. */
+  async function readIfThere(file: NamedFile): Promise<Version | null> {
+    try {
+      return await read(file);
+    } catch (error) {
+      if (error instanceof MachineRefusal && !(await ports.exists(file))) return null;
+      throw error;
+    }
+  }
+
+  const askWhichStays = ({ name }: NamedFile, current: Version | null) =>
+    new Promise<'mine' | 'new' | null>((resolve) =>
+      ports.alert(
+        t('agents_unsaved_title'),
+        t(current ? 'file_changed_meanwhile' : 'file_deleted_meanwhile', { name }),
+        [
+          { text: t('agents_continue_editing'), style: 'cancel', onPress: () => resolve(null) },
+          ...(current ? [{ text: t('file_take_new'), onPress: () => resolve('new') }] : []),
+          { text: t('file_keep_mine'), onPress: () => resolve('mine') },
+        ],
+      ),
+    );
+
+  /** Writes over nobody else's change unasked. Gives what the machine holds then, if it is decided. */
+  async function write(file: NamedFile, text: string): Promise<Pick<Version, 'text'> | null> {
+    const isWanted = edits.begin();
+    for (let known: string | undefined = origin.digest; ; ) {
+      const current = await readIfThere(file);
+      if (!isWanted()) return null;
+      // By a request whose answer was lost.
+      if (current?.text === text) return { text };
+      if (current?.digest === known) {
+        await askThrough(send, 'fs.write', { path: file.path, content: text });
+        return { text };
+      }
+      const choice = await askWhichStays(file, current);
+      if (choice !== 'mine') return choice && current;
+      known = current?.digest;
+    }
+  }
+
+  /** One request at a time, for as long as the file is open. */
+  async function alone(busy: 'reading' | 'saving', work: (file: NamedFile) => Promise<void>) {
+    const { file } = getState();
+    if (!file || getState().busy) return;
+    setNotice(null);
+    setState({ busy });
+    try {
+      await work(file);
+    } catch (error) {
+      setNotice({ type: 'error', message: reasonOf(error) || t('file_save_failed') });
+    }
+    if (isOpen(file)) setState({ busy: null });
+  }
+
+  return {
+    ...readable(store),
+    isChanged,
+
+    /** The file that the panel shows now. */
+    follow(file: NamedFile | null): void {
+      if (file?.path === getState().file?.path) return;
+      const held = drafts()
+        .all()
+        .find(({ path }) => path === file?.path);
+      origin = { digest: held?.origin ?? '', text: null };
+      setState({ file, text: held?.text ?? null, busy: null });
+    },
+
+    begin: () =>
+      alone('reading', async (file) => {
+        const version = await read(file);
+        if (!isOpen(file)) return;
+        const { text, digest } = version;
+        if (text === null) {
+          const { name } = file;
+          return setNotice({ type: 'info', message: t('file_not_editable', { name }) });
+        }
+        ports.show(file, text);
+        origin = { digest, text };
+        setState({ text });
+      }),
+
+    /** Takes what the text field holds. */
+    change(edited: string): void {
+      const { file, text } = getState();
+      if (!file || text === null) return;
+      setState({ text: withFieldText(text, edited) });
+      keepOnDevice(file);
+    },
+
+    /** The change, if there is one, is given up. */
+    end(): void {
+      const { file } = getState();
+      edits.cancel();
+      if (file) drafts().remove(file.path);
+      setState({ text: null });
+    },
+
+    save: () =>
+      alone('saving', async (file) => {
+        const { text } = getState();
+        const stored = text !== null && (await write(file, text));
+        if (!stored) return;
+        const { name } = file;
+        const isMine = stored.text === text;
+        ports.show(file, stored.text);
+        if (isMine) setNotice({ type: 'success', message: t('file_saved', { name }) });
+        if (!isOpen(file)) return drafts().remove(file.path);
+        if (isMine && getState().text !== text) {
+          // A keyboard may hand over its last word when the button is pressed.
+          origin = { digest: await sha256Hex(text), text };
+        } else setState({ text: null });
+        keepOnDevice(file);
+      }),
+  };
+}

@@ -1,0 +1,75 @@
+import { vi } from 'vitest';
+import { createFilePanel, type FilePanelInputs } from '@/files/panel/filePanelModel';
+import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import type { MachineSend } from '@/files/transfer/machineSend';
+import { i18n } from '@/i18n/setup';
+import type { Dialogs } from '@/platform/dialogs/types';
+import { fileDraftsOf } from '@/storage/documents/fileDrafts';
+
+/** A panel that is open on the home folder of a machine with these files, and the person at it. */
+export async function panelWith(
+  files: Parameters<typeof machineWithFiles>[0],
+  given: Partial<FilePanelInputs> = {},
+) {
+  const machine = await machineWithFiles(files);
+  const holds: Promise<void>[] = [];
+  const send: MachineSend = async (frame) => {
+    const hold = holds.shift();
+    const answer = await machine.send(frame);
+    await hold;
+    return answer;
+  };
+  const drafts = fileDraftsOf('u', machine.service.folder);
+  const inputs = { send, workDir: '', drafts, onInsertRef: vi.fn(), ...given };
+  /** The buttons that the person presses, one for each alert. */
+  const choices: string[] = [];
+  const alert = vi.fn<Dialogs['alert']>((_title, _message, buttons) => {
+    const choice = choices.shift();
+    buttons?.find(({ text }) => text === choice)?.onPress?.();
+  });
+  const saved = new Map<string, Buffer>();
+  const save = vi.fn(async (name: string, bytes: Uint8Array): Promise<'downloads' | 'share'> => {
+    saved.set(name, Buffer.from(bytes));
+    return 'downloads';
+  });
+  const prompt = vi.fn(async (): Promise<string | null> => null);
+  const confirm = vi.fn(async () => false);
+  const device = { t: i18n.getFixedT('en'), alert, confirm, prompt, save };
+  const open = () => createFilePanel(() => inputs, device);
+  const panel = open();
+  await panel.showWorkDir();
+  machine.control.clearRequests();
+
+  const rows = () => panel.list.getState().rows;
+  function entry(name: string) {
+    const row = rows().find((row) => row.entry.name === name);
+    if (!row) throw new Error(`${name} is not listed`);
+    return row.entry;
+  }
+  return {
+    ...machine,
+    panel,
+    /** Another one, as after the drawer was closed. */
+    open,
+    inputs,
+    choices,
+    alert,
+    prompt,
+    confirm,
+    save,
+    saved,
+    entry,
+    home: panel.list.getState().path,
+    names: () => rows().map(({ entry, depth }) => ' '.repeat(depth) + entry.name),
+    press: (name: string) => panel.press(entry(name)),
+    shown: panel.preview.getState,
+    notice: () => panel.getState().notice?.message,
+    asked: (name = 'fs.*') => machine.control.requests(name).map((request) => request.name),
+    /** Keeps the next answer back until the result is called. */
+    holdNextAnswer() {
+      let release = () => {};
+      holds.push(new Promise((resolve) => (release = resolve)));
+      return release;
+    },
+  };
+}

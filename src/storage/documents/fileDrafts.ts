@@ -1,0 +1,59 @@
+import { id, listOf, needed, record, text } from '@/model/read/fields';
+import {
+  type AccountDocument,
+  parseAccountDocument,
+  withEntry,
+  withoutAccount,
+  withoutEntry,
+} from '@/storage/documents/accountDocument';
+import { persistentMap } from '@/storage/documents/persistentMap';
+
+/** A file of a machine that the user has changed and not saved. */
+export interface FileDraft {
+  path: string;
+  name: string;
+  /** The whole of it, as it is to be written. */
+  text: string;
+  /** SHA-256 of the file as it was before. */
+  origin: string;
+}
+
+/** Those of one session, the one that was changed last at the end. */
+export interface FileDrafts {
+  all(): readonly FileDraft[];
+  save(draft: FileDraft): void;
+  remove(path: string): void;
+}
+
+const readDrafts = listOf(
+  record<FileDraft>({ path: id, name: id, text: needed(text), origin: id }),
+);
+
+const drafts = persistentMap<AccountDocument<readonly FileDraft[]>>({
+  key: 'vantorel:fileDrafts:v1',
+  parse: (stored) => parseAccountDocument(stored, (value) => readDrafts(value) ?? null),
+});
+
+export const hydrateFileDraftStorage = drafts.hydrate;
+export const clearAllFileDrafts = drafts.clear;
+export const clearFileDraftAccount = (accountId: string): void =>
+  drafts.update((document) => withoutAccount(document, accountId));
+
+export function fileDraftsOf(accountId: string, sessionId: string): FileDrafts {
+  const all = () => drafts.get()[accountId]?.[sessionId] ?? [];
+
+  function change(path: string, added: readonly FileDraft[]): void {
+    drafts.update((document) => {
+      const held = document[accountId]?.[sessionId] ?? [];
+      const next = [...held.filter((draft) => draft.path !== path), ...added];
+      if (next.length === 0) return withoutEntry(document, accountId, sessionId);
+      return withEntry(document, accountId, sessionId, next);
+    });
+  }
+
+  return {
+    all,
+    save: (draft) => change(draft.path, [draft]),
+    remove: (path) => change(path, []),
+  };
+}

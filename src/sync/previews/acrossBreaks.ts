@@ -1,0 +1,37 @@
+import { backoff } from '@/model/async/backoff';
+import { delay } from '@/model/async/delay';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
+import { PreviewIncompleteError } from '@/sync/previews/readFileChunks';
+
+const MOST_REPEATS = 5;
+const PAUSE = { baseMs: 1000, maxMs: 10_000 };
+
+/**
+ * Reads the chunks of one file in order. One whose answer never came is asked for again, so that a
+ * lost connection does not cost all that has arrived. Before the first there is nothing to lose.
+ */
+export function acrossBreaks<Chunk extends { data?: unknown }>(
+  ask: (offset: number) => Promise<Chunk>,
+): (offset: number) => Promise<Chunk> {
+  let last: { offset: number; data: unknown } | undefined;
+
+  /** By the end of what has arrived: another file may lie there by now. */
+  async function requireSameFile(): Promise<void> {
+    if (last && (await ask(last.offset)).data !== last.data) throw new PreviewIncompleteError();
+  }
+
+  return async (offset) => {
+    for (let failures = 0; ; failures += 1) {
+      try {
+        if (failures > 0) await requireSameFile();
+        const chunk = await ask(offset);
+        last = { offset, data: chunk.data };
+        return chunk;
+      } catch (error) {
+        const isFinal = error instanceof MachineRefusal || error instanceof PreviewIncompleteError;
+        if (!last || isFinal || failures === MOST_REPEATS) throw error;
+        await delay(backoff(failures, PAUSE));
+      }
+    }
+  };
+}
