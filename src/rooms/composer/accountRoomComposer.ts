@@ -30,7 +30,10 @@ export function createAccountRoomComposer(
 ) {
   const showLatest = () => inputs().onShowLatest({ animated: true });
   return createRoomComposer({
-    ...carrierOf(() => inputs().conversation),
+    ...carrierOf(
+      () => inputs().conversation,
+      () => accountId,
+    ),
     openWriting: () => openRoomWriting(accountId, roomId),
     situation: inputs,
     askConsent: () => askAiDataConsent('room'),

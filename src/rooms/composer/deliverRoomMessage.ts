@@ -13,6 +13,10 @@ export interface RoomCarrier {
   send(message: RoomMessageDraft): Promise<unknown>;
   /** Asks the service whether it has the message. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
+  /** Whether the message stands in the conversation already. */
+  shows(trace: RoomMessageTrace): boolean;
+  /** Calls back when the conversation has changed. Gives the end of that. */
+  subscribe(listener: () => void): () => void;
 }
 
 /** `sentBefore`: this one has not left, since the one that it was to take the place of has arrived. */

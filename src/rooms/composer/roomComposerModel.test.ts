@@ -47,6 +47,7 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
   const composer = createRoomComposer({
     ...{ situation: () => situation, send, hasSent, askConsent, onSent, maxLength: 40 },
     ...{ newest: () => '7', whenWritten: async () => {} },
+    ...{ shows: () => false, subscribe: () => () => {} },
     openWriting: () =>
       holdRoomWriting(accountId, () =>
         createRoomWriting({
@@ -289,6 +290,38 @@ describe('sending', () => {
     await fail('');
     expect(composer.getState()).toMatchObject({ text: 'see', notice: 'failed' });
     expect(composer.strip()).toEqual(['b failed']);
+  });
+
+  test('what the conversation shows has arrived, whatever becomes of its answer', async () => {
+    const arrived = new Set<string | undefined>();
+    let tell = () => {};
+    const conversation: Partial<RoomComposerPorts> = {
+      shows: ({ clientMessageId }) => arrived.has(clientMessageId),
+      subscribe(listener) {
+        tell = listener;
+        return () => {};
+      },
+    };
+    const arrives = async () => {
+      arrived.add(sent().at(-1)?.clientMessageId);
+      tell();
+      await settled();
+    };
+    const composer = open(conversation);
+    hold(send);
+    hold(send);
+    await composer.say('one');
+    await composer.say('two');
+    await arrives();
+    expect([texts(), composer.entered()]).toEqual([['one', 'two'], ['two']]);
+
+    composer.change('three');
+    closeRoomWritings();
+    composer.stop();
+    const restarted = open(conversation);
+    expect(restarted.text()).toBe('two\nthree');
+    await arrives();
+    expect([restarted.text(), sent().length]).toEqual(['three', 2]);
   });
 
   test('a dictation ends where the field is full', () => {

@@ -176,11 +176,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       writing = held.writing;
       const follow = () => setState(held.writing.getState());
       follow();
-      const { newest, send, hasSent, onSent } = ports;
       end = endAll(
         held.release,
         held.writing.subscribe(follow),
-        held.writing.show({ newest, send, hasSent, onSent, whenFree }),
+        held.writing.show({ ...ports, whenFree }),
       );
       dictation.start();
     },

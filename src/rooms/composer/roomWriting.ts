@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { EnteredRoomDraft, RoomDraft, RoomMessageTrace } from '@/storage/documents/roomDrafts';
@@ -67,6 +68,8 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
   /** The stored draft as it was last written or read here. */
   let known: RoomDraft | null = null;
   let isDelivering = false;
+  /** Ends the delivery under way. */
+  let arrive = () => {};
   let isSaving = false;
   let isClosed = false;
   /** So many choices of files are open. */
@@ -128,9 +131,11 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     setState({ ...changed(state), entered: state.entered.map(changed) });
   }
 
+  const whenFree = () => Promise.all([...views].map((view) => view.whenFree()));
+
   /** It and those behind it, in front of what has been written since. */
   async function takeBack(notice: RoomWritingState['notice']): Promise<void> {
-    await Promise.all([...views].map((view) => view.whenFree()));
+    await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
     if (!field.text) unnoticedUntil = Date.now() + NOTICED_AFTER_MS;
@@ -150,11 +155,39 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     }
     const lacksFile = first.attachments.some(({ status }) => status === 'failed');
     const ports = { carrier: () => carrier as RoomCarrier, note, isWanted: isFirst };
-    const end = lacksFile ? 'failed' : await deliverRoomMessage(first, ports);
+    const arrival = new Promise<'sent'>((resolve) => {
+      arrive = () => resolve('sent');
+    });
+    const end = lacksFile
+      ? 'failed'
+      : await Promise.race([deliverRoomMessage(first, ports), arrival]);
     if (!isFirst()) return;
     if (end !== 'sent') return takeBack(end);
     setState({ entered: getState().entered.slice(1) });
     for (const view of views) view.onSent();
+  }
+
+  function isShown(message: EnteredRoomMessage | undefined): boolean {
+    const trace = message?.trace;
+    return (
+      trace?.clientMessageId === message?.clientMessageId && !!trace && !!carrier?.shows(trace)
+    );
+  }
+
+  /** The conversation tells of a message before its answer comes, and also where that was lost. */
+  async function look(): Promise<void> {
+    if (isShown(getState().entered[0])) arrive();
+    if (!isShown(getState().returned[0])) return;
+    await whenFree();
+    const { returned, notice, ...field } = getState();
+    const [first, ...behind] = messagesIn(field, returned, createId);
+    if (!first || !isShown(first)) return;
+    setState({
+      ...joined(behind),
+      attachments: field.attachments.filter((card) => !first.attachments.includes(card)),
+      returned: returned.slice(1),
+      notice: returned.length > 1 ? notice : null,
+    });
   }
 
   function deliver(): void {
@@ -236,7 +269,8 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     show(view: RoomWritingView): () => void {
       views.add(view);
       carrier = view;
-      return () => void views.delete(view);
+      void look();
+      return endAll(() => void views.delete(view), view.subscribe(look));
     },
     /** Something of it lives in no draft. */
     get isUnfinished(): boolean {

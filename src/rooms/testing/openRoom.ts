@@ -12,7 +12,10 @@ import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 /** The composer of an account's conversation, with a person who agrees to everything. */
 export const composerOf = (accountId: string, roomId: string, conversation: RoomConversation) =>
   createRoomComposer({
-    ...carrierOf(() => conversation),
+    ...carrierOf(
+      () => conversation,
+      () => accountId,
+    ),
     openWriting: () => openRoomWriting(accountId, roomId),
     situation: () => ({ members: conversation.getState().members, offline: false }),
     askConsent: async () => true,

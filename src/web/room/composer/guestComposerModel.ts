@@ -41,7 +41,10 @@ export function createScopedRoomComposer(
   whenWritten: () => Promise<void>,
 ) {
   return createRoomComposer({
-    ...carrierOf(() => inputs().conversation),
+    ...carrierOf(
+      () => inputs().conversation,
+      () => inputs().currentUserId,
+    ),
     /** It ends with the access to the room, and nothing of it stays. */
     openWriting() {
       const writing = createRoomWriting({
