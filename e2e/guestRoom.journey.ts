@@ -127,8 +127,10 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
   await page.keyboard.press('Enter');
   await answer(page, 'Allow and send');
   await expect.poll(() => input.inputValue()).toBe('');
-  const stored = control.roomMessages(ROOM).find(({ text }) => text === '你好');
-  expect(stored?.attachments.map(({ name }) => name)).toEqual(names.slice(1, 10));
+  const stored = () => control.roomMessages(ROOM).find(({ text }) => text === '你好');
+  await expect
+    .poll(() => stored()?.attachments.map(({ name }) => name))
+    .toEqual(names.slice(1, 10));
   const opened = page.context().waitForEvent('page');
   await at(page, 'room-attachment').first().click();
   await expect.poll(async () => (await opened).innerText('body')).toBe('file 1.txt');
