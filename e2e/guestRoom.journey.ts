@@ -72,7 +72,8 @@ test('a room with approval takes one application, and lets in whom its owner app
   await followInvitation(page, service);
   await provePhone(page, '13700002222');
   await at(page, 'nickname-skip').click();
-  await at(page, 'room-application').fill('x'.repeat(600));
+  await at(page, 'room-application').focus();
+  await page.keyboard.insertText('x'.repeat(600));
   await reads(page, '500/500');
   await at(page, 'room-apply').click();
   await reads(page, 'Request submitted');
