@@ -26,10 +26,14 @@ async function step(name, work) {
 }
 
 let passed = 0;
+/** Told at the end: between the steps nobody would see them. */
+const secondTries = [];
 
 async function vitest(args, env) {
   const output = await run(bin('vitest'), ['run', ...args], { env, quiet: true });
-  passed += Number(/Tests\s+(\d+) passed/.exec(stripVTControlCharacters(output))?.[1] ?? 0);
+  const text = stripVTControlCharacters(output);
+  passed += Number(/Tests\s+(\d+) passed/.exec(text)?.[1] ?? 0);
+  secondTries.push(...(text.match(/^↻ .*/gm) ?? []));
 }
 
 async function inNode() {
@@ -55,5 +59,7 @@ await main(async () => {
   const start = Date.now();
   if (sideBySide) await Promise.all([inNode(), inChromium(chromium)]);
   else await inNode().then(() => inChromium(chromium));
+  if (secondTries.length > 0)
+    console.log(['Passed only on a second try:', ...secondTries].join('\n'));
   console.log(`Done in ${secondsSince(start)}.\n${passed} passed, 0 failed`);
 });
