@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import type { Control } from '../../local-service/control';
 import type { LocalService } from '../../local-service/server';
+import type { Truthy } from './host/until';
 
 export type PhonePlatform = 'android' | 'ios';
 
@@ -76,7 +77,7 @@ export interface Phone {
   /** Moves a scrolling view so far down. */
   scroll(target: Target, y: number): Promise<void>;
   /** Waits until the condition holds, and gives its value. */
-  until<T>(condition: () => T | Promise<T>, what?: string): Promise<NonNullable<T>>;
+  until<T>(condition: () => T | Promise<T>, what?: string): Promise<Truthy<T>>;
 
   /** Opens a link while the app runs: a route ("/chat/s1") or a whole address. */
   openUrl(url: string): void;
@@ -84,8 +85,8 @@ export interface Phone {
   openNotification(notification: PushedNotification): void;
   /** Android's own button. */
   goBack(): void;
-  background(): Promise<void>;
-  foreground(): Promise<void>;
+  background(): void;
+  foreground(): void;
 
   /** Each waits until the system shows one. */
   alert(): Promise<SystemAlert>;

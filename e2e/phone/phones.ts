@@ -1,3 +1,7 @@
+import { type Browser, chromium } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { chromiumPath } from '../support/app';
+import { openPhone } from './openPhone';
 import type { Phone, PhoneOpening, PhonePlatform } from './phone';
 
 export const platforms: PhonePlatform[] = ['android', 'ios'];
@@ -17,5 +21,25 @@ export const platforms: PhonePlatform[] = ['android', 'ios'];
  *     });
  */
 export function phones(): (platform: PhonePlatform, opening?: PhoneOpening) => Promise<Phone> {
-  throw new Error('Not built yet.');
+  let browser: Browser;
+  const open: Phone[] = [];
+  beforeAll(async () => {
+    browser = await chromium.launch({
+      executablePath: chromiumPath,
+      // An app's own page may read the files beside it.
+      args: ['--allow-file-access-from-files'],
+    });
+  });
+  afterEach(async () => {
+    const faults = open.flatMap((phone) => phone.takeFaults());
+    for (const phone of open.splice(0).reverse()) await phone.close();
+    expect(faults.join('\n\n')).toBe('');
+  });
+  afterAll(() => browser?.close());
+
+  return async (platform, opening) => {
+    const phone = await openPhone(platform, browser, opening);
+    open.push(phone);
+    return phone;
+  };
 }
