@@ -9,7 +9,7 @@ import { startApp } from './host/app';
 import { diskIn } from './host/disk';
 import type { ShadowNode } from './host/shadowTree';
 import { until } from './host/until';
-import { visibleNodes, wordsIn } from './host/visible';
+import { isScreen, visibleNodes, wordsIn } from './host/visible';
 import type { Phone, PhoneElement, PhoneOpening, PhonePlatform, Target } from './phone';
 
 /** The scheme by which other apps know this one. */
@@ -60,31 +60,30 @@ export async function openPhone(
     startApp(platform, browser, disk, { url: url && addressOf(url), notification });
   let app = launch(opening);
 
-  function nodesOf(target: Target): ShadowNode[] {
-    const nodes = [...app.tree.roots.values()].flatMap((root) => [...visibleNodes(root)]);
-    if (typeof target === 'string') return nodes.filter(({ props }) => props.testID === target);
-    return nodes.filter((node) => node.view === 'RCTText' && target.test(wordsIn(node)));
-  }
+  const nodesWhere = (isMeant: (node: ShadowNode) => boolean) =>
+    [...app.tree.roots.values()].flatMap((root) => [...visibleNodes(root)].filter(isMeant));
+  const isText = ({ view }: ShadowNode) => view === 'RCTText';
+  const nodesOf = (target: Target) =>
+    typeof target === 'string'
+      ? nodesWhere(({ props }) => props.testID === target)
+      : nodesWhere((node) => isText(node) && target.test(wordsIn(node)));
   const elementOf = (node: ShadowNode): PhoneElement => ({
     testID: node.props.testID,
     text: app.views.isField(node) ? app.views.textIn(node) : wordsIn(node),
     props: node.props,
     frame: app.tree.layoutOf(node)?.frame ?? { x: 0, y: 0, width: 0, height: 0 },
   });
-  const words = () =>
-    [...app.tree.roots.values()]
-      .flatMap((root) => [...visibleNodes(root)])
-      .filter(({ view }) => view === 'RCTText')
-      .map(wordsIn);
+  /** For whoever looks for the reason of a failure. */
+  const onScreen = () => `on a screen that says: ${nodesWhere(isText).map(wordsIn).join(' | ')}`;
   const nodeFor = (target: Target) =>
     until(
       () => nodesOf(target).at(-1),
-      () => `${target} on a screen that says: ${words().join(' | ')}`,
+      () => `${target} ${onScreen()}`,
     );
   const arrival = <T>(queue: () => T[], what: string) =>
     until(
       () => queue().shift(),
-      () => `${what}, on a screen that says: ${words().join(' | ')}`,
+      () => `${what} ${onScreen()}`,
     );
 
   return {
@@ -113,7 +112,11 @@ export async function openPhone(
       const response = app.pushes.press(notification);
       app.modules.emit('ExpoNotificationsEmitter', 'onDidReceiveNotificationResponse', response);
     },
-    goBack: () => app.engine.emit('hardwareBackPress'),
+    goBack() {
+      if (platform === 'android') return app.engine.emit('hardwareBackPress');
+      const screen = nodesWhere(isScreen).at(-1);
+      if (screen) app.tree.send(screen, 'topDismissed', { dismissCount: 1 });
+    },
     background() {
       // An iPhone passes through a state between the two.
       if (platform === 'ios') app.setActivity('inactive');
@@ -133,13 +136,10 @@ export async function openPhone(
     async webPage(testID) {
       const view = await until(
         () =>
-          [...app.tree.roots.values()]
-            .flatMap((root) => [...visibleNodes(root)])
-            .filter(
-              ({ view, props }) => view === 'RNCWebView' && (!testID || props.testID === testID),
-            )
-            .at(-1),
-        () => `a web view ${testID ?? ''} on a screen that says: ${words().join(' | ')}`,
+          nodesWhere(
+            ({ view, props }) => view === 'RNCWebView' && (!testID || props.testID === testID),
+          ).at(-1),
+        () => `a web view ${testID ?? ''} ${onScreen()}`,
       );
       return until(() => app.webViews.pageOf(view.tag), 'the page of a web view');
     },

@@ -83,7 +83,7 @@ export interface Phone {
   openUrl(url: string): void;
   /** The person presses a notification while the app runs. */
   openNotification(notification: PushedNotification): void;
-  /** Android's own button. */
+  /** Android's own button, an iPhone's swipe from the edge. */
   goBack(): void;
   background(): void;
   foreground(): void;

@@ -13,6 +13,7 @@ import { createPictures } from './expo/pictures';
 import { createRequests } from './expo/requests';
 import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
+import { isKnownView } from './knownViews';
 import { layOut } from './layout';
 import { blobs } from './react/blobs';
 import { device } from './react/device';
@@ -22,6 +23,7 @@ import { ABSENT, libraries } from './react/libraries';
 import { installReactModules } from './react/reactModules';
 import { scheduling } from './react/scheduling';
 import { createSockets } from './react/sockets';
+import { collectRejections } from './rejections';
 import { createShadowTree } from './shadowTree';
 import { createSystem, type System } from './system';
 import { createViews } from './views';
@@ -42,6 +44,7 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
   const system = createSystem();
   system.launchUrl = launch.url ?? null;
   const engine = createEngine(faults);
+  const stopCollecting = collectRejections(engine, faults);
 
   const tree = createShadowTree(engine, {
     committed: (root) => views.committed(root),
@@ -54,7 +57,7 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
     command: (node, name, args) => views.command(node, name, args),
   });
   const webViews = createWebViews(platform, browser, engine, tree, faults);
-  const views = createViews(engine, tree, webViews, faults);
+  const views = createViews(platform, engine, tree, webViews, faults);
 
   const sockets = createSockets(engine);
   const requests = createRequests(engine);
@@ -79,6 +82,9 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
     ABSENT,
   );
   tree.install(strict);
+  engine.global.__nativeComponentRegistry__hasComponent = engine.give((name: string) =>
+    isKnownView(platform, name),
+  );
   const modules = installExpoModules(
     platform,
     engine,
@@ -122,6 +128,7 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
       requests.end();
       databases.end();
       await Promise.all([webViews.end(), pictures.end()]);
+      stopCollecting();
     },
   };
 }

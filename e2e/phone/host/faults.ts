@@ -5,26 +5,30 @@ import type { ShadowNode } from './shadowTree';
 
 export type Faults = ReturnType<typeof createFaults>;
 
-const STACK_LINES = 12;
+const NEAREST = 5;
+const MOST = 15;
 
 /** What a person would have seen as a crash, and what a developer must not leave in. */
 export function createFaults(bundle: Bundle) {
   const faults = new Map<string, () => string>();
   const lines: string[] = [];
 
-  /** Each frame in the bundle as a place in the sources. */
-  const readable = (stack: string) =>
-    stack
+  /** The frames in the bundle as places in the sources: where it was thrown, and the way there. */
+  function readable(stack: string): string {
+    const frames = stack
       .split('\n')
       .filter((line) => line.includes(bundle.name))
-      .slice(0, STACK_LINES)
       .map((line) =>
         line.replace(
           /\(?[^\s(]*?:(\d+):(\d+)\)?$/,
           (place, row, column) => bundle.sourceOf(Number(row), Number(column)) ?? place,
         ),
-      )
+      );
+    return frames
+      .filter((frame, index) => index < NEAREST || / src\//.test(frame))
+      .slice(0, MOST)
       .join('\n');
+  }
 
   return {
     add(what: string, error: Foreign) {

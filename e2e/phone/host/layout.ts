@@ -112,9 +112,17 @@ const SIDED: Record<string, [keyof Node, number]> = {
       [`margin${side}`, ['setMargin', edge]],
       [`padding${side}`, ['setPadding', edge]],
       [`border${side}Width`, ['setBorder', edge]],
-      [side.toLowerCase() || 'inset', ['setPosition', edge]],
     ]),
   ),
+  inset: ['setPosition', Yoga.EDGE_ALL],
+  insetInline: ['setPosition', Yoga.EDGE_HORIZONTAL],
+  insetBlock: ['setPosition', Yoga.EDGE_VERTICAL],
+  left: ['setPosition', Yoga.EDGE_LEFT],
+  right: ['setPosition', Yoga.EDGE_RIGHT],
+  top: ['setPosition', Yoga.EDGE_TOP],
+  bottom: ['setPosition', Yoga.EDGE_BOTTOM],
+  start: ['setPosition', Yoga.EDGE_START],
+  end: ['setPosition', Yoga.EDGE_END],
   gap: ['setGap', Yoga.GUTTER_ALL],
   rowGap: ['setGap', Yoga.GUTTER_ROW],
   columnGap: ['setGap', Yoga.GUTTER_COLUMN],
@@ -127,8 +135,8 @@ const FIELDS = /TextInput(View)?$/;
 /** Those that know their size themselves. */
 const OWN_SIZES: Record<string, { width: number; height: number }> = {
   AndroidSwitch: { width: 48, height: 32 },
-  Switch: { width: 51, height: 31 },
-  ActivityIndicatorView: { width: 20, height: 20 },
+  RCTSwitch: { width: 51, height: 31 },
+  RCTActivityIndicatorView: { width: 20, height: 20 },
   AndroidProgressBar: { width: 20, height: 20 },
 };
 

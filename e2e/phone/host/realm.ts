@@ -51,6 +51,7 @@ export function createRealm() {
   const context = vm.createContext();
   const run = (code: string): Foreign => vm.runInContext(code, context);
   run(`{${MISSING}}`);
+  run('Error.stackTraceLimit = 60; void 0');
   const make = run(HELPERS);
   const handles = new WeakMap<Opaque, Foreign>();
   const held = new WeakMap<Foreign, Opaque>();

@@ -1,6 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import type { PhonePlatform } from '../phone';
 import type { Engine } from './engine';
 import type { Faults } from './faults';
+import { isKnownView } from './knownViews';
 import type { Foreign } from './realm';
 import { INSETS, SCREEN } from './screen';
 import type { ShadowNode, ShadowTree } from './shadowTree';
@@ -15,6 +17,7 @@ const LONG_PRESS_MS = 700;
 
 /** The system's half of each view: what it tells the app of itself, and what a person does to it. */
 export function createViews(
+  platform: PhonePlatform,
   { enter, hasEnded }: Engine,
   tree: ShadowTree,
   webViews: ReturnType<typeof createWebViews>,
@@ -27,6 +30,8 @@ export function createViews(
     number,
     { text: string; changes: number; focused: boolean; given?: string }
   >();
+  /** The modals that the person sees. */
+  const shown = new Set<number>();
   let planned = false;
 
   /** What is drawn only by a browser, or by no phone at all. */
@@ -36,6 +41,9 @@ export function createViews(
     if (node.view === 'RCTRawText' && !TEXT.test(parent?.view ?? '')) {
       const text = JSON.stringify(node.props.text);
       faults.addView(`The text ${text} stands outside a text component, in ${parent?.view}.`, node);
+    }
+    if (parent && !isKnownView(platform, node.view)) {
+      faults.addView(`The ${platform} build has no view ${node.view}.`, node);
     }
     for (const child of node.children) check(child, node);
   }
@@ -48,6 +56,16 @@ export function createViews(
     tree.send(node, type, data);
   }
 
+  /** Only an iPhone says that a modal has left. */
+  function followModal(node: ShadowNode) {
+    const isShown = node.props.visible !== false;
+    if (isShown === shown.has(node.tag)) return;
+    if (isShown) shown.add(node.tag);
+    else shown.delete(node.tag);
+    if (isShown) tree.send(node, 'topShow');
+    else if (platform === 'ios') tree.send(node, 'topDismiss');
+  }
+
   /** The system has drawn the new tree, and tells the views what came of it. */
   function drawn() {
     planned = false;
@@ -58,6 +76,7 @@ export function createViews(
         const frame = { x: 0, y: 0, width: SCREEN.width, height: SCREEN.height };
         tell(node, 'topInsetsChange', { insets: INSETS, frame });
       }
+      if (node.view === 'ModalHostView') followModal(node);
       if (node.props.onLayout) {
         const layout = tree.layoutOf(node)?.local;
         if (layout) tell(node, 'topLayout', { layout });
@@ -128,13 +147,27 @@ export function createViews(
     return node.view === 'RNCWebView' && webViews.command(node.tag, name, args);
   }
 
-  async function touch(node: ShadowNode, ms: number) {
-    const { x, y, width, height } = tree.layoutOf(node)?.frame ?? {
-      x: 0,
-      y: 0,
-      width: 0,
-      height: 0,
-    };
+  /** The deepest view at a point of another, which is the one that a finger meets. */
+  function viewAt(node: ShadowNode, x: number, y: number): ShadowNode {
+    if (TEXT.test(node.view) || node.props.pointerEvents === 'box-only') return node;
+    const met = [...node.children].reverse().find((child) => {
+      const frame = tree.layoutOf(child)?.frame;
+      return (
+        frame &&
+        !['none', 'box-none'].includes(child.props.pointerEvents) &&
+        x >= frame.x &&
+        x < frame.x + frame.width &&
+        y >= frame.y &&
+        y < frame.y + frame.height
+      );
+    });
+    return met ? viewAt(met, x, y) : node;
+  }
+
+  async function touch(target: ShadowNode, ms: number) {
+    const frame = tree.layoutOf(target)?.frame ?? { x: 0, y: 0, width: 0, height: 0 };
+    const { x, y, width, height } = frame;
+    const node = viewAt(target, x + width / 2, y + height / 2);
     const at = () => ({
       identifier: 0,
       target: node.tag,

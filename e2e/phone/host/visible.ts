@@ -1,6 +1,6 @@
 import type { ShadowNode } from './shadowTree';
 
-const isScreen = ({ view }: ShadowNode) => /^RNS(Modal)?Screen$/.test(view);
+export const isScreen = ({ view }: ShadowNode) => /^RNS(Modal)?Screen$/.test(view);
 /** The one beneath can still be seen. */
 const isSeeThrough = ({ props }: ShadowNode) =>
   /transparent|sheet/i.test(props.stackPresentation ?? '');

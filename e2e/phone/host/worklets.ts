@@ -1,8 +1,9 @@
 import type { Engine } from './engine';
 
 /**
- * Animations that would run beside the app, on the thread that draws. Reanimated runs them in the
- * app's own engine when it finds this name, and then asks the other thread for nothing that counts.
+ * Animations that would run beside the app, on the thread that draws. With the name "jest" about,
+ * Reanimated runs them in the app's own engine; whatever it still sends to that thread is lost here,
+ * so it need not be fit for the journey.
  */
 export const installWorklets = ({ run }: Engine) =>
   run(`
@@ -11,4 +12,5 @@ export const installWorklets = ({ run }: Engine) =>
       get: (target, name) => (typeof name === 'symbol' ? undefined : () => ({})),
       has: () => true,
     });
+    globalThis.__customSerializationRegistry = [{ determine: () => true, pack: () => null }];
   `);

@@ -130,6 +130,7 @@ export function device(platform: PhonePlatform, system: System, locale: string):
       openSettings: async () => {},
       ...events,
     },
+    ModalManager: events,
     AccessibilityManager: {
       getCurrentBoldTextState: answering(false),
       getCurrentGrayscaleState: answering(false),

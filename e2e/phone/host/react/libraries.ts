@@ -129,6 +129,7 @@ export const ABSENT = new Set([
   // Of other platforms.
   'IntentAndroid',
   'LinkingManager',
+  'ModalManager',
   'ExpoRouterToolbarModule',
   'AccessibilityInfo',
   'AccessibilityManager',
@@ -137,6 +138,7 @@ export const ABSENT = new Set([
   'EXDevLauncher',
   'ExpoGo',
   'FrameRateLogger',
+  'ExpoObserve',
   'NativePerformanceCxx',
   // Of animations, which run in the app's own engine here.
   'WorkletsModule',
