@@ -146,9 +146,10 @@ it('a press on a message whose turn failed sends it anew, beside what is being t
   await until(() => userRows(chat).at(-1)?.status === 'error');
   chat.draft.setText('And then');
   const failed = userRows(chat).at(-1)?.id ?? '';
-  await chat.actions.handleResendPress(failed);
-  // The second half of a double tap.
-  await chat.actions.handleResendPress(failed);
+  // A double tap, in two lengths.
+  const press = () => chat.actions.handleResendPress(failed);
+  await Promise.all([press(), press()]);
+  await press();
   await until(() => received().length === 2);
   await phone.idle();
   expect([received(), chat.cards(), chat.text()]).toEqual([['Go', 'Go'], [], 'And then']);
