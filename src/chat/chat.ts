@@ -1,4 +1,4 @@
-import { whenever } from '@/model/screen/whenever';
+import { endAll, whenever } from '@/model/screen/whenever';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
@@ -49,7 +49,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const { sessionId } = address;
   const session = createChatSession(address, ports);
   const uploads = uploadsOfChat(address, ports.uploads, session.isSignedIn);
-  const draft = createComposerDraft(address, uploads, ports.newMessageId);
+  const draft = createComposerDraft(address, uploads, ports.newMessageId, session.place);
   const history = createChatHistory(session, ports, (message) => {
     void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
   });
@@ -92,7 +92,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
 
   const running = [session, draft, voice, sender, queue, agentStop, transcript, actions];
   const facts = session.getState;
-  let endUploads = () => {};
+  let endOthers = () => {};
 
   return {
     getState: session.getState,
@@ -107,17 +107,19 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
 
     start(): void {
       for (const model of running) void model.start();
-      endUploads = whenever(
+      const endInheriting = whenever([session], () => [session.place()?.machineId], draft.inherit);
+      const endAiming = whenever(
         [session],
         () => [facts().machineId, facts().daemonInstallationId, facts().workDir],
         // Attachments stay in the draft while the session is out of sight for a moment.
         ([machineId, daemonInstallationId, workDir]) =>
           uploads.aimAt({ machineId, daemonInstallationId, workDir, enabled: true }),
       );
+      endOthers = endAll(endInheriting, endAiming);
     },
     stop(): void {
       for (const model of [...running].reverse()) model.stop();
-      endUploads();
+      endOthers();
       uploads.leave();
     },
   };

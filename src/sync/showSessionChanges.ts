@@ -5,11 +5,8 @@ import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { publishSessionChange } from '@/model/session/sessionChanges';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { removeChatDraft } from '@/storage/documents/chatDrafts';
-import {
-  markChatOutboundSessionDeleted,
-  removeChatOutboundSession,
-} from '@/storage/documents/chatOutbound';
+import { markChatOutboundSessionDeleted } from '@/storage/documents/chatOutbound';
+import { keepWords } from '@/sync/outbound/keepWords';
 
 // What screens see of a changed session, whoever has told of it: the engine, or a desktop's host.
 
@@ -46,10 +43,7 @@ export function listSessions(list: Session[]): void {
 export function showSessionDeletion(sessionId: string, accountId: string | null): void {
   markChatOutboundSessionDeleted(sessionId);
   sessions().removeSession(sessionId);
-  if (accountId) {
-    removeChatOutboundSession(accountId, sessionId);
-    removeChatDraft(accountId, sessionId);
-  }
+  if (accountId) keepWords(accountId, sessionId);
   closeChatOf([sessionId]);
 }
 

@@ -10,6 +10,7 @@ import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
 import { toMs } from '@/model/text/time';
 import {
+  flushChatOutboundStorage,
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
@@ -142,7 +143,11 @@ export function createChatSender(
     const outcome = await deliverMessage(chat, {
       ...{ message, isFirst, asksFirst: !isFirst },
       ensureSession: ports.ensureLocalSession,
-      onStored: draft.settled,
+      whenStored: draft.settled,
+      markLeaving() {
+        advance(message, { type: 'leaving' });
+        return flushChatOutboundStorage();
+      },
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
     if (outcome.type !== 'refused' || isWithdrawn) advance(message, outcome);
@@ -246,7 +251,8 @@ export function createChatSender(
     const message = { id, ts, content, attachments };
     if (isDirect) setDirect(message, true);
     typedAs.set(id, typed);
-    const submitted = { message: { ...message, origin }, reachable: isDirect, awaitsFiles };
+    const written = { ...message, origin, place: draft.place() };
+    const submitted = { message: written, reachable: isDirect, awaitsFiles };
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {

@@ -11,13 +11,17 @@ import {
   type ChatDraft,
   flushChatDraftStorage,
   getChatDraft,
+  getChatDrafts,
+  removeChatDraft,
   saveChatDraft,
   subscribeChatDrafts,
 } from '@/storage/documents/chatDrafts';
 import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
+  isChatSessionDeleted,
 } from '@/storage/documents/chatOutbound';
+import type { ChatPlace } from '@/storage/documents/chatPlace';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { unsentFrom } from '@/sync/outbound/outgoingMessage';
 import {
@@ -41,6 +45,7 @@ export function createComposerDraft(
   { accountId, sessionId }: ChatAddress,
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
   newMessageId: () => string,
+  findPlace: () => ChatPlace | undefined = () => undefined,
 ) {
   const store = createStore(() => ({ text: '' }));
   const contents = (): ComposerContents => ({
@@ -63,8 +68,15 @@ export function createComposerDraft(
   let isShowing = false;
   let end: (() => void) | undefined;
 
+  const place = () => findPlace() ?? getChatDraft(accountId, sessionId)?.place;
+  const whereabouts = (): Pick<ChatDraft, 'place' | 'isOrphan'> => ({
+    place: place(),
+    ...(isChatSessionDeleted(sessionId) && { isOrphan: true }),
+  });
+
   function write(draft: ComposerContents): void {
-    known = { ...toPersistedDraft(draft), becomes, leaving, returned: [...returned] };
+    const moving = { becomes, leaving, returned: [...returned] };
+    known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
     saveChatDraft(accountId, sessionId, known);
   }
 
@@ -140,8 +152,31 @@ export function createComposerDraft(
     if (!stored && returning.length === 0) return;
     const draft = joinContents([...returning.map(contentsOfMessage), readStored()]);
     const ids = returning.map(({ id }) => id);
-    saveChatDraft(accountId, sessionId, { ...toPersistedDraft(draft), becomes, returned: ids });
+    saveChatDraft(accountId, sessionId, {
+      ...{ ...toPersistedDraft(draft), becomes, returned: ids, ...whereabouts() },
+      ...(stored?.isOrphan && { isOrphan: true }),
+    });
     for (const message of returning) advance(message, 'refused');
+  }
+
+  /** What was written for the same agent here, in a session that it no longer has. */
+  function inherit(): void {
+    const own = findPlace();
+    if (!own || !end) return;
+    const left = getChatDrafts(accountId).flatMap(([id, draft]) => {
+      const { roomId, agentIdentityId, machineId } = draft.place ?? {};
+      const isOwn = roomId === own.roomId && agentIdentityId === own.agentIdentityId;
+      if (!draft.isOrphan || !isOwn || id === sessionId) return [];
+      const attachments = machineId === own.machineId ? draft.attachments : [];
+      return { id, contents: contentsOfDraft({ text: draft.text, attachments }) };
+    });
+    if (left.length === 0) return;
+    returning = joinContents([...left.map(({ contents }) => contents), returning ?? NO_CONTENTS]);
+    // Both changes are in one write of the document.
+    for (const { id } of left) removeChatDraft(accountId, id);
+    write(whole());
+    if (aside) bringBack();
+    else whenFree(bringBack);
   }
 
   function setText(next: string | ((text: string) => string)): void {
@@ -155,6 +190,8 @@ export function createComposerDraft(
     contents,
     setText,
     settleStored,
+    place,
+    inherit,
     bringFiles: uploads.bringFiles,
 
     /** What the text field reports. */
@@ -243,8 +280,13 @@ export function createComposerDraft(
 
     start(): void {
       settleStored();
-      end = endAll(subscribeChatDrafts(followStored), uploads.subscribe(save));
+      end = endAll(
+        subscribeChatDrafts(followStored),
+        subscribeChatDrafts(inherit),
+        uploads.subscribe(save),
+      );
       followStored();
+      inherit();
     },
     stop(): void {
       end?.();

@@ -4,10 +4,7 @@ import * as read from '@/model/read/fields';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import {
-  flushChatOutboundStorage,
-  getChatOutboundMessages,
-} from '@/storage/documents/chatOutbound';
+import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import {
   ChatSendRejectedError,
   shouldRestoreComposerAfterSendError,
@@ -28,8 +25,10 @@ export interface Attempt {
   /** No request for this message has ever left the phone. */
   isFirst: boolean;
   ensureSession(sessionId: string): Promise<void>;
-  /** The message is on disk. */
-  onStored?(): Promise<void>;
+  /** Settles when the message is on disk, and there in one place only. */
+  whenStored(): Promise<void>;
+  /** Its request is about to leave. Settles when that is on disk. */
+  markLeaving(): Promise<void>;
 }
 
 export type Outcome = Extract<
@@ -52,8 +51,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
   /** The phone hears late of a machine that has gone: after a start it goes by what it has stored. */
   let wasTurnedAway = false;
   try {
-    await flushChatOutboundStorage();
-    await attempt.onStored?.();
+    await attempt.whenStored();
     await attempt.ensureSession(sessionId);
     const identity = chat.identity();
     if (!identity) throw new Error('Not connected');
@@ -77,6 +75,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       return answer;
     };
 
+    await attempt.markLeaving();
     mayHaveArrived = true;
     const deliver = attempt.asksFirst ? recoverOrRetryDurableSend : sendWithDurableRecovery;
     const expected = { ...identity, sessionId, clientMessageId: message.id };

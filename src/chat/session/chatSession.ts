@@ -9,6 +9,7 @@ import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
+import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
@@ -126,6 +127,14 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     identity() {
       const { daemonInstallationId } = facts();
       return daemonInstallationId ? personalSyncIdentity(daemonInstallationId) : undefined;
+    },
+
+    /** Only of an agent that works in a room. */
+    place(): ChatPlace | undefined {
+      const { agentIdentityId, linkedRoomBinding, machineId } = facts();
+      const roomId = address.workspaceRoomId ?? linkedRoomBinding?.room.id;
+      if (!roomId || !agentIdentityId || !machineId) return undefined;
+      return { roomId, agentIdentityId, machineId };
     },
 
     /** Still works after the chat has closed, but never in the name of another account. */

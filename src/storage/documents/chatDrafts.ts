@@ -1,6 +1,7 @@
 import type { Attachment } from '@/model/message/attachment';
 import { trimPreviewText } from '@/model/message/messagePreview';
 import { isRecord } from '@/model/value/isRecord';
+import { type ChatPlace, parseChatPlace } from '@/storage/documents/chatPlace';
 import { draftCache } from '@/storage/documents/draftCache';
 import {
   parseList,
@@ -26,6 +27,9 @@ export interface ChatDraft extends ComposedDraft {
   leaving?: (ComposedDraft & { id: string })[];
   /** Messages that came back, and may still be in the stored outbound cache. */
   returned?: string[];
+  place?: ChatPlace;
+  /** Its session has been deleted. It goes to the next session of its place. */
+  isOrphan?: true;
 }
 
 function parseAttachment(value: unknown): StoredAttachment | null {
@@ -44,6 +48,7 @@ const drafts = draftCache<ChatDraft>(
   'vantorel:chatDrafts:v2',
   (fields) => {
     const becomes = parseId(fields.becomes);
+    const place = parseChatPlace(fields.place);
     const returned = parseList(fields.returned, parseId);
     const leaving = parseList(fields.leaving, (value) => {
       const id = isRecord(value) && parseId(value.id);
@@ -54,6 +59,8 @@ const drafts = draftCache<ChatDraft>(
       ...(becomes && { becomes }),
       ...(leaving.length > 0 && { leaving }),
       ...(returned.length > 0 && { returned }),
+      ...(place && { place }),
+      ...(fields.isOrphan === true && { isOrphan: true }),
     };
   },
   ({ text, attachments, leaving }) => !text && attachments.length === 0 && !leaving,
@@ -63,6 +70,7 @@ export const hydrateChatDraftStorage = drafts.hydrate;
 export const flushChatDraftStorage = drafts.flush;
 export const subscribeChatDrafts = drafts.subscribe;
 export const getChatDraft = drafts.get;
+export const getChatDrafts = drafts.all;
 export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
 export const clearAllChatDrafts = drafts.clear;

@@ -10,6 +10,7 @@ import {
   withoutAccount,
   withoutEntry,
 } from '@/storage/documents/accountDocument';
+import { type ChatPlace, parseChatPlace } from '@/storage/documents/chatPlace';
 import { persistentMap } from '@/storage/documents/persistentMap';
 import {
   parseList,
@@ -42,6 +43,7 @@ export interface OutboundChatMessage {
   attachments?: StoredAttachment[];
   /** What its session was made from, if that had no conversation yet when the message was written. */
   origin?: SessionLaunchPayload;
+  place?: ChatPlace;
   /** A request for it has left, and was not turned away. */
   mayHaveArrived?: true;
   /** Deleted by the person, when the machine might have it already. */
@@ -66,7 +68,7 @@ export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
 > &
-  Pick<OutboundChatMessage, 'origin'> &
+  Pick<OutboundChatMessage, 'origin' | 'place'> &
   Marks;
 
 /** For a message that its machine has, and whose replica never came. Any other exists only here. */
@@ -88,6 +90,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
   const isTaken = DELIVERY_STATES.some((state) => state === deliveryState);
   if (isTaken && Date.now() - ts > MAX_AGE_MS) return null;
   const origin = readSessionLaunch(entry.origin);
+  const place = parseChatPlace(entry.place);
   return {
     id,
     role,
@@ -104,6 +107,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
         : new Date(ts).toISOString(),
     ...(typeof queueMessageId === 'string' && { queueMessageId }),
     ...(origin && { origin }),
+    ...(place && { place }),
     ...marksOf(entry),
     ...(Array.isArray(entry.attachments) && {
       attachments: parseList(entry.attachments, parseStoredAttachment),
@@ -177,7 +181,7 @@ export function saveChatOutboundMessage(
   patch: OutboundChatMessagePatch = {},
 ): void {
   if (!accountId || !sessionId || deletedSessions.has(sessionId)) return;
-  const { id, role, ts, content, status, queueMessageId, attachments, origin } = message;
+  const { id, role, ts, content, status, queueMessageId, attachments, origin, place } = message;
   outbound.update((document) => {
     const messages = messagesOf(document, accountId, sessionId);
     const stored = messages.find((entry) => entry.id === id);
@@ -192,6 +196,7 @@ export function saveChatOutboundMessage(
       queueMessageId,
       attachments,
       origin,
+      place,
       ...marksOf(message),
       clientMessageId: delivery('clientMessageId'),
       messageId: delivery('messageId'),
@@ -226,6 +231,8 @@ export function removeChatOutboundSession(accountId: string, sessionId: string):
 export function markChatOutboundSessionDeleted(sessionId: string): void {
   if (sessionId) deletedSessions.add(sessionId);
 }
+
+export const isChatSessionDeleted = (sessionId: string): boolean => deletedSessions.has(sessionId);
 
 export function clearChatOutboundAccount(accountId: string): void {
   outbound.update((document) => withoutAccount(document, accountId));

@@ -34,6 +34,9 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     /** A copy, which the caller may change. */
     get: (accountId: string, id: string): Draft | null => parseDraft(drafts.get()[accountId]?.[id]),
 
+    /** Each with its id. */
+    all: (accountId: string) => Object.entries(drafts.get()[accountId] ?? {}),
+
     /** An empty draft is removed. */
     save(accountId: string, id: string, draft: object): void {
       const next = parseDraft(draft);

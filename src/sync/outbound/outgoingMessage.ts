@@ -37,7 +37,7 @@ export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
   Pick<ChatMessage, 'attachments'>;
 
 type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
-  Pick<OutboundChatMessage, 'origin'>;
+  Pick<OutboundChatMessage, 'origin' | 'place'>;
 
 export type OutgoingMessageEvent =
   // Sending
@@ -46,6 +46,8 @@ export type OutgoingMessageEvent =
   | { type: 'completed'; content: string; attachments: ChatMessage['attachments'] }
   /** `message` is the conversation's copy: one that failed may have left the cache long ago. */
   | { type: 'resent'; message: Written }
+  /** From now on the machine may have it. */
+  | { type: 'leaving' }
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
   /** The attempt failed in a way that leaves open whether the machine has the message. */
   | { type: 'unanswered' }
@@ -140,15 +142,20 @@ export function stepOutgoingMessage(
   if (event.type === 'resent') {
     const state = held?.deliveryState ?? 'failed';
     if (state === 'queued' || STATUS[state] === 'sent') return unchanged;
-    const sent = { lastAttemptAt, mayHaveArrived: true } as const;
-    const message = { ...(held ?? fresh(event.message)), ...sent };
-    return enter(state === 'local_pending' ? state : 'sending', message);
+    // One that is not held has been answered before.
+    const message = held ?? { ...fresh(event.message), mayHaveArrived: true as const };
+    const next = state === 'local_pending' ? state : 'sending';
+    return enter(next, { ...message, lastAttemptAt });
   }
   if (!held) return unchanged;
 
   const state = held.deliveryState;
 
   switch (event.type) {
+    case 'leaving':
+      if (held.mayHaveArrived) return unchanged;
+      return { message: { ...held, mayHaveArrived: true }, effects: [] };
+
     case 'completed': {
       const { awaitsFiles: _, ...complete } = held;
       return enter(state, { ...complete, content: event.content, attachments: event.attachments });
@@ -211,7 +218,7 @@ export function stepOutgoingMessage(
   }
 }
 
-function fresh({ id, ts, content, attachments, origin }: Written): OutgoingMessage {
+function fresh({ id, ts, content, attachments, origin, place }: Written): OutgoingMessage {
   return {
     id,
     role: 'user',
@@ -225,6 +232,7 @@ function fresh({ id, ts, content, attachments, origin }: Written): OutgoingMessa
     bodyRevision: null,
     lastAttemptAt: new Date(ts).toISOString(),
     ...(origin && { origin }),
+    ...(place && { place }),
   };
 }
 

@@ -86,6 +86,8 @@ export const conversationScenario = scenario<Memory>({
     /** Dies between the press and the end of the answer. */
     sendAndDie: here((world, memory, id, pick) => {
       world.phone.killAfter(1 + (pick % 40));
+      // What has left by then must be known after the next start.
+      if (pick % 2) world.phone.writeMs = 600;
       void send(world, memory, id);
     }),
     sendInDraft(world, memory) {

@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest';
+import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
+import { HOME } from '../../../local-service/server';
+
+const workspace = { workspaceRoomId: ROOM, workspaceAgentIdentityId: 'a' };
+
+it.each(['here', 'elsewhere', 'elsewhere, with the app closed'])(
+  'what was written for an agent stands in its new chat, when it begins anew %s',
+  async (where) => {
+    const world = await roomWorld({ inRoom: ['a'] });
+    const { control, phone, sessionsOf, bindingOf, ports, models } = world;
+    const [before = ''] = sessionsOf('a');
+    const chat = phone.app.openChat(before, { workspace });
+    await phone.idle();
+    control.setMachineOnline(HOME.machineId, false);
+    await phone.idle();
+    await chat.say('waits');
+    chat.draft.setText('half a sentence');
+    const file = { path: '/w/a.txt', name: 'a.txt', mimeType: 'text/plain', kind: 'file' } as const;
+    const uploaded = { ...file, byteSize: 1, sha256: 'a'.repeat(64) };
+    chat.uploads.replacePendingAttachments([{ ...uploaded, id: 'f', progress: 1 }]);
+    await phone.idle();
+
+    if (where.endsWith('closed')) phone.kill();
+    else chat.close();
+    if (where === 'here') {
+      phone.disturb = ({ name }) => (name === 'chat.enqueue' ? 'drop' : 'pass');
+      control.setMachineOnline(HOME.machineId, true);
+      await phone.idle();
+      const bindingId = bindingOf('a')?.id ?? '';
+      const restart = { roomId: ROOM, bindingId, agentIdentityId: 'a' };
+      await models.restartRoomAgentSession(ports, { ...restart, previousKivoSessionId: before });
+    } else control.restartRoomAgent(ROOM, 'a');
+    control.setMachineOnline(HOME.machineId, true);
+    if (where.endsWith('closed')) await phone.launch();
+    await phone.pass(60_000);
+
+    const next = bindingOf('a')?.kivoSessionId ?? '';
+    const now = phone.app.openChat(next, { workspace });
+    await phone.pass(5000);
+    expect(now.text()).toBe('waits\n\nhalf a sentence');
+    expect(now.uploads.getState().uploadTasks).toMatchObject([{ name: 'a.txt', progress: 1 }]);
+    expect(control.requests('chat.enqueue')).toEqual([]);
+    expect(phone.app.getChatDrafts(HOME.userId).map(([id]) => id)).toEqual([next]);
+  },
+);
