@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { answer, button } from './support/shell';
+import { answer, button, hasFocus } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 
@@ -68,9 +68,11 @@ test('sessions are walked through, renamed and deleted, here and elsewhere', asy
   await title.fill('Kept');
   await title.press('Enter');
   await answer(page, 'OK');
-  expect(await title.inputValue()).toBe('Kept');
-  await title.press('Enter');
-  await session(page, 's2').getByText('Kept').waitFor();
+  await hasFocus(title);
+  await page.keyboard.type('!');
+  expect(await title.inputValue()).toBe('Kept!');
+  await page.keyboard.press('Enter');
+  await session(page, 's2').getByText('Kept!').waitFor();
 
   const list = at(page, 'desktop-sidebar-navigation-list');
   const scrollTop = () => list.evaluate((element) => element.scrollTop);

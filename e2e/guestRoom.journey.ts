@@ -72,7 +72,8 @@ test('a room with approval takes one application, and lets in whom its owner app
   await followInvitation(page, service);
   await provePhone(page, '13700002222');
   await at(page, 'nickname-skip').click();
-  await at(page, 'room-application').fill('x'.repeat(600));
+  await at(page, 'room-application').focus();
+  await page.keyboard.insertText('x'.repeat(600));
   await reads(page, '500/500');
   await at(page, 'room-apply').click();
   await reads(page, 'Request submitted');
@@ -127,8 +128,10 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
   await page.keyboard.press('Enter');
   await answer(page, 'Allow and send');
   await expect.poll(() => input.inputValue()).toBe('');
-  const stored = control.roomMessages(ROOM).find(({ text }) => text === '你好');
-  expect(stored?.attachments.map(({ name }) => name)).toEqual(names.slice(1, 10));
+  const stored = () => control.roomMessages(ROOM).find(({ text }) => text === '你好');
+  await expect
+    .poll(() => stored()?.attachments.map(({ name }) => name))
+    .toEqual(names.slice(1, 10));
   const opened = page.context().waitForEvent('page');
   await at(page, 'room-attachment').first().click();
   await expect.poll(async () => (await opened).innerText('body')).toBe('file 1.txt');

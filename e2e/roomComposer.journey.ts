@@ -51,7 +51,7 @@ test('an agent is picked, asked with consent, and answers', async () => {
   await expect.poll(() => input.inputValue()).toBe('');
 });
 
-test('a message whose answer was lost outlasts a restart, and arrives once', async () => {
+test('a message that was on its way stands in the field after a restart, and arrives once', async () => {
   const { page, control, input, agentId } = await openRoom();
   await input.fill('Numbers for @');
   await at(page, `mention-member-${agentId}`).click();
@@ -66,15 +66,11 @@ test('a message whose answer was lost outlasts a restart, and arrives once', asy
   ]);
   await button(page, 'View image week.png').waitFor();
 
-  // A browser repeats by itself a request whose connection is cut, so the answer is lost here.
-  await page.route('**/messages', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  control.next(POST, { type: 'hang' });
   await pressSend(page);
   await answer(page, 'Allow and send');
-  await reads(page, 'Could not send. Try again.');
-  await page.unroute('**/messages');
+  await at(page, 'room-entered').getByText('Numbers for').waitFor();
+  expect(await input.inputValue()).toBe('');
 
   await page.reload();
   await expect.poll(() => input.inputValue()).toBe('Numbers for @代码助手 ');
@@ -84,10 +80,11 @@ test('a message whose answer was lost outlasts a restart, and arrives once', asy
   await answer(page, 'Close');
 
   await pressSend(page);
-  await expect.poll(() => input.inputValue()).toBe('');
+  await expect.poll(() => sent(control, POST).length).toBe(2);
   const [first, second] = sent(control, POST);
   expect(second).toEqual(first);
   expect(second).toMatchObject({ mentionMembershipIds: [agentId] });
+  await page.getByTestId('room-message-text').getByText('Numbers for').waitFor();
   expect(
     control.roomMessages('room_product').filter(({ text }) => text.startsWith('Numbers')),
   ).toMatchObject([{ attachments: [{ name: 'week.png' }] }]);

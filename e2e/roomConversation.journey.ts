@@ -91,7 +91,7 @@ test('the list follows at its end; further up nothing moves what is being read',
   await said(page, 'While you read').waitFor();
 });
 
-test('a person calls an agent, sends again after a lost answer, and looks at who spoke', async () => {
+test('a person calls an agent, whose answer shows though that of the service is lost, and looks at who spoke', async () => {
   const { page, control } = await openRoom('room_launch', () => {}, true);
   await at(page, 'room-input').waitFor();
   control.setRoomAgentMode('room_launch', '发布助手', 'paused');
@@ -112,12 +112,12 @@ test('a person calls an agent, sends again after a lost answer, and looks at who
   control.next('POST /rooms/room_launch/messages', { type: 'loseAnswer' }, Infinity);
   await at(page, 'room-send').click();
   await button(page, 'Allow and send').click();
-  await reads(page, 'Could not send. Try again.');
-  control.clearFaults();
-  await at(page, 'room-send').click();
   await expect.poll(() => at(page, 'room-input').inputValue(), PATIENTLY).toBe('');
   await said(page, '看过了，目前没有问题。要改哪里，直接告诉我。').first().waitFor();
   expect(await said(page, '@发布助手 in English too').count()).toBe(1);
+  await at(page, 'room-entered').waitFor({ state: 'detached' });
+  expect(await at(page, 'room-send-error').count()).toBe(0);
+  control.clearFaults();
   expect(sent(control, 'POST /rooms/room_launch/messages').at(-1)).toMatchObject({
     mentionMembershipIds: [idOf('发布助手')],
   });

@@ -72,16 +72,18 @@ test('an invitation outlasts the sign-in, and the applicant waits in the list un
 });
 
 test('rooms are pinned and cleared, and the list is whole without the service', async () => {
-  const draft = { [HOME.userId]: { draft: { text: 'Dear all', attachments: [] } } };
+  const typed = { text: 'Dear all', attachments: [] };
+  const drafts = { [HOME.userId]: { draft: typed, dissolved: typed } };
   const { page, control } = await openApp({
     signedIn: true,
     language: 'en',
-    stored: { 'vantorel:roomDrafts:v1': JSON.stringify(draft) },
+    stored: { 'vantorel:roomDrafts:v1': JSON.stringify(drafts) },
     arrange(control) {
-      for (const id of ['pinned', 'cleared', 'draft', 'notice']) {
+      for (const id of ['pinned', 'cleared', 'dissolved', 'draft', 'notice']) {
         control.addRoom(HOME.userId, { id, name: id });
         control.addRoomMessages(id, 'Ben', 7);
       }
+      control.changeRoom('dissolved', { status: 'archived' });
       control.addRoomMessage('notice', 'Ben', 'Ben joined', { kind: 'system' });
     },
   });
@@ -113,6 +115,7 @@ test('rooms are pinned and cleared, and the list is whole without the service', 
     ['pinned', '1', 'Ben: No. 7'],
     ['notice', '1', 'Ben: No. 7'],
     ['draft', '1', '[Draft] Dear all'],
+    ['dissolved', '1', 'Ben: No. 7'],
     ['cleared', 'No messages yet'],
   ]);
 });

@@ -58,8 +58,21 @@ export async function bundleWeb(surface, workers) {
   }
 }
 
-/** Proves that the phone's own modules resolve; the app itself is built by the phone's tools. */
-export const bundleNative = (platform, workers) =>
-  exportApp(['--platform', platform, '--no-bytecode', '--output-dir', `dist/${platform}`], workers);
+const nativePlatforms = ['android', 'ios'];
 
-if (process.argv[1]?.endsWith('bundle.mjs')) main(() => bundleWeb(surfaceNamed(process.argv[2])));
+/**
+ * The phone's release bundle for its tests, with a map that leads from a fault to its source. The app
+ * itself is built by the phone's tools.
+ */
+export const bundleNative = (platform, workers) =>
+  exportApp(
+    ['--platform', platform, '--no-bytecode', '--source-maps', '--output-dir', `dist/${platform}`],
+    workers,
+  );
+
+if (process.argv[1]?.endsWith('bundle.mjs')) {
+  const [, , target] = process.argv;
+  main(() =>
+    nativePlatforms.includes(target) ? bundleNative(target) : bundleWeb(surfaceNamed(target)),
+  );
+}

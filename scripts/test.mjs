@@ -26,25 +26,33 @@ async function step(name, work) {
 }
 
 let passed = 0;
+/** Told at the end: between the steps nobody would see them. */
+const secondTries = [];
 
 async function vitest(args, env) {
   const output = await run(bin('vitest'), ['run', ...args], { env, quiet: true });
-  passed += Number(/Tests\s+(\d+) passed/.exec(stripVTControlCharacters(output))?.[1] ?? 0);
+  const text = stripVTControlCharacters(output);
+  passed += Number(/Tests\s+(\d+) passed/.exec(text)?.[1] ?? 0);
+  secondTries.push(...(text.match(/^↻ .*/gm) ?? []));
 }
 
-async function inNode() {
+/** Pages in Chromium: the web's own, and the web views of a phone. */
+const journeys = (chromium, ...args) =>
+  vitest(['--config', 'e2e/vitest.config.mts', ...args], { ...quietEnv, CHROMIUM_PATH: chromium });
+
+async function inNode(chromium) {
   await step('types and lint', check);
   await step('unit and client tests', () => vitest([`--maxWorkers=${workers}`]));
   await step('Android bundle', () => bundleNative('android', workers));
   await step('iOS bundle', () => bundleNative('ios', workers));
+  await step('phone journeys', () => journeys(chromium, 'phone/'));
 }
 
-async function inChromium(path) {
+async function inChromium(chromium) {
   for (const surface of surfaces) {
     await step(`web bundle: ${surface}`, () => bundleWeb(surface, workers));
   }
-  const env = { ...quietEnv, CHROMIUM_PATH: path };
-  await step('browser journeys', () => vitest(['--config', 'e2e/vitest.config.mts'], env));
+  await step('browser journeys', () => journeys(chromium, '--exclude', 'phone/**'));
 }
 
 await main(async () => {
@@ -53,7 +61,9 @@ await main(async () => {
   const chromium = await ensureChromium();
 
   const start = Date.now();
-  if (sideBySide) await Promise.all([inNode(), inChromium(chromium)]);
-  else await inNode().then(() => inChromium(chromium));
+  if (sideBySide) await Promise.all([inNode(chromium), inChromium(chromium)]);
+  else await inNode(chromium).then(() => inChromium(chromium));
+  if (secondTries.length > 0)
+    console.log(['Passed only on a second try:', ...secondTries].join('\n'));
   console.log(`Done in ${secondsSince(start)}.\n${passed} passed, 0 failed`);
 });

@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
+import type { Control } from '../../local-service/control';
 import { HOME } from '../../local-service/server';
 import { at } from './app';
 import { transcript } from './conversation';
@@ -10,15 +11,36 @@ interface Project {
   files?: Record<string, string | Uint8Array>;
   /** What the agent has answered. Without it the conversation is empty. */
   reply?: string;
+}
+
+/** The session "sess_files", in a project folder that holds these files. */
+export async function addChatWithFiles(control: Control, { files = {}, reply }: Project) {
+  const { workDir } = control.addSession(
+    { ...HOME, id: 'sess_files', title: 'Files', workDir: 'project' },
+    reply
+      ? [
+          { role: 'user', payload: 'Show me.' },
+          { role: 'agent', payload: reply },
+        ]
+      : [],
+  );
+  await mkdir(workDir, { recursive: true });
+  for (const [path, content] of Object.entries(files)) {
+    await mkdir(dirname(join(workDir, path)), { recursive: true });
+    await writeFile(join(workDir, path), content);
+  }
+}
+
+interface Chat extends Project {
   query?: string;
   online?: boolean;
   stored?: Record<string, string>;
 }
 
-/** The English chat of the session "sess_files", in a project folder that holds these files. */
+/** That session's chat, in English. */
 export async function openChatWithFiles(
   openApp: Stage['openApp'],
-  { files = {}, reply, query = '', online = true, stored }: Project,
+  { query = '', online = true, stored, ...project }: Chat,
 ) {
   const app = await openApp({
     path: `/chat/sess_files${query}`,
@@ -26,26 +48,13 @@ export async function openChatWithFiles(
     signedIn: true,
     stored,
     async arrange(control) {
-      const { workDir } = control.addSession(
-        { ...HOME, id: 'sess_files', title: 'Files', workDir: 'project' },
-        reply
-          ? [
-              { role: 'user', payload: 'Show me.' },
-              { role: 'agent', payload: reply },
-            ]
-          : [],
-      );
+      await addChatWithFiles(control, project);
       control.setMachineOnline(HOME.machineId, online);
-      await mkdir(workDir, { recursive: true });
-      for (const [path, content] of Object.entries(files)) {
-        await mkdir(dirname(join(workDir, path)), { recursive: true });
-        await writeFile(join(workDir, path), content);
-      }
     },
   });
   // The model comes with the machine.
   await at(app.page, 'composer-model').or(at(app.page, 'desktop-model')).waitFor();
-  if (reply) await transcript(app.page).getByText('Show me.').waitFor();
+  if (project.reply) await transcript(app.page).getByText('Show me.').waitFor();
   return { ...app, transcript: transcript(app.page), workDir: join(app.service.folder, 'project') };
 }
 

@@ -1,11 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { i18n } from '@/i18n/setup';
-import { confirm } from '@/platform/dialogs';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
+import { confirmDiscard } from '@/ui/status/confirmDiscard';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
@@ -22,15 +21,6 @@ export interface ConversationSchedulesProps extends ScheduleScope {
   /** Inside somebody else's card: it has no ground of its own, and waits and fails in one row. */
   embedded?: boolean;
 }
-
-const confirmDiscard = () =>
-  confirm({
-    title: i18n.t('agents_unsaved_title'),
-    message: i18n.t('agents_unsaved_message'),
-    confirmLabel: i18n.t('agents_discard_changes'),
-    cancelLabel: i18n.t('cancel'),
-    destructive: true,
-  });
 
 /** The scheduled tasks of a session or a room. Without any it draws nothing. */
 export function ConversationSchedules(props: ConversationSchedulesProps) {

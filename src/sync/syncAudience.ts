@@ -3,8 +3,8 @@
  * window. Its socket stays open while the window is hidden, or nobody could be notified.
  */
 export interface SyncAudience {
-  /** The engine compares all its lists with the service's. */
-  onPass(isRunning: boolean): void;
+  /** Until all lists have been compared with the service's once. What follows is upkeep. */
+  onFirstPass(isRunning: boolean): void;
   /** Rooms were written to the database; null stands for the list of them. */
   onRoomStored(roomId: string | null): void;
 }

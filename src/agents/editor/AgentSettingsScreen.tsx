@@ -1,7 +1,7 @@
 import { router, useLocalSearchParams, useNavigation } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
-import { hasUnsavedChanges } from '@/agents/form/agentForm';
+import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
 import { i18n } from '@/i18n/setup';
@@ -9,6 +9,7 @@ import { alert, confirm } from '@/platform/dialogs';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
+import { useUnsavedGuard } from '@/ui/frame/useUnsavedGuard';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
@@ -29,21 +30,23 @@ export function AgentSettingsScreen() {
   const goBack = useGoBack('/(main)/agents');
   const afterSave = useLatest((message: string) => {
     tellSaved({ agentId, message });
-    if (returnAfterSave === '1' && navigation.isFocused()) goBack();
+    if (returnAfterSave === '1' && navigation.isFocused()) leave(goBack);
   });
+  const afterDeletion = useLatest(() => leave(() => router.dismissTo('/(main)/agents')));
   const [{ agent, loadFailed, deleting, avatarBusy }, editor] = useModel(
     () =>
       createAgentEditorModel(accountAgentPorts(accountId), agentId, {
         ...editorQuestions,
         onSaved: (message) => afterSave()(i18n.t(message)),
         tellSaveFailed: () => alert(i18n.t('agents_save'), i18n.t('agents_save_failed')),
-        onDeleted: () => router.dismissTo('/(main)/agents'),
+        onDeleted: () => afterDeletion()(),
         tellDeleteFailed: () => alert(i18n.t('agents_delete_failed')),
       }),
-    [accountId, agentId, afterSave],
+    [accountId, agentId, afterSave, afterDeletion],
   );
   useFormSurroundings(editor.form);
-  const isChanged = useModelState(editor.form, (form) => !!agent && hasUnsavedChanges(form, agent));
+  const isChanged = useModelState(editor.form, hasUnsavedChanges);
+  const leave = useUnsavedGuard(isChanged);
   const { busy } = useModelState(editor.submission);
 
   if (!agent) {

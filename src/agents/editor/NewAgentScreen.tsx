@@ -1,9 +1,12 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { agentHref } from '@/agents/agentRoutes';
+import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
 import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { useGoBack } from '@/ui/frame/useGoBack';
+import { useUnsavedGuard } from '@/ui/frame/useUnsavedGuard';
+import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAvatarEditor } from './AgentAvatarEditor';
 import { createAgentCreation } from './agentCreation';
@@ -17,16 +20,22 @@ export function NewAgentScreen() {
   const forRoomId = returnTo === RETURN_TO_ADDING ? roomId : undefined;
   const accountId = useAccountId();
   const goBack = useGoBack('/(main)/agents');
+  const afterCreation = useLatest((agentId: string) =>
+    leave(() => {
+      if (forRoomId) router.dismissTo(addRoomAgentHref(forRoomId, agentId));
+      else router.replace(agentHref(agentId));
+    }),
+  );
   const [{ picture, avatarBusy }, creation] = useModel(
     () =>
       createAgentCreation(accountAgentPorts(accountId), {
         ...editorQuestions,
-        onCreated: (agentId) =>
-          forRoomId
-            ? router.dismissTo(addRoomAgentHref(forRoomId, agentId))
-            : router.replace(agentHref(agentId)),
+        onCreated: (agentId) => afterCreation()(agentId),
       }),
-    [accountId, forRoomId],
+    [accountId, afterCreation],
+  );
+  const leave = useUnsavedGuard(
+    useModelState(creation.form, (form) => hasUnsavedChanges({ ...form, avatar: picture })),
   );
   useFormSurroundings(creation.form);
   const name = useModelState(creation.form, ({ values }) => values.displayName);

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
-import { type AgentForm, hasUnsavedChanges } from '@/agents/form/agentForm';
+import type { AgentForm } from '@/agents/form/agentForm';
+import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import {
   anAgent,
   fakeAgentPorts,
@@ -116,8 +117,7 @@ describe('editing', () => {
     const editor = started(createAgentEditorModel(all, 'a', all));
     editor.form.surround(around);
     await settle();
-    const offersSave = () =>
-      hasUnsavedChanges(editor.form.getState(), editor.getState().agent ?? agent);
+    const offersSave = () => hasUnsavedChanges(editor.form.getState());
     return { ...all, ...editor, offersSave, values: () => editor.form.getState().values };
   }
 
@@ -143,7 +143,7 @@ describe('editing', () => {
   test.each([
     ['untouched', [], { displayName: 'a', systemPrompt: 'Newer' }, false],
     ['put back', ['b', 'a'], { displayName: 'a', systemPrompt: 'Newer' }, false],
-    ['edited', ['b'], { displayName: 'b' }, true],
+    ['edited', ['b'], { displayName: 'b', systemPrompt: 'Newer' }, true],
   ])("the service's copy meets a form that is %s", async (_, names, values, offersSave) => {
     const ports = fakeAgentPorts(agent);
     const answer = holdNext(ports.client.getAgent);

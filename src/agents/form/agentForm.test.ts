@@ -7,9 +7,10 @@ import {
 } from '@/model/agent/permissionPolicy';
 import { aProject, aSession } from '@/projects/testing/heldAccount';
 import { draftOfValues } from './agentDraft';
-import { createAgentForm, hasUnsavedChanges } from './agentForm';
+import { createAgentForm } from './agentForm';
 import type { FormChoice } from './formChoices';
 import { type FormSurroundings, getAgentWorkspaceProjects } from './formSurroundings';
+import { hasUnsavedChanges } from './unsavedChanges';
 
 const onX = { machineId: 'X', workDir: '/app', agentType: 'codex', modelId: 'big' };
 const onY = { machineId: 'Y', workDir: 'C:\\work', agentType: 'cursor', modelId: 'fast' };
@@ -89,7 +90,7 @@ test.each<Partial<Agent>>([
 ])('an untouched agent has nothing to save: %j', (fields) => {
   const agent = anAgent('a', fields);
   const form = openForm(agent);
-  expect(hasUnsavedChanges(form.getState(), agent)).toBe(false);
+  expect(hasUnsavedChanges(form.getState())).toBe(false);
   expect(form.values().modelId).toBeNull();
 });
 

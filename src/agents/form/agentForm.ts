@@ -8,18 +8,16 @@ import {
 } from '@/model/agent/permissionPolicy';
 import { readable } from '@/model/screen/screenModel';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
-import {
-  type AgentFormValues,
-  agentWorkspaceDraftSignature,
-  draftOfValues,
-  isDraftComplete,
-} from './agentDraft';
+import { type AgentFormValues, draftOfValues, isDraftComplete } from './agentDraft';
 import { applyChoice, type FormChoice, withAutomaticChoices } from './formChoices';
 import { type FormSurroundings, machineOf } from './formSurroundings';
 import { startingValues } from './startingValues';
+import { withEdits } from './unsavedChanges';
 
 export interface AgentFormState {
   values: AgentFormValues;
+  /** What the values would be if the person had done nothing. */
+  unedited: AgentFormValues;
   around: FormSurroundings;
   /** The agent from which the values were taken; null for a new one. */
   initial: Agent | null;
@@ -35,31 +33,31 @@ export interface FormQuestions {
 
 export type AgentForm = ReturnType<typeof createAgentForm>;
 
-const signatureOf = (values: AgentFormValues) =>
-  agentWorkspaceDraftSignature(draftOfValues(values));
-
 export const chosenRuntimeInfo = ({ values, around }: AgentFormState) =>
   getMachineAgentInfo(machineOf(around, values.machineId), values.runtimeAdapter ?? '');
-
-export const hasUnsavedChanges = (form: AgentFormState, saved: Agent): boolean =>
-  form.isTouched && signatureOf(form.values) !== signatureOf(saved);
 
 /** The fields of a new agent, until it is told to `follow` a stored one. */
 export function createAgentForm(questions: FormQuestions) {
   const store = createStore<AgentFormState>()(() => ({
     values: startingValues(null, []),
+    unedited: startingValues(null, []),
     around: { machines: [], projects: [] },
     initial: null,
     isTouched: false,
   }));
   const { getState, setState } = store;
-  /** Of the values while they hold no edit. */
-  let unedited = '';
 
   function change(next: Partial<AgentFormState>): void {
     const state = { ...getState(), ...next };
-    const { values, around, initial } = state;
-    setState({ ...state, values: initial ? values : withAutomaticChoices(values, around) });
+    const { values, unedited, around, initial } = state;
+    if (initial) setState(state);
+    else {
+      setState({
+        ...state,
+        values: withAutomaticChoices(values, around),
+        unedited: withAutomaticChoices(unedited, around),
+      });
+    }
   }
 
   return {
@@ -69,7 +67,8 @@ export function createAgentForm(questions: FormQuestions) {
       const { initial, isTouched, around: before } = getState();
       // Right after the app's start, projects and then their sessions are still coming in.
       const awaitsPreset = !initial && !isTouched && !before.projects[0]?.agentType;
-      change({ around, ...(awaitsPreset && { values: startingValues(null, around.projects) }) });
+      const preset = awaitsPreset && startingValues(null, around.projects);
+      change({ around, ...(preset && { values: preset, unedited: preset }) });
     },
 
     choose(choice: FormChoice): void {
@@ -77,14 +76,12 @@ export function createAgentForm(questions: FormQuestions) {
       change({ values: applyChoice(values, choice, around), isTouched: true });
     },
 
-    /** Takes the values of a newer record, unless that would lose an edit which is not `saved`. */
+    /** Takes the values of a newer record, except for edits that are not `saved`. */
     follow(agent: Agent, saved?: AgentWorkspaceDraft): void {
-      const { initial, values: held, around } = getState();
-      if (saved) unedited = signatureOf(saved);
-      if (initial && signatureOf(held) !== unedited) return;
-      const values = startingValues(agent, around.projects);
-      unedited = signatureOf(values);
-      change({ values, initial: agent, isTouched: false });
+      const { initial, values, unedited, around } = getState();
+      const newer = startingValues(agent, around.projects);
+      const held = initial ? withEdits(newer, { values, unedited: saved ?? unedited }) : newer;
+      change({ values: held, unedited: newer, initial: agent });
     },
 
     /** The draft to submit; null when something stands in the way. */

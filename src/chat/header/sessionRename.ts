@@ -6,6 +6,8 @@ import type { Session } from '@/model/session/session';
 export interface SessionRenameState {
   /** Null while the dialog is closed. */
   sessionId: string | null;
+  /** The title that the dialog opened with. */
+  shown: string;
   input: string;
   saving: boolean;
 }
@@ -15,7 +17,7 @@ interface Dependencies {
   onFailure(error: unknown): void;
 }
 
-const closed: SessionRenameState = { sessionId: null, input: '', saving: false };
+const closed: SessionRenameState = { sessionId: null, shown: '', input: '', saving: false };
 
 /** The dialog that renames a session. After a failure it stays open with its text. */
 export function createSessionRename({ rename, onFailure }: Dependencies) {
@@ -30,15 +32,16 @@ export function createSessionRename({ rename, onFailure }: Dependencies) {
   return {
     ...readable(store),
     open: ({ id, title }: Pick<Session, 'id' | 'title'>) =>
-      show({ sessionId: id, input: title, saving: false }),
+      show({ sessionId: id, shown: title, input: title, saving: false }),
     close: () => show(closed),
     setInput: (input: string) => store.setState({ input }),
 
     async confirm(): Promise<void> {
-      const { sessionId, input, saving } = store.getState();
+      const { sessionId, shown, input, saving } = store.getState();
       if (saving) return;
       const title = input.trim();
-      if (!sessionId || !title) return show(closed);
+      // Left as it was, it may be out of date by now: the agent gives titles too.
+      if (!sessionId || !title || input === shown) return show(closed);
       const isCurrent = saves.begin();
       store.setState({ saving: true });
       try {

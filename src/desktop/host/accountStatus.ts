@@ -6,12 +6,12 @@ import { deepEqual } from '@/model/value/deepEqual';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 
-let isPassing = false;
+let isCatchingUp = false;
 
 function phaseOf(relay: RelayConnectivityPhase | undefined): DesktopAccountPhase {
   if (relay === 'blocked' || relay === 'offline') return relay;
   if (relay !== 'connected') return 'connecting';
-  return isPassing ? 'syncing' : 'ready';
+  return isCatchingUp ? 'syncing' : 'ready';
 }
 
 export function accountStatus(): DesktopAccountStatus {
@@ -30,8 +30,8 @@ function tell(): void {
   emitHostEvent('status', now.status);
 }
 
-export function setPassing(isRunning: boolean): void {
-  isPassing = isRunning;
+export function setCatchingUp(isRunning: boolean): void {
+  isCatchingUp = isRunning;
   tell();
 }
 

@@ -1,4 +1,4 @@
-import { accountStatus, setPassing, tellStatusChanges } from '@/desktop/host/accountStatus';
+import { accountStatus, setCatchingUp, tellStatusChanges } from '@/desktop/host/accountStatus';
 import { answer } from '@/desktop/host/answer';
 import {
   emitHostEvent,
@@ -21,7 +21,7 @@ function start(): () => void {
   ensureDetected().catch(() => {});
   const stops = [
     startSync({
-      onPass: setPassing,
+      onFirstPass: setCatchingUp,
       onRoomStored: (roomId) =>
         emitHostEvent('room-revision', {
           roomId,

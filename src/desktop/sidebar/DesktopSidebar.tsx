@@ -1,7 +1,5 @@
-import { type ReactNode, useCallback, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useCallback } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
-import { useSessionRename } from '@/chat/header/useSessionRename';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -14,8 +12,8 @@ import { useActiveItemInView } from './place/useActiveItemInView';
 import { useSectionsFollowPlace } from './place/useSectionsFollowPlace';
 import { useSidebarPlace } from './place/useSidebarPlace';
 import { useProjectReveal } from './projects/useProjectReveal';
-import { type SidebarRoomDialog, SidebarRoomDialogs } from './rows/SidebarRoomDialogs';
 import { SidebarRow } from './rows/SidebarRow';
+import type { SidebarDialogsHandle } from './SidebarDialogs';
 import { SidebarFooter } from './SidebarFooter';
 import type { SidebarFileRow, SidebarTreeItem } from './sidebarTree';
 import { useSessionShortcuts } from './useSessionShortcuts';
@@ -27,13 +25,16 @@ interface Props {
   width: number;
   /** The person has confirmed it. */
   onDeleteSession(sessionId: string): void;
+  dialogs: RefObject<SidebarDialogsHandle | null>;
+  addRoomButton: RefObject<View | null>;
   /** The rows of a project's files, which whoever lists them also draws. */
   fileRowsFor?: FileRowsFor;
   drawFileRow?(row: SidebarFileRow, machineId: string): ReactNode;
 }
 
 /** The desktop's navigation: projects, rooms and agents in one list. Key it by the account. */
-export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRow }: Props) {
+export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Props) {
+  const { onDeleteSession, fileRowsFor, drawFileRow } = props;
   const styles = useStyles();
   const router = useDesktopNavigationRouter();
   const accountId = useAuthStore((state) => state.user?.id ?? '');
@@ -44,10 +45,7 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
   const tree = useSidebarTree(accountId, fileRowsFor);
   const { items, branches, projectSessions, view } = tree;
   const { pathname, ...place } = useSidebarPlace(projectSessions);
-  const rename = useSessionRename();
   const { toast, showToast, hideToast } = useToast();
-  const [roomDialog, setRoomDialog] = useState<SidebarRoomDialog | null>(null);
-  const addRoomButton = useRef<View>(null);
 
   useSectionsFollowPlace(pathname, view.change);
   const { projectKey, sessionId } = place;
@@ -59,15 +57,14 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
   const noteInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
 
   const actions = useSidebarActions({
-    ...{ tree, rename, showToast, openRoom, addRoomButton, drawFileRow },
+    ...{ tree, dialogs, showToast, openRoom, addRoomButton, drawFileRow },
     deleteSession: onDeleteSession,
     offerRooms() {
       view.change((navigation) =>
         navigation.roomsOpen ? navigation : { ...navigation, roomsOpen: true },
       );
-      setRoomDialog({ kind: 'menu' });
+      dialogs.current?.showRoomDialog({ kind: 'menu' });
     },
-    showRoomDialog: setRoomDialog,
   });
   const renderRow = useCallback(
     // The list hands a row's place to another item, which must not inherit an open menu.
@@ -93,13 +90,6 @@ export function DesktopSidebar({ width, onDeleteSession, fileRowsFor, drawFileRo
         testID="desktop-sidebar-navigation-list"
       />
       <SidebarFooter machines={tree.machines} />
-      <RenameSessionModal rename={rename} />
-      <SidebarRoomDialogs
-        {...{ openRoom, addRoomButton }}
-        dialog={roomDialog}
-        setDialog={setRoomDialog}
-        onRefresh={tree.rooms.retry}
-      />
       <Toast
         message={toast?.message ?? ''}
         type={toast?.type}

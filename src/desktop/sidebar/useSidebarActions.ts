@@ -2,7 +2,6 @@ import { type RefObject, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
-import type { SessionRename } from '@/chat/header/sessionRename';
 import { desktopLaunchContext } from '@/desktop/projects/launch/desktopProjectLaunchDefaults';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
@@ -12,12 +11,12 @@ import type { ToastType } from '@/ui/status/Toast';
 import { useLatest } from '@/ui/useLatest';
 import { SESSIONS_PER_STEP } from './projects/projectNavigation';
 import type { SidebarActions } from './rows/SidebarRow';
+import type { SidebarDialogsHandle } from './SidebarDialogs';
 import type { useSidebarTree } from './useSidebarTree';
 
-interface Surroundings
-  extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow' | 'showRoomDialog'> {
+interface Surroundings extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow'> {
   tree: ReturnType<typeof useSidebarTree>;
-  rename: SessionRename;
+  dialogs: RefObject<SidebarDialogsHandle | null>;
   showToast(message: string, type: ToastType): void;
   openRoom(roomId: string): void;
   offerRooms(): void;
@@ -25,7 +24,7 @@ interface Surroundings
 }
 
 export function useSidebarActions(surroundings: Surroundings): SidebarActions {
-  const { tree, rename, showToast, openRoom, addRoomButton, drawFileRow } = surroundings;
+  const { tree, dialogs, showToast, openRoom, addRoomButton, drawFileRow } = surroundings;
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const latest = useLatest(surroundings);
@@ -70,10 +69,10 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
         }));
       },
 
-      renameSession: rename.open,
+      renameSession: (session) => dialogs.current?.renameSession(session),
       deleteSession: (sessionId) => latest().deleteSession(sessionId),
       rooms: { accountId, togglePin, removeRoom, retry },
-      showRoomDialog: (dialog) => latest().showRoomDialog(dialog),
+      showRoomDialog: (dialog) => dialogs.current?.showRoomDialog(dialog),
       openRoom,
       openAgent: (agentId) => router.navigate(agentHref(agentId)),
       retryAgents,
@@ -83,7 +82,7 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
       t,
       router,
       latest,
-      rename,
+      dialogs,
       showToast,
       openRoom,
       addRoomButton,

@@ -26,6 +26,8 @@ export const roomChat = {
   spaces_mention_search: 'Search members or Agents',
   spaces_mention_empty: 'No members or Agents found',
   spaces_send_failed: 'Could not send. Try again.',
+  spaces_sent_before:
+    'Your earlier message did arrive. To send this one as well, press send again.',
   spaces_offline_draft_notice:
     'You are offline. This draft is saved on this device until you reconnect.',
 

@@ -28,6 +28,7 @@ export const roomChat = {
   spaces_send_to_agent_title: '发给你的 Agent',
   spaces_send_to_your_agent: '发送给你的 Agent：',
   spaces_send_failed: '发送失败，请重试。',
+  spaces_sent_before: '之前的消息其实已经发出。如果这条也要发送，请再按一次发送。',
   spaces_offline_draft_notice: '当前离线，草稿已保存在此设备，联网后再发送',
 
   // Attachments

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
 import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine } from '@/model/machine/machine';
@@ -10,11 +10,15 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { MachineNameField } from './MachineNameField';
 
+interface Props {
+  machine: Machine;
+  actions: MachineCardActions;
+}
+
 /** Offers nothing that needs the machine, and says how to bring it back. */
-export function OfflineMachineCard({ machine }: { machine: Machine }) {
+export function OfflineMachineCard({ machine, actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const actions = useMachineCardActions(machine);
   const agentTypes = filterAvailableAgentTypes(machine.agentList);
 
   return (

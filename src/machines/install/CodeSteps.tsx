@@ -52,7 +52,7 @@ export function CodeSteps({ mode, state, busy, onChange, onSubmit }: Props) {
         placeholder={t(texts.field)}
         value={state.input}
         onChangeText={onChange}
-        readOnly={busy || !!state.claimed}
+        readOnly={state.claiming || !!state.claimed}
         autoCapitalize="none"
         keyboardType="ascii-capable"
         autoCorrect={false}

@@ -1,17 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View } from 'react-native';
 import { MachineNameField } from '@/machines/card/MachineNameField';
-import { DirBrowser } from '@/machines/directory/DirBrowser';
 import { getDirLabel } from '@/machines/launchLabels';
-import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
 import { VersionBadge } from '@/machines/upgrade/VersionBadge';
 import type { Machine } from '@/model/machine/machine';
-import type { Project } from '@/model/project/project';
 import { alert } from '@/platform/dialogs';
-import { createProjectAt } from '@/projects/createProjectAt';
-import { getLastLaunch } from '@/projects/launch/launchMemory';
-import { accountRuntime } from '@/sync/account/accountRuntime';
-import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Button } from '@/ui/input/Button';
@@ -20,30 +14,20 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useModel } from '@/ui/useModel';
-import { createProjectCreation } from './projectCreation';
+import { useModelState } from '@/ui/useModel';
+import type { ProjectCreation } from './projectCreation';
 
 interface Props {
   machine: Machine;
-  onCreated(project: Project): void;
+  actions: MachineCardActions;
+  creation: ProjectCreation;
 }
 
-const makers = { runtime: accountRuntime, client: machineAccountClient };
-
 /** An online machine, with the directory in which a project would be made. */
-export function MachinePickerCard({ machine, onCreated }: Props) {
+export function MachinePickerCard({ machine, actions, creation }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const actions = useMachineCardActions(machine);
-  const [{ directory, browsing, creating, failure }, creation] = useModel(
-    (inputs: () => Props['onCreated']) =>
-      createProjectCreation(getLastLaunch(machine.id)?.workDir || '~', {
-        create: (chosen) => createProjectAt(machine.id, chosen, makers),
-        onCreated: (project) => inputs()(project),
-      }),
-    [machine.id],
-    { inputs: onCreated },
-  );
+  const { directory, creating, failure } = useModelState(creation);
   const { width, fontScale } = useWindowDimensions();
   const row = [styles.row, fontScale > 1.4 && styles.wraps];
   const isNarrow = fontScale > 1.4 || width / fontScale < 360;
@@ -92,14 +76,6 @@ export function MachinePickerCard({ machine, onCreated }: Props) {
       </View>
       <ErrorLine text={failure === '' ? t('error_unknown') : failure} />
       <ErrorLine text={actions.renameError} />
-      {browsing && (
-        <DirBrowser
-          machineId={machine.id}
-          initialPath={directory}
-          onSelect={creation.choose}
-          onClose={creation.closeBrowser}
-        />
-      )}
     </Card>
   );
 }

@@ -1,13 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { OfflineMachineCard } from '@/machines/card/OfflineMachineCard';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { LoadState } from '@/ui/status/LoadState';
-import { MachinePickerCard } from './MachinePickerCard';
+import { PickedMachine } from './PickedMachine';
 
 const takesProjects = ({ online, role, permission }: Machine) =>
   online && !(role === 'granted' && permission === 'view');
@@ -19,26 +18,27 @@ export function MachinePickerContent({ onCreated }: { onCreated(project: Project
   const isConnected = useRelayConnectivitySnapshot()?.phase === 'connected';
   const hasGivenUp = useAppConnectivityStatus() === 'disconnected';
 
-  if (!isConnected) {
-    return hasGivenUp ? (
-      <LoadState state="offline" text={t('relay_not_connected_short')} />
-    ) : (
-      <LoadState state="loading" text={t('machine_reconnecting')} />
-    );
-  }
-  if (machines.length === 0) {
-    return <LoadState state="empty" icon="desktop-outline" text={t('setup_no_machine')} />;
-  }
+  const listed = [...machines.filter(takesProjects), ...machines.filter(({ online }) => !online)];
+
   return (
-    <View style={styles.cards}>
-      {machines.filter(takesProjects).map((machine) => (
-        <MachinePickerCard key={machine.id} machine={machine} onCreated={onCreated} />
-      ))}
-      {machines.map(
-        (machine) => !machine.online && <OfflineMachineCard key={machine.id} machine={machine} />,
+    <>
+      {!isConnected &&
+        (hasGivenUp ? (
+          <LoadState state="offline" text={t('relay_not_connected_short')} />
+        ) : (
+          <LoadState state="loading" text={t('machine_reconnecting')} />
+        ))}
+      {isConnected && machines.length === 0 && (
+        <LoadState state="empty" icon="desktop-outline" text={t('setup_no_machine')} />
       )}
-    </View>
+      {/* Only out of sight, so that a reconnect takes away nothing that was typed or chosen. */}
+      <View style={[styles.cards, !isConnected && styles.hidden]}>
+        {listed.map((machine) => (
+          <PickedMachine key={machine.id} machine={machine} onCreated={onCreated} />
+        ))}
+      </View>
+    </>
   );
 }
 
-const styles = StyleSheet.create({ cards: { gap: 12 } });
+const styles = StyleSheet.create({ cards: { gap: 12 }, hidden: { display: 'none' } });

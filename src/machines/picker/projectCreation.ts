@@ -39,3 +39,5 @@ export function createProjectCreation(directory: string, { create, onCreated }: 
     },
   };
 }
+
+export type ProjectCreation = ReturnType<typeof createProjectCreation>;

@@ -15,6 +15,8 @@ export function createMachineCardActions(
 ) {
   const store = createStore(() => ({
     editing: false,
+    /** The name that the field opened with. */
+    shownName: '',
     nameInput: '',
     saving: false,
     renameFailed: false,
@@ -25,15 +27,19 @@ export function createMachineCardActions(
 
   return {
     ...readable(store),
-    startEdit: () =>
-      store.setState({ editing: true, nameInput: currentName(), renameFailed: false }),
+    startEdit() {
+      const shownName = currentName();
+      store.setState({ editing: true, shownName, nameInput: shownName, renameFailed: false });
+    },
     setNameInput: (nameInput: string) => store.setState({ nameInput }),
     cancelEdit,
 
     async confirmRename(): Promise<void> {
       if (store.getState().saving) return;
-      const name = store.getState().nameInput.trim();
-      if (!name || name === currentName()) return cancelEdit();
+      const { nameInput, shownName } = store.getState();
+      const name = nameInput.trim();
+      // Left as it was, it may be out of date by now.
+      if (!name || nameInput === shownName || name === currentName()) return cancelEdit();
       store.setState({ saving: true, renameFailed: false });
       try {
         await client.updateMachine(id, name);

@@ -4,19 +4,25 @@ export function apiErrorStatus(error: unknown): number | undefined {
   return Number.isInteger(error.status) ? (error.status as number) : undefined;
 }
 
+const STATUS_BY_CODE = { AUTH_REQUIRED: 401, FORBIDDEN: 403, NOT_FOUND: 404, GONE: 410 } as const;
+
+/** Errors of the desktop surface carry a code where those of the service carry a status. */
+function statusOf(error: unknown): number | undefined {
+  const status = apiErrorStatus(error);
+  if (status !== undefined || typeof error !== 'object' || error === null) return status;
+  const code = 'code' in error ? String(error.code) : '';
+  const named = Object.entries(STATUS_BY_CODE).find(([name]) => name === code)?.[1];
+  return named ?? (/^HTTP_\d{3}$/.test(code) ? Number(code.slice(-3)) : undefined);
+}
+
 /** The service said no. That it asks to wait, or took too long, is no answer. */
 export function isDenied(error: unknown): boolean {
-  const status = apiErrorStatus(error) ?? 0;
+  const status = statusOf(error) ?? 0;
   return status >= 400 && status < 500 && status !== 408 && status !== 429;
 }
 
-const STATUS_BY_CODE = { FORBIDDEN: 403, NOT_FOUND: 404 } as const;
-
-/** Errors of the desktop surface carry a code where those of the service carry a status. */
-export function isRefusal(error: unknown, code: keyof typeof STATUS_BY_CODE): boolean {
-  if (apiErrorStatus(error) === STATUS_BY_CODE[code]) return true;
-  return typeof error === 'object' && error !== null && 'code' in error && error.code === code;
-}
+export const isRefusal = (error: unknown, code: 'FORBIDDEN' | 'NOT_FOUND'): boolean =>
+  statusOf(error) === STATUS_BY_CODE[code];
 
 /**
  * For a deletion: what is gone already is no failure. Another device may have been faster, or the

@@ -1,7 +1,7 @@
 import * as Notifications from 'expo-notifications';
-import JPushModule from 'jpush-react-native';
-import { NativeModules, Platform } from 'react-native';
-import type { JPush, OpenedNotification, SystemPush } from './types';
+import type { OpenedNotification, SystemPush } from './types';
+
+export { jpush } from './jpush';
 
 function readResponse({ notification }: Notifications.NotificationResponse): OpenedNotification {
   const { identifier, content } = notification.request;
@@ -47,27 +47,3 @@ export const systemPush: SystemPush = {
 
   setBadgeCount: (count) => Notifications.setBadgeCountAsync(count),
 };
-
-const linkedJPush: JPush = {
-  start(settings) {
-    JPushModule.setLoggerEnable(false);
-    JPushModule.init(settings);
-  },
-
-  getRegistrationId: () =>
-    new Promise((resolve) =>
-      JPushModule.getRegistrationID(({ registerID }) => resolve(registerID ?? '')),
-    ),
-
-  onOpened(listener) {
-    const hear: Parameters<typeof JPushModule.addNotificationListener>[0] = (event) => {
-      if (event.notificationEventType === 'notificationOpened') listener(event.extras ?? {});
-    };
-    JPushModule.addNotificationListener(hear);
-    return () => JPushModule.removeListener(hear);
-  },
-};
-
-/** For Android only: package.json keeps its native half out of the iOS build. */
-export const jpush: JPush | null =
-  Platform.OS === 'android' && NativeModules.JPushModule ? linkedJPush : null;

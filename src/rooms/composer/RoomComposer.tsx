@@ -17,11 +17,18 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import { pickRoomFiles, pickRoomMedia, type RoomComposerInputs } from './accountRoomComposer';
+import { EnteredRoomMessages } from './EnteredRoomMessages';
 import { RoomAttachmentStrip } from './RoomAttachmentStrip';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
-import { canAddRoomAttachments, roomReadOnlyKey, roomSendBlockReason } from './roomComposerRules';
+import {
+  canAddRoomAttachments,
+  hasFailedFile,
+  roomReadOnlyKey,
+  roomSendBlockReason,
+  SEND_NOTICES,
+} from './roomComposerRules';
 import { useMentionCursor } from './useMentionCursor';
 import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
 
@@ -70,9 +77,9 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
     inputs,
     ref,
   );
-  const { pickerOpen, sending } = state;
+  const { pickerOpen } = state;
 
-  const needsNoKeyboard = pickerOpen || sending || !isShown;
+  const needsNoKeyboard = pickerOpen || !isShown;
   useEffect(() => {
     if (needsNoKeyboard) Keyboard.dismiss();
   }, [needsNoKeyboard]);
@@ -85,6 +92,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
   const menuOpen = state.menuOpen && canAttach;
   return (
     <>
+      <EnteredRoomMessages messages={state.entered} />
       <RoomAttachmentStrip
         roomId={roomId}
         attachments={state.attachments}
@@ -92,9 +100,14 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         onPreview={composer.dictation.leave}
       />
       <ErrorLine
-        text={state.sendError ? t('spaces_send_failed') : null}
+        text={state.notice && t(SEND_NOTICES[state.notice])}
         style={styles.error}
         testID="room-send-error"
+      />
+      <ErrorLine
+        text={hasFailedFile(state) ? t('upload_failed') : null}
+        style={styles.error}
+        testID="room-file-error"
       />
       <ErrorLine
         text={voiceFailure && t(voiceFailure)}
@@ -126,10 +139,10 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         }
         rightActions={
           <>
-            <ComposerVoiceControl {...dictated.control} disabled={sending || offline} />
+            <ComposerVoiceControl {...dictated.control} disabled={offline} />
             <ComposerSendButton
               canSend={roomSendBlockReason(state, offline) === null}
-              isSending={sending}
+              isSending={false}
               onSend={composer.submit}
               testID="room-send"
             />

@@ -1,23 +1,22 @@
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import type { RoomMember } from '@/model/room/room';
-import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import { pickDocuments, pickMedia } from '@/platform/pickers';
 import {
   buildNativeRoomPickedMedia,
   buildRoomPickedDocument,
 } from '@/rooms/attachments/roomAttachmentSource';
-import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
+import { carrierOf, type RoomSender } from './carrierOf';
+import { openRoomWriting } from './openRoomWriting';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
-import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
-import { roomDraftStore } from './roomDraftStore';
+import { createRoomComposer } from './roomComposerModel';
 
 /** What the conversation around a composer gives it. */
 export interface RoomComposerInputs {
   members: readonly RoomMember[];
   offline: boolean;
-  sendMessage: RoomComposerPorts['send'];
+  conversation: RoomSender;
   /** The person has turned to writing, has dictated or has sent: the newest message is wanted. */
   onShowLatest(options: { animated: boolean }): void;
 }
@@ -31,22 +30,21 @@ export function createAccountRoomComposer(
 ) {
   const showLatest = () => inputs().onShowLatest({ animated: true });
   return createRoomComposer({
+    ...carrierOf(
+      () => inputs().conversation,
+      () => accountId,
+    ),
+    openWriting: () => openRoomWriting(accountId, roomId),
     situation: inputs,
-    async send(message) {
-      await inputs().sendMessage(message);
-      await whenWritten();
-    },
-    upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
     askConsent: () => askAiDataConsent('room'),
-    createId: createRoomClientMessageId,
     maxLength: ROOM_MESSAGE_MAX_LENGTH,
-    drafts: roomDraftStore(accountId, roomId),
     createDictation: (target) =>
       createVoiceDraft(
         { sessionId: roomId, sessionDraftEnabled: false },
         target,
         deviceDictationPorts,
       ),
+    whenWritten,
     onSent: showLatest,
     onDictated: showLatest,
   });

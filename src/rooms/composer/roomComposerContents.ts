@@ -1,6 +1,10 @@
 import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import type { RoomDraft, RoomDraftAttachment } from '@/storage/documents/roomDrafts';
+import type {
+  RoomDraft,
+  RoomDraftAttachment,
+  RoomMessageTrace,
+} from '@/storage/documents/roomDrafts';
 import { containsMentionToken } from './mentions';
 
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;
@@ -28,7 +32,13 @@ export interface RoomComposerContents {
   mentions: readonly RoomMention[];
 }
 
-export type RoomMessageContents = Omit<RoomMessageDraft, 'clientMessageId'>;
+/** It has left the field, and is on its way. */
+export interface EnteredRoomMessage extends RoomComposerContents {
+  /** By which the service knows a repeat. */
+  clientMessageId: string;
+  /** Of this message, or of the wording that it takes the place of. */
+  trace?: RoomMessageTrace;
+}
 
 /** The mentions whose token still stands in the text. */
 export function standingMentions(
@@ -54,39 +64,23 @@ export const toDraft = (contents: RoomComposerContents): RoomDraft => ({
   mentionMembershipIds: contents.mentions.map(({ id }) => id),
 });
 
-export const toMessage = (draft: RoomDraft): RoomMessageContents => ({
-  text: draft.text.trim(),
-  attachmentIds: draft.attachments.map(({ attachmentId }) => attachmentId),
-  mentionMembershipIds: draft.mentionMembershipIds,
+export const toMessage = (entered: EnteredRoomMessage): RoomMessageDraft => ({
+  clientMessageId: entered.clientMessageId,
+  text: entered.text.trim(),
+  attachmentIds: uploaded(entered).map(({ attachmentId }) => attachmentId),
+  mentionMembershipIds: entered.mentions.map(({ id }) => id),
 });
 
 export const contentsOfDraft = (
-  draft: RoomDraft | null,
+  draft: RoomDraft,
   createId: () => string,
 ): RoomComposerContents => ({
-  text: draft?.text ?? '',
-  attachments: (draft?.attachments ?? []).map((stored) => ({
+  text: draft.text,
+  attachments: draft.attachments.map((stored) => ({
     ...stored,
     id: createId(),
     uri: '',
     status: 'ready',
   })),
-  mentions: (draft?.mentionMembershipIds ?? []).map((id) => ({ id, alias: null })),
+  mentions: draft.mentionMembershipIds.map((id) => ({ id, alias: null })),
 });
-
-/** What is left once a message has gone: that which was typed behind it, or a text changed otherwise. */
-export function withoutMessage(
-  { text, mentions, attachments }: RoomComposerContents,
-  sent: RoomMessageContents,
-): RoomComposerContents {
-  const typed = text.trimStart();
-  const rest = typed.startsWith(sent.text) ? typed.slice(sent.text.length).trimStart() : text;
-  return {
-    text: rest,
-    mentions: rest ? mentions : [],
-    // One that could not be uploaded stays: whoever saw it go would think that it was sent.
-    attachments: attachments.filter(
-      ({ attachmentId }) => !attachmentId || !sent.attachmentIds.includes(attachmentId),
-    ),
-  };
-}

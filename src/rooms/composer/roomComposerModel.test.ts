@@ -3,18 +3,30 @@ import { createStore } from 'zustand/vanilla';
 import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import { clearAllRoomDrafts, getRoomDraft, removeRoomDraft } from '@/storage/documents/roomDrafts';
+import { ApiError } from '@/service/http/apiError';
+import {
+  clearAllRoomDrafts,
+  getRoomDraft,
+  type RoomDraft,
+  removeRoomDraft,
+  saveRoomDraft,
+} from '@/storage/documents/roomDrafts';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
+import { closeRoomWritings, holdRoomWriting } from './openRoomWriting';
 import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
+import type { UploadRoomFile } from './roomComposerUploads';
 import { roomDraftStore } from './roomDraftStore';
+import { createRoomWriting } from './roomWriting';
 
 const member = (displayAlias: string, principalType = 'human') =>
   ({ id: `id-${displayAlias}`, displayAlias, principalType }) as RoomMember;
 const NUO = member('陈诺');
 const BUILDER = member('Builder', 'agent');
+
+const ENTERED = { clientMessageId: 'a', text: 'one', attachments: [], mentionMembershipIds: [] };
 
 const files = (...names: string[]): RoomAttachmentSource[] =>
   names.map((name) => ({ name, mimeType: 'text/plain', size: 1, uri: `file:///${name}` }));
@@ -22,16 +34,27 @@ const settled = () => new Promise((resolve) => setTimeout(resolve));
 
 let situation: { members: RoomMember[]; offline: boolean };
 const send = vi.fn<RoomComposerPorts['send']>();
-const upload = vi.fn<RoomComposerPorts['upload']>();
+const hasSent = vi.fn<RoomComposerPorts['hasSent']>();
+const upload = vi.fn<UploadRoomFile>();
 const askConsent = vi.fn<RoomComposerPorts['askConsent']>();
 const onSent = vi.fn();
 const sent = (): RoomMessageDraft[] => send.mock.calls.map(([message]) => message);
+const texts = () => sent().map(({ text }) => text);
+const refusal = new ApiError(403, '');
 const opened: { stop(): void }[] = [];
 
 function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Account = {}) {
   const composer = createRoomComposer({
-    ...{ situation: () => situation, send, upload, askConsent, onSent, maxLength: 40 },
-    ...{ createId: createRoomClientMessageId, drafts: roomDraftStore(accountId, 'room') },
+    ...{ situation: () => situation, send, hasSent, askConsent, onSent, maxLength: 40 },
+    ...{ newest: () => '7', whenWritten: async () => {} },
+    ...{ shows: () => false, subscribe: () => () => {} },
+    openWriting: () =>
+      holdRoomWriting(accountId, () =>
+        createRoomWriting({
+          ...{ upload, createId: createRoomClientMessageId },
+          drafts: roomDraftStore(accountId, 'room'),
+        }),
+      ),
     createDictation: (target) =>
       createVoiceDraft({ sessionId: 'room' }, target, {
         ...accountDictationPorts,
@@ -45,6 +68,16 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
     ...composer,
     text: () => composer.getState().text,
     strip: () => composer.getState().attachments.map(({ name, status }) => `${name} ${status}`),
+    entered: () => composer.getState().entered.map(({ text }) => text),
+    async submit() {
+      await composer.submit();
+      await settled();
+    },
+    async say(text: string) {
+      composer.change(text);
+      await composer.submit();
+      await settled();
+    },
     async pick(...names: string[]) {
       await composer.attach(async () => files(...names));
       await settled();
@@ -75,6 +108,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   for (const composer of opened.splice(0)) composer.stop();
+  closeRoomWritings();
   await clearAllRoomDrafts();
 });
 
@@ -139,14 +173,6 @@ describe('sending', () => {
         situation.offline = true;
       },
     ],
-    [
-      'while a file goes up',
-      (composer) => {
-        composer.change('hi');
-        hold(upload);
-        return composer.pick('a');
-      },
-    ],
   ])('nothing is asked or sent: %s', async (_, prepare) => {
     const composer = open();
     await prepare(composer);
@@ -160,7 +186,7 @@ describe('sending', () => {
     composer.change('hi');
     await composer.submit();
     expect(sent()).toEqual([]);
-    expect(composer.getState()).toMatchObject({ text: 'hi', sendError: false, sending: false });
+    expect(composer.getState()).toMatchObject({ text: 'hi', notice: null, entered: [] });
 
     situation.members = [NUO];
     await composer.submit();
@@ -189,53 +215,113 @@ describe('sending', () => {
     expect([sent(), getRoomDraft('me', 'room')?.text]).toEqual([[], 'hi']);
   });
 
-  test('a message keeps its id until it is changed or has arrived', async () => {
-    send.mockRejectedValue(new Error('lost'));
-    let composer = open();
-    composer.mention(BUILDER);
-    await composer.pick('a');
-    await composer.submit();
-    expect(composer.getState()).toMatchObject({ text: '@Builder ', sendError: true });
-    await composer.submit();
-    composer.stop();
-    composer = open();
-    await composer.submit();
-    expect(sent()).toEqual(Array(3).fill(sent()[0]));
+  test.each(['open', 'closed', 'opened again'])(
+    'what is written while others are on their way is a message of its own: %s room',
+    async (room) => {
+      let composer = open();
+      const answer = hold(send);
+      await composer.say('ok');
+      await composer.say('yes');
+      composer.change('okra for the soup?');
+      expect([texts(), composer.entered()]).toEqual([['ok'], ['ok', 'yes']]);
+      if (room !== 'open') composer.stop();
+      if (room === 'opened again') composer = open();
+      await answer({});
+      expect(texts()).toEqual(['ok', 'yes']);
+      expect(onSent).toHaveBeenCalledTimes(room === 'closed' ? 0 : 2);
+      if (room === 'closed') composer = open();
+      expect([composer.text(), composer.entered()]).toEqual(['okra for the soup?', []]);
+      expect(getRoomDraft('me', 'room')).toMatchObject({ text: 'okra for the soup?' });
+    },
+  );
 
-    composer.removeAttachment(composer.getState().attachments[0]?.id ?? '');
+  test('a refused one stands in the field again with those behind it, and each goes again', async () => {
+    let free = () => {};
+    const whenWritten = vi.fn(async () => {});
+    const composer = open({ whenWritten });
+    let refuse = (_: Error) => {};
+    send.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+    await composer.pick('a');
+    composer.mention(NUO);
     await composer.submit();
-    composer.change('');
-    send.mockResolvedValue({});
-    for (const _ of ['once', 'and on purpose again']) {
-      composer.mention(BUILDER);
-      await composer.submit();
-    }
-    expect(new Set(sent().map(({ clientMessageId }) => clientMessageId)).size).toBe(4);
-    expect(composer.getState().sendError).toBe(false);
+    await composer.say('two');
+    composer.change('thr');
+    // An input method is at work.
+    whenWritten.mockReturnValueOnce(new Promise((resolve) => (free = resolve)));
+    refuse(refusal);
+    await settled();
+    expect(composer.text()).toBe('thr');
+    free();
+    await settled();
+    expect(composer.getState()).toMatchObject({
+      ...{ text: '@陈诺 \ntwo\nthr', notice: 'failed', entered: [] },
+      ...{ attachments: [{ name: 'a' }], mentions: [{ id: NUO.id }] },
+    });
+
+    composer.change('@陈诺 \ntwo\nthree');
+    await composer.submit();
+    await settled();
+    const [refused, ...again] = sent();
+    expect(again).toMatchObject([refused, { text: 'two', attachmentIds: [] }, { text: 'three' }]);
+    expect(composer.getState()).toMatchObject({ text: '', attachments: [], notice: null });
   });
 
-  test.each([
-    ['open', 'one two', 'two'],
-    ['closed', 'one two', 'two'],
-    ['open', 'On one', 'On one'],
-    ['closed', 'one ', undefined],
-    ['opened again', 'one ', undefined],
-  ])('of the sent text nothing stays: %s room, "%s" by now', async (room, typed, left) => {
-    let composer = open();
-    const answer = hold(send);
-    composer.change('one ');
-    await composer.pick('a');
-    void composer.submit();
-    await settled();
-    composer.change(typed);
-    if (room !== 'open') composer.stop();
-    if (room === 'opened again') composer = open();
-    await answer({});
+  test('whoever types on as a message comes back writes another one', async () => {
+    const composer = open();
+    send.mockRejectedValueOnce(refusal);
+    await composer.say('ok');
+    await composer.say(`${composer.text()}yes`);
+    expect(texts()).toEqual(['ok', 'ok', 'yes']);
+  });
 
-    if (room === 'closed') composer = open();
-    expect([composer.text(), composer.strip()]).toEqual([left ?? '', []]);
-    expect(getRoomDraft('me', 'room')?.text).toBe(left);
-    expect(onSent).toHaveBeenCalledTimes(room === 'open' ? 1 : 0);
+  test('a message waits for its own file, and those behind it for the message', async () => {
+    const composer = open();
+    const finish = hold(upload);
+    await composer.pick('a');
+    await composer.say('look');
+    await composer.say('nice');
+    expect([composer.text(), composer.strip(), sent()]).toEqual(['', [], []]);
+    await finish('up-a');
+    expect(sent()).toMatchObject([{ text: 'look', attachmentIds: ['up-a'] }, { text: 'nice' }]);
+
+    const fail = hold(upload);
+    await composer.pick('b');
+    await composer.say('see');
+    await fail('');
+    expect(composer.getState()).toMatchObject({ text: 'see', notice: 'failed' });
+    expect(composer.strip()).toEqual(['b failed']);
+  });
+
+  test('what the conversation shows has arrived, whatever becomes of its answer', async () => {
+    const arrived = new Set<string | undefined>();
+    let tell = () => {};
+    const conversation: Partial<RoomComposerPorts> = {
+      shows: ({ clientMessageId }) => arrived.has(clientMessageId),
+      subscribe(listener) {
+        tell = listener;
+        return () => {};
+      },
+    };
+    const arrives = async () => {
+      arrived.add(sent().at(-1)?.clientMessageId);
+      tell();
+      await settled();
+    };
+    const composer = open(conversation);
+    hold(send);
+    hold(send);
+    await composer.say('one');
+    await composer.say('two');
+    await arrives();
+    expect([texts(), composer.entered()]).toEqual([['one', 'two'], ['two']]);
+
+    composer.change('three');
+    closeRoomWritings();
+    composer.stop();
+    const restarted = open(conversation);
+    expect(restarted.text()).toBe('two\nthree');
+    await arrives();
+    expect([restarted.text(), sent().length]).toEqual(['three', 2]);
   });
 
   test('a dictation ends where the field is full', () => {
@@ -269,6 +355,57 @@ describe('sending', () => {
     expect(composer.text()).toBe('see');
     await composer.submit();
     expect(sent()).toMatchObject([{ text: 'see you' }]);
+  });
+});
+
+describe('an answer that is lost', () => {
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  async function lose(seen: boolean | Error) {
+    const composer = open();
+    send.mockRejectedValue(new Error('lost'));
+    if (seen instanceof Error) hasSent.mockRejectedValue(seen);
+    else hasSent.mockResolvedValue(seen);
+    composer.change('hello');
+    void composer.submit();
+    await vi.advanceTimersByTimeAsync(10_000);
+    const enter = async (text: string) => {
+      composer.change(text);
+      void composer.submit();
+      await vi.advanceTimersByTimeAsync(10_000);
+    };
+    return { ...composer, enter };
+  }
+
+  test('is asked for again under the same id, and then looked for', async () => {
+    const composer = await lose(true);
+    expect(sent()).toEqual(Array(3).fill(sent()[0]));
+    const trace = { text: 'hello', attachmentIds: [], after: '7' };
+    expect(hasSent).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(trace));
+    expect(composer.getState()).toMatchObject({ text: '', entered: [], notice: null });
+  });
+
+  test('one changed letter sends no second message, unless it is sent again', async () => {
+    const composer = await lose(new Error('offline'));
+    expect(composer.getState()).toMatchObject({ text: 'hello', notice: 'failed' });
+    send.mockReset().mockResolvedValue({});
+    await composer.enter('hello!');
+    expect([sent(), composer.text()]).toEqual([[], 'hello!']);
+
+    hasSent.mockResolvedValue(true);
+    await composer.enter('hello!');
+    expect([sent(), composer.text()]).toEqual([[], 'hello!']);
+    expect(composer.getState().notice).toBe('sentBefore');
+    await composer.enter('hello!');
+    expect([texts(), composer.text()]).toEqual([['hello!'], '']);
+  });
+
+  test('what never arrived is replaced by what was made of it', async () => {
+    const composer = await lose(false);
+    send.mockReset().mockResolvedValue({});
+    await composer.enter('hello!');
+    expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
 });
 
@@ -329,18 +466,43 @@ describe('the draft', () => {
     const finish = hold(upload);
     await before.pick('slow');
     before.stop();
-    await finish('late');
+    await finish('up-slow');
+    expect(open().strip()).toEqual(['a ready', 'bad failed', 'slow ready']);
+    // The app starts anew.
+    closeRoomWritings();
     expect(open({ accountId: 'other' }).getState()).toMatchObject({ text: '', attachments: [] });
 
     situation.members = [];
     const composer = open();
-    expect([composer.text(), composer.strip()]).toEqual(['@Builder @陈诺 ', ['a ready']]);
+    expect([composer.text(), composer.strip()]).toEqual([
+      '@Builder @陈诺 ',
+      ['a ready', 'slow ready'],
+    ]);
     composer.change('@Builder @陈诺 hi');
     // One of them has left meanwhile.
     situation.members = [BUILDER];
     await composer.submit();
-    expect(sent()).toMatchObject([{ attachmentIds: ['up-a'], mentionMembershipIds: [BUILDER.id] }]);
+    expect(sent()).toMatchObject([
+      { mentionMembershipIds: [BUILDER.id], attachmentIds: ['up-a', 'up-slow'] },
+    ]);
   });
+
+  test.each([
+    ['entered', { entered: [ENTERED, { ...ENTERED, clientMessageId: 'b', text: 'two' }] }, 2],
+    ['of an earlier version', { clientMessageId: 'a' }, 1],
+  ])(
+    'after a start messages stand in the field, and leave as they were: %s',
+    async (_, more, count) => {
+      const text = count === 2 ? 'one\ntwo' : 'one';
+      saveRoomDraft('me', 'room', { ...ENTERED, text, ...more } as RoomDraft);
+      const composer = open();
+      expect([composer.text(), sent()]).toEqual([text, []]);
+      await composer.submit();
+      const ids = sent().map(({ clientMessageId }) => clientMessageId);
+      expect([ids, texts()]).toEqual([['a', 'b'].slice(0, count), ['one', 'two'].slice(0, count)]);
+      expect(getRoomDraft('me', 'room')).toBeNull();
+    },
+  );
 
   test('is not written back once the room has been forbidden', async () => {
     const composer = open();

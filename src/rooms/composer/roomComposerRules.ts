@@ -1,18 +1,30 @@
 import type { Room } from '@/model/room/room';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
+import type { RoomComposerState } from './roomComposerModel';
 
-type Composing = RoomComposerContents & { sending: boolean };
-
-/** Null when a message can go. A file that failed to upload holds nothing up. */
-export function roomSendBlockReason({ text, attachments, sending }: Composing, offline: boolean) {
+/** Null when a message can be entered. One with a file that still goes up waits for it later. */
+export function roomSendBlockReason(
+  { text, attachments }: RoomComposerContents,
+  offline: boolean,
+): 'offline' | 'empty' | null {
   if (offline) return 'offline';
-  if (sending) return 'sending';
-  if (attachments.some(({ status }) => status === 'uploading')) return 'uploading';
-  return text.trim() || attachments.some(({ status }) => status === 'ready') ? null : 'empty';
+  return text.trim() || attachments.some(({ status }) => status !== 'failed') ? null : 'empty';
 }
 
-export const canAddRoomAttachments = ({ attachments, sending }: Composing, offline: boolean) =>
-  !offline && !sending && attachments.length < ROOM_MESSAGE_MAX_ATTACHMENTS;
+export const canAddRoomAttachments = (
+  { attachments }: Pick<RoomComposerContents, 'attachments'>,
+  offline: boolean,
+): boolean => !offline && attachments.length < ROOM_MESSAGE_MAX_ATTACHMENTS;
+
+/** Why what was entered stands in the field again. */
+export const SEND_NOTICES = {
+  failed: 'spaces_send_failed',
+  sentBefore: 'spaces_sent_before',
+} as const;
+
+/** A file that was chosen did not come into the room. */
+export const hasFailedFile = (state: Pick<RoomComposerState, 'attachments' | 'pickFailed'>) =>
+  state.pickFailed || state.attachments.some(({ status }) => status === 'failed');
 
 /** The line that stands in place of the composer; null for somebody who may write. */
 export function roomReadOnlyKey(

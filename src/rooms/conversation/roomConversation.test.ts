@@ -360,6 +360,8 @@ test.each([
     release();
     expect(await sent).toMatchObject({ text: 'Bye' });
     expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(given.stored);
-    await expect(room.say('Too late')).rejects.toThrow('Room conversation changed.');
+    const next = room.say('And thanks');
+    if (given.left === 'the page') await expect(next).resolves.toMatchObject({ sequence: '5' });
+    else await expect(next).rejects.toThrow('Room conversation changed.');
   },
 );

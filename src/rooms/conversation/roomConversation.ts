@@ -24,6 +24,7 @@ import {
 } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
+import { findSent } from './findSent';
 import {
   EMPTY_ROOM_CONVERSATION,
   type RoomConversation,
@@ -278,6 +279,18 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     return append(decrementRoomSequence(message.sequence), [message]);
   }
 
+  async function takeOwn(message: RoomMessage): Promise<void> {
+    if (followsTail(message)) return takeInOrder(message);
+    repairGap();
+    show({ messages: merged([message]) });
+    await stored.save([message], null);
+  }
+
+  /** What was entered is still sent when the room has been left. */
+  function checkAccount(): void {
+    if (!ports.isSignedIn()) throw new Error('Room conversation changed.');
+  }
+
   function takeLive(message: RoomMessage | undefined): void {
     if (message?.roomId === roomId && followsTail(message)) {
       void takeInOrder(message);
@@ -371,15 +384,22 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     },
 
     async sendMessage(body) {
-      if (!isCurrent()) throw new Error('Room conversation changed.');
+      checkAccount();
       const message = await client.sendMessage(roomId, body);
-      if (followsTail(message)) await takeInOrder(message);
-      else {
-        repairGap();
-        show({ messages: merged([message]) });
-        await stored.save([message], null);
-      }
+      await takeOwn(message);
       return message;
+    },
+
+    async hasSent(trace) {
+      for (let { after } = trace; ; ) {
+        checkAccount();
+        const { messages, hasMore } = await client.listMessages(roomId, { after, limit });
+        const sent = findSent(messages, trace, accountId);
+        if (sent) await takeOwn(sent);
+        const end = messages.at(-1)?.sequence ?? after;
+        if (sent || !hasMore || !isAfter(end, after)) return sent !== undefined;
+        after = end;
+      }
     },
   };
 }

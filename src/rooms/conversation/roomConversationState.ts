@@ -1,5 +1,6 @@
 import type { Room, RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
 import type { ScreenModel } from '@/model/screen/screenModel';
+import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 
 export type RoomLoadPhase = 'loading' | 'ready' | 'forbidden' | 'failed';
 
@@ -34,6 +35,8 @@ export interface RoomConversation extends ScreenModel<RoomConversationState> {
   loadOlderMessages(): Promise<void>;
   /** Gives the message once the service has it, also if the conversation was closed meanwhile. */
   sendMessage(body: RoomMessageDraft): Promise<RoomMessage>;
+  /** Asks the service for a message whose answer was lost. Fails where that can't be said. */
+  hasSent(trace: RoomMessageTrace): Promise<boolean>;
   /** Whether the person sees the conversation now. Only then is it reported as read. */
   setActive(active: boolean): void;
   /** It is open, and its account is signed in. */

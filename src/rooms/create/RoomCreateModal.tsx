@@ -57,6 +57,7 @@ export function RoomCreateModal({ onClose, onCreated }: Props) {
             placeholder={t('profile_nickname_placeholder')}
             value={state.nickname}
             onChangeText={form.setNickname}
+            editable={!state.submitting}
             maxLength={40}
             returnKeyType="done"
             submitBehavior="submit"

@@ -53,13 +53,14 @@ test.each([
   await model.load();
   expect(step()).toBe(afterExchange);
   await model.load();
-  control.next(JOIN, { type: 'refuse', status });
+  control.next('POST /room-invites/*', { type: 'refuse', status }, 2);
   await model.join();
   expect(step()).toBe(afterJoin);
 });
 
 test.each([
   ['never arrived', { type: 'refuse', status: 502 }],
+  ['had a handle that was too old', { type: 'refuse', status: 410 }],
   ['was granted', { type: 'alter', answer: { roomId: null } }],
 ] as const)('a failed request that %s is made good by a retry', async (_, fault) => {
   const { phone, control, model, step } = await invitedTo('approval');

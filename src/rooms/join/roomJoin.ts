@@ -55,15 +55,15 @@ export function createRoomJoin(
     return { step: 'form', room: invite.room, joinHandle };
   }
 
+  const lookUp = (): Promise<RoomJoinView> =>
+    client
+      .exchange(invitation)
+      .then(viewOf, (error) => ({ step: isDenied(error) ? 'unavailable' : 'unanswered' }));
+
   async function load(): Promise<void> {
     const isWanted = requests.begin();
     setState({ view: { step: 'loading' }, joining: false });
-    const view = await client.exchange(invitation).then(
-      viewOf,
-      (error): RoomJoinView => ({
-        step: isDenied(error) ? 'unavailable' : 'unanswered',
-      }),
-    );
+    const view = await lookUp();
     if (isWanted()) setState({ view });
   }
 
@@ -96,8 +96,9 @@ export function createRoomJoin(
         publishRoomSyncRequest('tab-focused');
       } catch (error) {
         if (!isWanted()) return;
-        if (isDenied(error)) setState({ view: { step: 'unavailable' }, joining: false });
-        else setState({ joinFailed: true, joining: false });
+        // Perhaps only the handle is refused: too old by now, or used by a repeat of this request.
+        const view = isDenied(error) ? await lookUp() : form;
+        if (isWanted()) setState({ view, joinFailed: view.step === 'form', joining: false });
       }
     },
   };

@@ -9,6 +9,7 @@ import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
+import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { getRoomDraftPreview, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
 import type { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { Icon } from '@/ui/Icon';
@@ -53,8 +54,10 @@ export function RoomListRow(props: RoomListRowProps) {
   const steps = STEPS[compact ? 'compact' : 'phone'];
   const surface = useSurface(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
+  // Where nobody can write, nobody could remove it either.
+  const hidesDraft = (compact && active) || isRoomReadOnly(room);
   const typed = useSyncExternalStore(subscribeRoomDrafts, () =>
-    getRoomDraftPreview(accountId, room.id, compact && active),
+    getRoomDraftPreview(accountId, room.id, hidesDraft),
   );
   const draft = formatAsSessionPreview(typed, t);
   const unreadCount = room.unreadCount ? 1 : 0;

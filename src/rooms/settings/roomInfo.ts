@@ -64,7 +64,7 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       const { rename } = getState();
       const name = rename?.text.trim();
       if (!rename || !name || rename.saving) return;
-      if (name === rename.from) return setState({ rename: null });
+      if (name === rename.from || rename.text === rename.from) return setState({ rename: null });
       editRename({ saving: true, failed: false });
       await attempt(
         ports,

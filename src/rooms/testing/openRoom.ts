@@ -1,33 +1,41 @@
-import { createRoomClientMessageId } from '@/model/room/roomSequence';
+import { carrierOf } from '@/rooms/composer/carrierOf';
+import { openRoomWriting } from '@/rooms/composer/openRoomWriting';
 import { ROOM_MESSAGE_MAX_LENGTH } from '@/rooms/composer/roomComposerContents';
 import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
-import { roomDraftStore } from '@/rooms/composer/roomDraftStore';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
+import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 
-/** The room as its screen holds it, in front, with a person who agrees to everything. */
-export function openRoom(accountId: string, roomId: string) {
-  const conversation = createRoomConversation({
-    ...accountRoomPorts(accountId, roomId),
-    onNewMessages() {},
-  });
-  const composer = createRoomComposer({
+/** The composer of an account's conversation, with a person who agrees to everything. */
+export const composerOf = (accountId: string, roomId: string, conversation: RoomConversation) =>
+  createRoomComposer({
+    ...carrierOf(
+      () => conversation,
+      () => accountId,
+    ),
+    openWriting: () => openRoomWriting(accountId, roomId),
     situation: () => ({ members: conversation.getState().members, offline: false }),
-    send: conversation.sendMessage,
-    upload: () => Promise.reject(new Error('No files are attached here')),
     askConsent: async () => true,
-    createId: createRoomClientMessageId,
     maxLength: ROOM_MESSAGE_MAX_LENGTH,
-    drafts: roomDraftStore(accountId, roomId),
     createDictation: (target) =>
       createVoiceDraft({ sessionId: roomId, sessionDraftEnabled: false }, target, {
         ...accountDictationPorts,
         ...scriptedMicrophone().ports,
       }),
+    whenWritten: async () => {},
+    onSent() {},
   });
+
+/** The room as its screen holds it, in front. */
+export function openRoom(accountId: string, roomId: string) {
+  const conversation = createRoomConversation({
+    ...accountRoomPorts(accountId, roomId),
+    onNewMessages() {},
+  });
+  const composer = composerOf(accountId, roomId, conversation);
   conversation.start?.();
   conversation.setActive(true);
   composer.start();

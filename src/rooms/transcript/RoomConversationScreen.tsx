@@ -82,7 +82,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
         members={members}
         offline={offline}
         isShown={readActive && !profile && !opened}
-        sendMessage={conversation.sendMessage}
+        conversation={conversation}
         onShowLatest={({ animated }) => list.current?.toLatest(animated)}
       />
       <RoomMemberProfileSheet

@@ -1,4 +1,6 @@
 import { trimPreviewText } from '@/model/message/messagePreview';
+import type { RoomSequence } from '@/model/room/room';
+import { isRecord } from '@/model/value/isRecord';
 import { draftCache } from '@/storage/documents/draftCache';
 import { parseList } from '@/storage/documents/storedAttachment';
 
@@ -11,16 +13,37 @@ export interface RoomDraftAttachment {
   size: number;
 }
 
-/** What the user has typed into a room's composer and not sent. */
-export interface RoomDraft {
+interface Contents {
   text: string;
   attachments: RoomDraftAttachment[];
   mentionMembershipIds: string[];
-  /** Once it has been sent without an answer: the id by which the service knows a repeat. */
-  clientMessageId?: string;
+}
+
+/** A message whose request has left, and which may have arrived. */
+export interface RoomMessageTrace {
+  clientMessageId: string;
+  text: string;
+  attachmentIds: string[];
+  /** The newest message of the room at that time. */
+  after: RoomSequence;
+}
+
+/** A message that was entered and has not arrived as far as anybody knows. */
+export interface EnteredRoomDraft extends Contents {
+  /** By which the service knows a repeat. */
+  clientMessageId: string;
+  trace?: RoomMessageTrace;
+}
+
+/** What the user has written in a room and the service does not have. */
+export interface RoomDraft extends Contents {
+  /** The messages as which its first lines were entered. */
+  entered?: EnteredRoomDraft[];
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+const textsOf = (value: unknown): string[] => parseList(value, (id) => (isText(id) ? id : null));
 
 function parseAttachment(value: unknown): RoomDraftAttachment | null {
   const { attachmentId, name, mimeType, size } = (value ?? {}) as Partial<RoomDraftAttachment>;
@@ -29,12 +52,34 @@ function parseAttachment(value: unknown): RoomDraftAttachment | null {
   return { attachmentId, name, mimeType, size };
 }
 
-const drafts = draftCache<RoomDraft>('vantorel:roomDrafts:v1', (fields) => ({
-  text: typeof fields.text === 'string' ? fields.text : '',
+const parseContents = (fields: Record<string, unknown>): Contents => ({
+  text: textOf(fields.text),
   attachments: parseList(fields.attachments, parseAttachment),
-  mentionMembershipIds: parseList(fields.mentionMembershipIds, (id) => (isText(id) ? id : null)),
-  ...(isText(fields.clientMessageId) && { clientMessageId: fields.clientMessageId }),
-}));
+  mentionMembershipIds: textsOf(fields.mentionMembershipIds),
+});
+
+function parseTrace(value: unknown): RoomMessageTrace | null {
+  if (!isRecord(value) || !/^\d+$/.test(textOf(value.after))) return null;
+  return {
+    clientMessageId: textOf(value.clientMessageId),
+    text: textOf(value.text),
+    attachmentIds: textsOf(value.attachmentIds),
+    after: textOf(value.after),
+  };
+}
+
+function parseEntered(value: unknown): EnteredRoomDraft | null {
+  if (!isRecord(value) || !isText(value.clientMessageId)) return null;
+  const trace = parseTrace(value.trace);
+  const { clientMessageId } = value;
+  return { ...parseContents(value), clientMessageId, ...(trace && { trace }) };
+}
+
+const drafts = draftCache<RoomDraft>('vantorel:roomDrafts:v1', (fields) => {
+  // A draft with an id of its own was entered whole.
+  const entered = parseList(fields.entered ?? [fields], parseEntered);
+  return { ...parseContents(fields), ...(entered.length > 0 && { entered }) };
+});
 
 export const hydrateRoomDraftStorage = drafts.hydrate;
 export const subscribeRoomDrafts = drafts.subscribe;
@@ -54,6 +99,9 @@ export function getRoomDraftPreview(accountId: string, roomId: string, suppress 
   if (draft.text.trim()) return trimPreviewText(draft.text);
   return draft.attachments.length > 0 ? '[File]' : '';
 }
+
+/** Settles when all that was saved so far is on disk; fails when it could not be written. */
+export const roomDraftsWritten = drafts.flush;
 
 /** Nobody waits for a draft to be stored. */
 export async function flushRoomDraftStorage(): Promise<void> {}

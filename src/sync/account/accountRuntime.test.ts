@@ -153,7 +153,7 @@ describe('machines', () => {
     expect(await waiting).toMatchObject({ ok: true });
   });
 
-  test('an answer that a renewed token cuts off is asked for again, if that changes nothing', async () => {
+  test('an answer that an expired token cuts off is asked for again, if that changes nothing', async () => {
     const { phone, control, runtime } = await signedIn();
     control.next('fs.ls', { type: 'hang' });
     control.next('fs.ls', { type: 'hang' });
@@ -161,7 +161,9 @@ describe('machines', () => {
       runtime.requestMachine(machineId, 'fs.ls', { path: '~' }, { repeatable });
     const answers = Promise.allSettled([list(true), list(false)]);
     await expect.poll(() => control.requests('fs.ls').length).toBe(2);
-    await phone.signIn();
+    control.expireAccessTokens();
+    control.closeSockets(4001);
+    await phone.pass(1000);
     expect(await answers).toMatchObject([
       { value: { ok: true } },
       { reason: { message: 'Client disconnected' } },

@@ -1,5 +1,4 @@
 import type { Project } from '@/model/project/project';
-import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -20,7 +19,11 @@ import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessio
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { type MachineWaits, sendAcrossRenewal } from '@/sync/relay/connection/sendAcrossRenewal';
 import { holdMachine } from '@/sync/relay/holdMachine';
-import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
+import { getRelayManager } from '@/sync/relay/relayRegistry';
+import {
+  getToldConnectivity,
+  subscribeToldConnectivity,
+} from '@/sync/relay/status/toldConnectivity';
 
 export interface MachineRequestOptions extends MachineWaits {
   /** False: sent at once or not at all, and nothing else here applies. */
@@ -41,7 +44,7 @@ function relay() {
   return current;
 }
 
-/** A renewed token brings another relay manager, and a hold must end on the one that has it then. */
+/** Another sign-in brings another relay manager, and a hold must end on the one that has it then. */
 const observations = new Map<string, (() => void)[]>();
 
 /** Gives whether the session is a draft. If so, `act` has run, and no promotion has ended meanwhile. */
@@ -161,9 +164,7 @@ export const engineRuntime = {
   /** Waits for the machine, also across a renewal of the access token. */
   sendToMachine: sendAcrossRenewal,
 
-  getConnectivitySnapshot(): RelayConnectivitySnapshot | null {
-    return getRelayManager()?.getUserConnectivitySnapshot() ?? null;
-  },
+  getConnectivitySnapshot: getToldConnectivity,
 
-  subscribeConnectivity: subscribeRelayConnectivity,
+  subscribeConnectivity: subscribeToldConnectivity,
 };

@@ -11,14 +11,18 @@ export class ProjectList {
   private readonly turns = keyedQueue<'projects'>();
   /** What was done here; an answer that was on its way meanwhile does not know of it. */
   private readonly edits: Edit[] = [];
-  /** The table has no columns for a project's defaults: they live on here between lists. */
-  private published = new Map<string, Project>();
+  /** The table has no columns for what only the service tells: it lives on here between lists. */
+  private published: Map<string, Project>;
 
-  constructor(private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>) {}
+  constructor(
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
+    shown: readonly Project[] = [],
+  ) {
+    this.published = byId(shown);
+  }
 
   async publishStored(): Promise<void> {
-    const { store, onChange } = this.options;
-    onChange.onProjectsChange(await store.getProjects().catch(() => []));
+    this.options.onChange.onProjectsChange(await this.read().catch(() => []));
   }
 
   /** Asks the service, and gives the step that takes its answer over; null without an answer. */
@@ -58,6 +62,11 @@ export class ProjectList {
     });
   }
 
+  private async read(): Promise<Project[]> {
+    const stored = await this.options.store.getProjects();
+    return stored.map((project) => ({ ...this.published.get(project.id), ...project }));
+  }
+
   private edit(edit: Edit): Promise<void> {
     this.edits.push(edit);
     return this.rewrite(edit);
@@ -66,18 +75,18 @@ export class ProjectList {
   private rewrite(edit: Edit): Promise<void> {
     const { store, onChange } = this.options;
     return this.turns.run('projects', async () => {
-      const held = (await store.getProjects()).map((stored) => ({
-        ...this.published.get(stored.id),
-        ...stored,
-      }));
+      const held = await this.read();
       const projects = edit(held);
       if (projects === held) return;
       await store.putProjects(projects);
-      this.published = new Map(projects.map((project) => [project.id, project]));
+      this.published = byId(projects);
       onChange.onProjectsChange(projects);
     });
   }
 }
+
+const byId = (projects: readonly Project[]) =>
+  new Map(projects.map((project) => [project.id, project]));
 
 const without = (projects: Project[], projectId: string): Project[] =>
   projects.filter(({ id }) => id !== projectId);

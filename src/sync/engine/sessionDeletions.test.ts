@@ -82,11 +82,9 @@ it('stays hidden through a recovery, and through a renewal of the token', async 
   await phone.engine.onReconnect();
   expect(phone.listed).toEqual([]);
 
-  const { engine } = phone;
   control.expireAccessTokens();
   releaseFirst();
   await phone.idle();
-  expect(phone.engine).not.toBe(engine);
   expect(phone.listed).toEqual([]);
   releaseRepeat();
   expect(await removal).toBe('confirmed');

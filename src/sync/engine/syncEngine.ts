@@ -66,7 +66,7 @@ export class SyncEngine {
 
   constructor(
     private readonly options: SyncEngineOptions,
-    /** The engine that has taken over the same account, after a renewal of the token. */
+    /** The engine that has taken over the same account, when the main screens went and came back. */
     private readonly getSuccessor: () => SyncEngine | null = () => null,
   ) {
     const findMissing = () => this.lists.backfillMissingSessions();
@@ -76,7 +76,7 @@ export class SyncEngine {
     this.repairs = new SessionRepairs(options, this.records, findMissing);
     this.activities = new SessionActivities(options, this.records, findMissing);
     this.userStates = new SessionUserStates(options, this.records);
-    this.projects = new ProjectList(options);
+    this.projects = new ProjectList(options, options.shownProjects);
     this.recheck = new MachineRecheck(options.store, () => this.refreshMachines());
     this.machines = new MachineInventory(options, {
       onArrival: () => this.lists.restartBackfill(),

@@ -86,6 +86,8 @@ export interface SyncEngineOptions {
   onChange: SyncChangeHandlers;
   /** Local data of another account is dropped at the start. */
   accountId: string;
+  /** The account's projects as they are on screen, with what the database does not keep of them. */
+  shownProjects?: readonly Project[];
   /** Local data that was built under another version is dropped at the start. */
   cacheVersion?: string;
   /** What has failed is repeated only then; the return to the front brings a pass of its own. */

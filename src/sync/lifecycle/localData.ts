@@ -82,7 +82,13 @@ function emptyPersonalStores(): void {
     console.warn('[previews] clearing the thumbnails failed', error),
   );
   useChatStore.getState().clear();
-  useSessionsStore.setState({ sessions: [], access: {}, previews: {}, previewTimestamps: {} });
+  useSessionsStore.setState({
+    sessions: [],
+    access: {},
+    previews: {},
+    previewTimestamps: {},
+    loading: true,
+  });
   useProjectsStore.getState().setProjects([]);
 }
 

@@ -1,4 +1,3 @@
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { wipeAccount, wipeIfAccountChanged } from '@/sync/lifecycle/localData';
 import { SyncLifecycle } from '@/sync/lifecycle/syncLifecycle';
@@ -9,22 +8,21 @@ const DEFERRED_CLEAR_MS = 2000;
 /** Outlives `stop`: signing out is what unmounts the main screens. */
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
-/** Runs one lifecycle for each pair of user and token, until the returned function is called. */
+/** Runs one lifecycle for each sign-in, until the returned function is called. */
 export function startSyncLifecycle(audience?: SyncAudience): () => void {
   let lifecycle: SyncLifecycle | null = null;
 
   function follow(): void {
-    const { isAuthenticated, user, token } = useAuthStore.getState();
+    const { isAuthenticated, user } = useAuthStore.getState();
     const accountId = isAuthenticated ? user?.id : undefined;
-    if (lifecycle && lifecycle.accountId === accountId && lifecycle.token === token) return;
+    if (lifecycle && lifecycle.accountId === accountId) return;
     const ended = lifecycle;
     lifecycle = null;
     ended?.end();
     wipeIfAccountChanged();
-    useMachinesStore.getState().setRemoteResolved(false);
     if (accountId) {
       clearTimeout(deferredClear);
-      lifecycle = new SyncLifecycle(accountId, token, audience);
+      lifecycle = new SyncLifecycle(accountId, audience);
     } else if (ended) deferredClear = setTimeout(clearUnlessSignedIn, DEFERRED_CLEAR_MS);
   }
 

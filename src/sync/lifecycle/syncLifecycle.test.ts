@@ -106,29 +106,57 @@ test.each<[string, (world: World, isAway: boolean) => void]>([
   expect([phone.openSockets, phone.listed[0]?.title]).toEqual([1, 'meanwhile']);
 });
 
-it('changes socket and engine once when the token expires in mid-boot', async () => {
+it('boots once, on one socket, when the token expires in mid-boot', async () => {
   const world = await start();
   const { phone, control } = world;
-  const releaseMachines = phone.hold('answer', 'GET /machines');
-  const releaseSessions = phone.hold('request', 'GET /sessions');
-  control.next('GET /machines', { type: 'alter', answer: { machines: [] } });
+  const release = phone.hold('request', 'GET /sessions');
   await phone.launch();
   await phone.idle();
-  const oldRelay = phone.app.getRelayManager();
   control.clearRequests();
   control.expireAccessTokens();
-  releaseSessions();
-  await phone.idle();
-
-  // The old engine's answer would take the machine away, with everything on it.
-  releaseMachines();
-  expect(oldRelay?.acquire(HOME.machineId)).toBeNull();
+  release();
   await phone.pass(5000);
-  expect(control.requests('relay.open')).toHaveLength(1);
-  expect(phone.openSockets).toBe(1);
+  expect([control.requests('relay.open'), phone.openSockets]).toEqual([[], 1]);
   expect(shown(world)).toEqual(EVERYTHING);
-  expect(await phone.app.db.getMachines()).toHaveLength(1);
   expect(phone.log.join()).not.toMatch(/access_|token=/);
+});
+
+test.each<[string, (world: World) => void]>([
+  [
+    'that a call finds expired',
+    ({ phone, control }) => {
+      control.expireAccessTokens();
+      phone.setActivity('active');
+    },
+  ],
+  [
+    'that the relay finds expired',
+    ({ control }) => {
+      control.expireAccessTokens();
+      control.closeSockets(4001);
+    },
+  ],
+  ['that is valid, and refused by the relay', ({ control }) => control.closeSockets(4001)],
+])('no screen hears of the renewal of a token %s', async (_, refuse) => {
+  const world = await start();
+  const { phone, control } = world;
+  const { useSessionsStore, useMachinesStore, useProjectsStore, accountRuntime } = phone.app;
+  const heard = new Set<string>();
+  const look = () => {
+    const { remoteResolved } = useMachinesStore.getState();
+    const { loading } = useSessionsStore.getState();
+    const relay = accountRuntime.getConnectivitySnapshot()?.phase;
+    heard.add(`${relay} ${remoteResolved} ${loading} ${shown(world)}`);
+  };
+  for (const store of [useSessionsStore, useMachinesStore, useProjectsStore]) store.subscribe(look);
+  accountRuntime.subscribeConnectivity(look);
+  refuse(world);
+  await phone.pass(1000);
+  expect(phone.openSockets).toBe(1);
+  control.changeSession('a', { title: 'later' });
+  await phone.pass(5000);
+  expect(phone.listed[0]?.title).toBe('later');
+  expect([...heard]).toEqual([`connected true false ${EVERYTHING}`]);
 });
 
 it('renews a token that the relay refuses, and the open chat follows to the new socket', async () => {

@@ -1,4 +1,5 @@
 import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
+import { backoff } from '@/model/async/backoff';
 import { boundTo } from '@/model/async/boundTo';
 import { singleFlight } from '@/model/async/singleFlight';
 import type { Machine } from '@/model/machine/machine';
@@ -6,7 +7,7 @@ import { publishRoomRelayEvent, publishRoomSyncRequest } from '@/model/room/room
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import { SESSION_SYNC_DATA_EPOCH } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
 import { type AppActivity, getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platform/network';
 import { authApi } from '@/service/http/httpClient';
@@ -31,14 +32,18 @@ const SYNC_CACHE_VERSION = `personal-data-epoch:${SESSION_SYNC_DATA_EPOCH}:cutov
 
 /** How long the first pass waits for the relay. What is stored is on screen meanwhile. */
 const RELAY_PATIENCE_MS = 1000;
-const RENEWAL_RETRY_MS = 15_000;
+/** Between attempts under a token that is valid, and that the relay goes on refusing. */
+const REFUSAL_RETRY = { baseMs: 1000, maxMs: 15_000 };
+const REFUSALS_FORGOTTEN_MS = 60_000;
 
 type RecoveryReason = 'relay-reconnect' | 'app-foreground' | 'network-restored';
 
+const accessToken = () => useAuthStore.getState().token;
+
 /**
- * The relay connection and the engine of one user with one token, tied to each other, to the
- * network and to the app's being in front. Once it has ended, nothing that it still tries reaches
- * the database or a screen.
+ * The relay connection and the engine of one account, tied to each other, to the network and to the
+ * app's being in front. A renewed token changes neither: the next socket is opened with it. Once the
+ * lifecycle has ended, nothing that it still tries reaches the database or a screen.
  */
 export class SyncLifecycle {
   private readonly relay: RelayManager;
@@ -48,41 +53,48 @@ export class SyncLifecycle {
   private isCurrent = true;
   private networkOnline: boolean | null = null;
   private latestPass: Promise<void>;
-  private renewalRetry: ReturnType<typeof setTimeout> | undefined;
+  private refusals = 0;
+  private lastRefusedAt = 0;
+  private refusalRetry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     readonly accountId: string,
-    readonly token: string | null,
     private readonly audience?: SyncAudience,
   ) {
     console.log('[useSync] initializing sync engine');
-    useSessionsStore.getState().setLoading(true);
     this.relay = this.createRelay();
     this.engine = this.createEngine();
     setSyncEngine(this.engine);
-    if (!token) {
+    if (!accessToken()) {
       this.latestPass = this.engine.boot({ localOnly: true });
       return;
     }
     if (getAppActivity() === 'background' && !audience) this.relay.suspend();
     this.relay.connectUserEvents();
     // The first pass waits for the relay, and until its end nothing is up to date.
-    this.audience?.onPass(true);
+    this.audience?.onFirstPass(true);
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
+    void this.latestPass.then(() => this.isCurrent && this.audience?.onFirstPass(false));
     this.latestPass
       .then(() => (this.isCurrent ? restoreStrandedDrafts(accountId, this.engine) : undefined))
       .catch((error) => console.warn('[useSync] restoring draft sessions failed', error));
     setRelayManager(this.relay);
     this.followDevice();
-    this.subscriptions.push(everyLook(() => this.look()));
+    this.subscriptions.push(
+      everyLook(() => this.look()),
+      // A socket that stands stays; one that was refused, or waits, need wait no longer.
+      useAuthStore.subscribe((now, before) => {
+        if (now.token !== before.token) this.relay.reconnectNow('renewal');
+      }),
+    );
   }
 
   end(): void {
     this.isCurrent = false;
-    this.audience?.onPass(false);
+    this.audience?.onFirstPass(false);
     incrementRuntimeMetric('sync.lifecycle_cleanup');
     this.engine.stop();
-    clearTimeout(this.renewalRetry);
+    clearTimeout(this.refusalRetry);
     for (const unsubscribe of this.subscriptions) unsubscribe();
     setSyncEngine(null);
     setRelayManager(null);
@@ -94,9 +106,9 @@ export class SyncLifecycle {
       buildUrl: buildRelayUrl,
       buildClientUrl: buildRelayClientUrl,
       // Without a token, whoever still holds an ended manager can't open a socket on it.
-      getToken: () => (this.isCurrent ? this.token : null),
+      getToken: () => (this.isCurrent ? accessToken() : null),
       onConnectivityEvent: (event) => logConnectivity(event, this.networkOnline),
-      onAuthRequired: () => void this.renewToken(),
+      onAuthRequired: (refused) => void this.takeRefusal(refused),
     });
     relay.setEventHandler((_, frame) => {
       publishRoomRelayEvent(frame);
@@ -108,14 +120,21 @@ export class SyncLifecycle {
   }
 
   /**
-   * The HTTP client renews a refused token, which starts the next lifecycle, or signs out. Where
-   * neither has happened, the relay is tried again, and its refusal leads back here.
+   * The HTTP client renews a token that has run out, or signs out. Where it is still valid the relay
+   * is asked again: once at once, then less and less often.
    */
-  private async renewToken(): Promise<void> {
-    await getProfile().catch(() => {});
+  private async takeRefusal(refused: string): Promise<void> {
+    if (accessToken() === refused) await getProfile().catch(() => {});
     if (!this.isCurrent) return;
-    clearTimeout(this.renewalRetry);
-    this.renewalRetry = setTimeout(() => this.relay.reconnectNow('renewal'), RENEWAL_RETRY_MS);
+    const now = Date.now();
+    if (accessToken() !== refused || now - this.lastRefusedAt > REFUSALS_FORGOTTEN_MS) {
+      this.refusals = 0;
+    }
+    this.lastRefusedAt = now;
+    const pause = this.refusals === 0 ? 0 : backoff(this.refusals - 1, REFUSAL_RETRY);
+    this.refusals += 1;
+    clearTimeout(this.refusalRetry);
+    this.refusalRetry = setTimeout(() => this.relay.reconnectNow('renewal'), pause);
   }
 
   private look(): void {
@@ -131,26 +150,14 @@ export class SyncLifecycle {
       handlers.onMachinesChange(machines);
       this.holdMachines(machines.map(({ id }) => id));
     };
-    const onPass = (isRunning: boolean) => {
-      if (isRunning) handlers.onSyncStart();
-      else handlers.onSyncEnd();
-      this.audience?.onPass(isRunning);
-    };
     return new SyncEngine(
       {
         accountId: this.accountId,
+        shownProjects: useProjectsStore.getState().projects,
         store: boundTo(db, isCurrent),
-        // What the user asked for still goes out under a renewed token, but never as somebody else.
+        // What the user asked for still goes out after this lifecycle, but never as somebody else.
         api: boundTo({ authApi }, isSameAccount).authApi,
-        onChange: boundNotifier(
-          {
-            ...handlers,
-            onMachinesChange,
-            onSyncStart: () => onPass(true),
-            onSyncEnd: () => onPass(false),
-          },
-          isCurrent,
-        ),
+        onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
         cacheVersion: SYNC_CACHE_VERSION,
         isInFront: () => getAppActivity() !== 'background',
         onPersonalDataReset: resetPersonalCaches,

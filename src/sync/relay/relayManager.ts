@@ -54,8 +54,8 @@ export interface RelayManagerOptions {
   buildClientUrl?(): string;
   getToken(): string | null | undefined;
   onConnectivityEvent?(event: RelayConnectivityEvent): void;
-  /** The relay refused the access token: somebody has to renew it, or to sign out. */
-  onAuthRequired?(): void;
+  /** The relay refused this access token: somebody has to renew it, or to sign out. */
+  onAuthRequired?(refused: string): void;
 }
 
 /**
@@ -349,7 +349,7 @@ export class RelayManager {
           if (event.durationMs !== undefined) recordRuntimeDuration(event.name, event.durationMs);
           callAll([this.options.onConnectivityEvent], event);
           if (event.name === 'relay_recovery_failed' && event.snapshot.reason === 'auth_required') {
-            callAll([this.options.onAuthRequired]);
+            callAll([this.options.onAuthRequired], token);
           }
         },
       },

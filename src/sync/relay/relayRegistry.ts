@@ -33,8 +33,8 @@ export function subscribeRelayConnectivity(
 }
 
 /**
- * Tells when another manager takes over, as after each renewal of the access token. Holds on the old
- * one are then worth nothing: release them there, and acquire again on the new one.
+ * Tells when another manager takes over, as after each sign-in. Holds on the old one are then worth
+ * nothing: release them there, and acquire again on the new one.
  */
 export function subscribeRelayManager(
   listener: (manager: RelayManager | null) => void,

@@ -29,6 +29,7 @@ function frameName(data: string | Uint8Array): string {
 /** Real HTTP calls and sockets for one process, with a test's hand on everything that passes. */
 export class PhoneWire {
   readonly sockets = new Set<WebSocket>();
+  private readonly cookies = new Map<string, string>();
 
   constructor(
     private readonly process: PhoneProcess,
@@ -61,7 +62,11 @@ export class PhoneWire {
     const { pathname, search } = new URL(url);
     const call = { name: `${request.method ?? 'GET'} ${pathname}`, url: pathname + search };
     const exchange = async () => {
-      const response = await fetch(url, request);
+      const response = await fetch(url, this.withCookies(request));
+      for (const cookie of response.headers.getSetCookie()) {
+        const [name = '', value = ''] = cookie.split(/[=;]/);
+        this.cookies.set(name, value);
+      }
       return { response, text: await response.text() };
     };
     if ((await this.cross({ kind: 'request', ...call })) === 'repeat')
@@ -72,6 +77,13 @@ export class PhoneWire {
     const body = this.rewrite({ kind: 'answer', ...call }, text);
     return { ok, status, statusText, text: async () => body } as Response;
   };
+
+  /** As a browser does for a call that asks for them. */
+  private withCookies(request: RequestInit): RequestInit {
+    if (request.credentials !== 'include') return request;
+    const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
+    return { ...request, headers: { ...(request.headers as object), cookie } };
+  }
 
   /** For `new WebSocket(url)`. */
   readonly WebSocket = new Proxy(WebSocket, { construct: (_, [url]) => this.openSocket(url) });

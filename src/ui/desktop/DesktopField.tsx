@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { TextInput, type TextInputProps, View } from 'react-native';
+import { useSelectsOnFocus } from '@/ui/input/useSelectsOnFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
@@ -19,6 +20,7 @@ interface Props extends Omit<TextInputProps, 'style'> {
 export function DesktopField({ label, hidesLabel, error, ...input }: Props) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const selectsOnFocus = useSelectsOnFocus(input);
   return (
     <View style={styles.field}>
       {/* The input carries the label for screen readers. */}
@@ -32,6 +34,7 @@ export function DesktopField({ label, hidesLabel, error, ...input }: Props) {
         // In a browser the field knows `submitBehavior` only by this older name.
         blurOnSubmit={!input.multiline && input.submitBehavior !== 'submit'}
         {...input}
+        selectTextOnFocus={selectsOnFocus}
         accessibilityLabel={label}
         style={[
           styles.input,

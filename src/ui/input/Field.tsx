@@ -14,6 +14,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { mobileTypography } from '@/ui/theme/typography';
 import { dottedHint } from './dottedHint';
+import { useSelectsOnFocus } from './useSelectsOnFocus';
 
 export interface FieldProps extends Omit<TextInputProps, 'style'> {
   ref?: Ref<TextInput>;
@@ -48,6 +49,7 @@ export function Field({
   const styles = useStyles();
   const { colors } = useTheme();
   const [focused, setFocused] = useState(false);
+  const selectsOnFocus = useSelectsOnFocus(input);
   return (
     <View style={styles.field}>
       {/* The input carries the label for screen readers. */}
@@ -67,7 +69,10 @@ export function Field({
         {prefix ? <Text style={styles.prefix}>{prefix}</Text> : null}
         <TextInput
           placeholderTextColor={colors.textTertiary}
+          // In a browser the field knows `submitBehavior` only by this older name.
+          blurOnSubmit={!input.multiline && input.submitBehavior !== 'submit'}
           {...input}
+          selectTextOnFocus={selectsOnFocus}
           accessibilityLabel={label}
           onFocus={(event) => {
             setFocused(true);

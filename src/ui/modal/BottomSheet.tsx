@@ -6,6 +6,7 @@ import {
   useEffect,
   useImperativeHandle,
   useRef,
+  useState,
 } from 'react';
 import { KeyboardAvoidingView, ScrollView, useWindowDimensions, View } from 'react-native';
 import {
@@ -52,7 +53,10 @@ export interface BottomSheetProps extends SheetHeaderProps {
 
 export function BottomSheet(props: BottomSheetProps) {
   const { width } = useWindowDimensions();
-  const isDialog = surface === 'desktop' && props.preferDialogOnWeb && width >= 768;
+  const fitsDialog = surface === 'desktop' && !!props.preferDialogOnWeb && width >= 768;
+  const [isDialog, setIsDialog] = useState(fitsDialog);
+  // Not while it is open: the other form would begin with empty fields.
+  if (isDialog !== fitsDialog && !props.isOpen) setIsDialog(fitsDialog);
   return isDialog ? <SheetDialog {...props} /> : <FullScreenSheet {...props} />;
 }
 

@@ -16,8 +16,9 @@ export interface FieldDialogProps {
   confirmLabel: string;
   /** Stands beside the spinner while `busy`. */
   busyLabel?: string;
+  /** The text is on its way, and nothing can be added to it. */
   busy?: boolean;
-  /** While `busy`, the text can't be changed and the dialog can't be left. */
+  /** While `busy`, the dialog can't be left. */
   locksWhileBusy?: boolean;
   confirmDisabled?: boolean;
   /** Also for the keyboard's done key. */
@@ -67,7 +68,7 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
           hidesLabel
           value={dialog.value}
           onChangeText={dialog.onChangeText}
-          editable={!isLocked}
+          editable={!busy}
           selectTextOnFocus
           returnKeyType="done"
           submitBehavior="submit"

@@ -60,6 +60,13 @@ export function useRequestClose(active: boolean, handler: () => void): (() => vo
   return hasKeyboard ? undefined : handler;
 }
 
+/** Whether nobody chose where the focus is: a modal beneath takes it back for any of its controls. */
+function isAstray(before: Element | null): boolean {
+  const { activeElement, body } = document;
+  if (!activeElement || activeElement === body) return true;
+  return !!before?.closest('[aria-modal=true]')?.contains(activeElement);
+}
+
 /**
  * Gives the focus back to where it was before a modal took it, unless it has gone elsewhere since.
  * The modal's own attempt finds the focus already inside. For what is mounted as long as the modal.
@@ -71,8 +78,7 @@ export function useReturnedFocus(): void {
     const before = document.activeElement;
     return () => {
       requestAnimationFrame(() => {
-        const isLost = !document.activeElement || document.activeElement === document.body;
-        if (isLost) restoreWebModalFocus(before);
+        if (isAstray(before)) restoreWebModalFocus(before);
       });
     };
   }, []);

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
 import { isDraftComplete } from '@/agents/form/agentDraft';
+import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { isClientMissing } from '@/desktop/projects/machineReadiness';
@@ -17,7 +18,7 @@ import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { Text } from '@/ui/Text';
 import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
 import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
-import { type DesktopAgentEditorState, hasUnsavedChanges } from './desktopAgentEditor';
+import type { DesktopAgentEditorState } from './desktopAgentEditor';
 import { useDesktopAgentEditor } from './useDesktopAgentEditor';
 import { useUnsavedGuard } from './useUnsavedGuard';
 

@@ -1,11 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { anAgent, holdNext, machineWith, started } from '@/agents/testing/agentFixtures';
 import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
-import {
-  createDesktopAgentEditor,
-  type DesktopAgentEditorPorts,
-  hasUnsavedChanges,
-} from './desktopAgentEditor';
+import { createDesktopAgentEditor, type DesktopAgentEditorPorts } from './desktopAgentEditor';
 
 const codex = {
   type: 'codex',

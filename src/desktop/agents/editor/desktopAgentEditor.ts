@@ -18,9 +18,9 @@ import { createDesktopAgentSaveController } from './saveController';
 
 export interface DesktopAgentEditorState {
   values: AgentFormValues;
+  /** What the values would be if the person had done nothing. */
+  unedited: AgentFormValues;
   around: FormSurroundings;
-  /** The person has done something since the values were taken. */
-  isTouched: boolean;
   /** What the host holds; null until a new agent has been made. */
   saved: { agentId: string; draft: AgentWorkspaceDraft } | null;
   /** Waits for the next save: another picture, or the owner's again. */
@@ -50,16 +50,12 @@ export interface DesktopAgentEditorPorts
 
 export type DesktopAgentEditor = ReturnType<typeof createDesktopAgentEditor>;
 
-export const hasUnsavedChanges = ({ values, saved, ...state }: DesktopAgentEditorState): boolean =>
-  state.avatar !== null ||
-  (saved ? signatureOf(draftOfValues(values)) !== signatureOf(saved.draft) : state.isTouched);
-
 export const isEditable = ({ busy, lock }: DesktopAgentEditorState): boolean => !busy && !lock;
 
 /** The form as it begins with a stored agent. */
 function shownAs(agent: DesktopAgent) {
   const draft = draftOfValues(agent);
-  return { values: draft, saved: { agentId: agent.id, draft }, isTouched: false };
+  return { values: draft, unedited: draft, saved: { agentId: agent.id, draft } };
 }
 
 /** Where and with what it runs. */
@@ -72,10 +68,9 @@ export function createDesktopAgentEditor(
   ports: DesktopAgentEditorPorts,
   opened: DesktopAgent | null,
 ) {
+  const proposed = newAgentValues(NOTHING_AROUND);
   const store = createStore<DesktopAgentEditorState>()(() => ({
-    ...(opened
-      ? shownAs(opened)
-      : { values: newAgentValues(NOTHING_AROUND), saved: null, isTouched: false }),
+    ...(opened ? shownAs(opened) : { values: proposed, unedited: proposed, saved: null }),
     around: NOTHING_AROUND,
     avatar: null,
     busy: null,
@@ -94,15 +89,8 @@ export function createDesktopAgentEditor(
   /** The host has confirmed it, and has yet to show it. */
   let confirmed: Awaited<ReturnType<Port['saveAgent']>> | null = null;
   let restarts = false;
-  /** A new agent's values as they were last filled in without the person. */
-  let proposed = getState().values;
 
   const say = (key: PlainMessageKey, isError = true) => setState({ message: { key, isError } });
-
-  function change(values: AgentFormValues): void {
-    const { around, saved } = getState();
-    setState({ values: saved ? values : withOnlyChoices(values, around) });
-  }
 
   /** False when nobody waits for the rest any more. Fails with the reason. */
   async function saveConfiguration(draft: AgentWorkspaceDraft): Promise<boolean> {
@@ -117,7 +105,7 @@ export function createDesktopAgentEditor(
       if (agent?.id !== agentId || !agent.isEditable) throw new Error('agent_projection_pending');
       setState(shownAs(agent));
     } else {
-      setState({ saved: { agentId, draft } });
+      setState({ saved: { agentId, draft }, unedited: draft });
     }
     confirmed = null;
     restarts ||= requiresRestart;
@@ -174,25 +162,28 @@ export function createDesktopAgentEditor(
 
     /** What the account has to choose from. */
     surround(around: FormSurroundings): void {
-      const { values, saved } = getState();
+      const { values, unedited, saved } = getState();
       setState({ around });
+      if (saved) return;
       // Right after the window has opened, machines and sessions are still coming in.
       const isBeginning =
-        !saved &&
         !(values.machineId && values.runtimeAdapter) &&
-        PLACE.every((name) => values[name] === proposed[name]);
+        PLACE.every((name) => values[name] === unedited[name]);
       const { displayName, description, systemPrompt } = values;
-      const profile = { displayName, description, systemPrompt };
-      change(isBeginning ? { ...newAgentValues(around), ...profile } : values);
-      if (isBeginning) proposed = getState().values;
+      const proposal = isBeginning ? newAgentValues(around) : unedited;
+      const held = isBeginning ? { ...proposal, displayName, description, systemPrompt } : values;
+      setState({
+        values: withOnlyChoices(held, around),
+        unedited: withOnlyChoices(proposal, around),
+      });
     },
 
     /** Takes the values after something that the person did. */
     edit(edited: (values: AgentFormValues, around: FormSurroundings) => AgentFormValues): void {
-      const { values, around } = getState();
+      const { values, around, saved } = getState();
       if (!isEditable(getState()) || !isCurrent()) return;
-      setState({ isTouched: true, message: null });
-      change(edited(values, around));
+      const next = edited(values, around);
+      setState({ values: saved ? next : withOnlyChoices(next, around), message: null });
     },
 
     async chooseAvatar(): Promise<void> {
@@ -241,9 +232,7 @@ export function createDesktopAgentEditor(
 
     /** The values are again what the host holds. */
     discard(): void {
-      const { saved, around } = getState();
-      const values = saved?.draft ?? newAgentValues(around);
-      setState({ values, isTouched: false, avatar: null, message: null });
+      setState(({ unedited }) => ({ values: unedited, avatar: null, message: null }));
     },
 
     start(): void {

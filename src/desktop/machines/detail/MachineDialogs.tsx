@@ -23,11 +23,13 @@ export function RenameMachineDialog(
 ) {
   const { machineName, held, pending, error, onClose, onRename } = props;
   const { t } = useTranslation();
-  const [typed, setTyped] = useState(held);
+  const [shown] = useState(held);
+  const [typed, setTyped] = useState(shown);
   const field = useRef<TextInput>(null);
   const canSave = !pending && !!typed.trim();
   const save = async () => {
-    if (canSave && (await onRename(typed))) onClose();
+    // Left as it was, the name may be out of date by now.
+    if (canSave && (typed === shown || (await onRename(typed)))) onClose();
   };
 
   return (

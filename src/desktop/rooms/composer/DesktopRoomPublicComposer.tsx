@@ -10,6 +10,7 @@ import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import type { Room } from '@/model/room/room';
 import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomComposerInputs } from '@/rooms/composer/accountRoomComposer';
+import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
 import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
@@ -17,8 +18,10 @@ import {
 } from '@/rooms/composer/roomComposerContents';
 import {
   canAddRoomAttachments,
+  hasFailedFile,
   roomReadOnlyKey,
   roomSendBlockReason,
+  SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
 import { usePlacedCursor } from '@/rooms/composer/usePlacedCursor';
 import { type RoomComposerHandle, useRoomComposer } from '@/rooms/composer/useRoomComposer';
@@ -66,8 +69,6 @@ export function DesktopRoomPublicComposer({ membershipId, ...props }: Props) {
 
 const SEND_LABELS = {
   offline: 'desktop_room_offline_unavailable',
-  sending: 'desktop_composer_sending',
-  uploading: 'desktop_composer_wait_upload',
   empty: 'desktop_composer_enter_message',
 } as const;
 
@@ -81,7 +82,7 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
     inputs,
     ref,
   );
-  const { sending, selection, attachments } = state;
+  const { selection, attachments } = state;
   usePlacedCursor(input, selection, composer);
   useDictationInSight(composer.dictation, isShown);
 
@@ -101,23 +102,21 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
     { target: dropTarget },
   );
   const blocked = roomSendBlockReason(state, offline);
-  const interruption = offline ? SEND_LABELS.offline : sending ? SEND_LABELS.sending : null;
   const more = t('composer_more_actions');
   const isFull = attachments.length >= ROOM_MESSAGE_MAX_ATTACHMENTS;
-  const attachmentFailed =
-    state.pickFailed || attachments.some(({ status }) => status === 'failed');
 
   return (
     <View style={desktopComposerArea} testID="desktop-room-public-composer">
+      <EnteredRoomMessages messages={state.entered} />
       <RoomAttachmentStrip
         roomId={room.id}
         attachments={attachments}
         onRemove={composer.removeAttachment}
-        onRetry={interruption ? undefined : composer.retryAttachment}
+        onRetry={offline ? undefined : composer.retryAttachment}
         onPreview={composer.dictation.leave}
       />
-      <ErrorLine text={state.sendError ? t('spaces_send_failed') : null} />
-      <ErrorLine text={attachmentFailed ? t('desktop_room_attachment_failed') : null} />
+      <ErrorLine text={state.notice && t(SEND_NOTICES[state.notice])} />
+      <ErrorLine text={hasFailedFile(state) ? t('desktop_room_attachment_failed') : null} />
       <ErrorLine text={voiceFailure && t(voiceFailure)} />
       <View>
         {state.pickerOpen && <DesktopRoomMentionPopover {...mentions} />}
@@ -148,7 +147,7 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
           testID="desktop-room-message-input"
           leftActions={
             <DesktopComposerMenuButton
-              label={interruption ? t(interruption) : isFull ? `${more} · 10/10` : more}
+              label={offline ? t(SEND_LABELS.offline) : isFull ? `${more} · 10/10` : more}
               items={[
                 {
                   icon: 'image-outline',
@@ -169,13 +168,12 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
             <>
               <DesktopComposerVoiceControl
                 {...dictated.control}
-                disabled={interruption !== null}
-                disabledReason={interruption ? t(interruption) : undefined}
+                disabled={offline}
+                disabledReason={offline ? t(SEND_LABELS.offline) : undefined}
               />
               <DesktopComposerIconButton
                 icon="paper-plane"
-                variant={blocked && !sending ? 'neutral' : 'primary'}
-                busy={sending}
+                variant={blocked ? 'neutral' : 'primary'}
                 disabled={blocked !== null}
                 accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
                 onPress={() => void composer.submit()}

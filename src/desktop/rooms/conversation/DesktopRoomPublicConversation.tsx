@@ -81,7 +81,7 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
         membershipId={held.membershipId}
         isShown={readActive && !opened}
         dropTarget={area}
-        sendMessage={conversation.sendMessage}
+        conversation={conversation}
         onShowLatest={showLatest}
       />
       {opened && (

@@ -50,7 +50,7 @@ async function open(count: number) {
   };
   const room = createDesktopRoomConversation({
     ...told,
-    roomId: 'r',
+    ...{ accountId: 'me', roomId: 'r' },
     isSignedIn: () => signedIn,
     client: calls,
     subscribeRevision(listener) {

@@ -4,6 +4,7 @@ import {
   desktopRoomLoss,
 } from '@/desktop/rooms/desktopRoomDataPort';
 import { currentOnly } from '@/model/async/currentOnly';
+import { delay } from '@/model/async/delay';
 import type { Room, RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
 import {
   incrementRoomSequence,
@@ -14,19 +15,23 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
 import { keptIfSame } from '@/model/value/keptIfSame';
+import { findSent } from '@/rooms/conversation/findSent';
 import {
   EMPTY_ROOM_CONVERSATION,
   type RoomConversation,
   type RoomConversationState,
 } from '@/rooms/conversation/roomConversationState';
 import { createRoomReadReport } from '@/rooms/conversation/roomReadReport';
+import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 
 export const DESKTOP_ROOM_MESSAGE_PAGE_SIZE = 300;
 const limit = DESKTOP_ROOM_MESSAGE_PAGE_SIZE;
+const LOOK_AFTER_MS = [0, 500, 2000];
 
 export interface DesktopRoomConversationPorts {
+  accountId: string;
   roomId: string;
   isSignedIn(): boolean;
   client: DesktopRoomConversationPort;
@@ -238,10 +243,11 @@ export function createDesktopRoomConversation(
       await ask('older');
     },
 
+    /** What was entered is still sent when the room has been left. */
     async sendMessage(body: RoomMessageDraft): Promise<RoomMessage> {
       const isWanted = isOpen;
       const { state, membershipId } = shown.getState();
-      if (!isWanted() || state !== 'ready' || !membershipId) {
+      if (!ports.isSignedIn() || state !== 'ready' || !membershipId) {
         throw new Error('Room conversation is unavailable.');
       }
       try {
@@ -256,6 +262,18 @@ export function createDesktopRoomConversation(
         if (desktopRoomLoss(error)) void loadInitial();
         throw error;
       }
+    },
+
+    /** The host is not told when it has the newest messages, so it is looked at a few times. */
+    async hasSent(trace: RoomMessageTrace): Promise<boolean> {
+      await ports.requestSync();
+      for (const pause of LOOK_AFTER_MS) {
+        await delay(pause);
+        if (!ports.isSignedIn()) break;
+        const { messages } = await client.listMessages(roomId, { after: trace.after, limit });
+        if (findSent(messages, trace, ports.accountId)) return true;
+      }
+      return false;
     },
 
     setActive(active: boolean): void {

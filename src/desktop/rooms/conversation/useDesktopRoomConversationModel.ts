@@ -27,7 +27,7 @@ export function useDesktopRoomConversationModel({
   const [state, conversation] = useModel(
     () =>
       createDesktopRoomConversation({
-        roomId,
+        ...{ accountId, roomId },
         isSignedIn: () => useAuthStore.getState().user?.id === accountId,
         client: bindDesktopRoomConversationPort(accountId),
         subscribeRevision: (listener) =>

@@ -94,6 +94,20 @@ test('a join whose answer was lost is tried again with a fresh handle, or found 
   expect(calls).toEqual(['refresh', 'close', 'r']);
 });
 
+test('a note outlasts the handle that it was sent with', async () => {
+  const { entry, client } = open('join-link', 'approval');
+  entry.type({ link: LINK, note: 'Hi' });
+  await entry.exchange();
+  client.join.mockRejectedValue(new DesktopHostError('GONE', ''));
+  await entry.join();
+  entry.retry();
+  expect(entry.getState()).toMatchObject({ stage: 'join-preview', note: 'Hi' });
+
+  client.exchange.mockRejectedValueOnce(new DesktopHostError('GONE', ''));
+  await entry.join();
+  expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'invite_unavailable' });
+});
+
 test('nothing closes during a request, and its answer is lost on the next account', async () => {
   const { entry, client, calls, user } = open('create');
   let answer = (_room: { id: string; name: string }) => {};

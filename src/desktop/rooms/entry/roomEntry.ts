@@ -115,6 +115,14 @@ export function createRoomEntry(
     return () => setState({ stage: 'join-preview', invited: invite.room });
   }
 
+  /** Perhaps only the handle is refused: too old by now, or used by a repeat of the same request. */
+  async function lookAgain(error: unknown): Promise<Outcome> {
+    const failure = classifyFailure(error);
+    if (failure !== 'invite_unavailable' && failure !== 'forbidden') throw error;
+    const exchange = await client.exchange(invitation);
+    return exchange.entryState === 'can_join' ? () => fail('failed') : follow(exchange);
+  }
+
   async function join(): Promise<Outcome> {
     const { invited, note } = getState();
     // A handle serves once, and a join whose answer was lost may have been granted.
@@ -126,11 +134,13 @@ export function createRoomEntry(
     }
     const handle = joinHandle;
     joinHandle = '';
-    const { outcome, roomId, joinRequestId } = await client.join({
-      joinHandle: handle,
-      ...(invited?.joinPolicy === 'approval' && { message: note.trim() }),
-    });
-    return () => (outcome === 'joined' ? enter(roomId) : wait(roomId, joinRequestId));
+    const application = invited?.joinPolicy === 'approval' && { message: note.trim() };
+    return client.join({ joinHandle: handle, ...application }).then(
+      ({ outcome, roomId, joinRequestId }) =>
+        () =>
+          outcome === 'joined' ? enter(roomId) : wait(roomId, joinRequestId),
+      lookAgain,
+    );
   }
 
   return {

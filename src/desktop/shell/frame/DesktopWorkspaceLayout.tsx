@@ -1,5 +1,5 @@
 import { usePathname } from 'expo-router';
-import type { ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, useWindowDimensions, View } from 'react-native';
 import { DesktopProjectFilePreviewPanel } from '@/desktop/files/DesktopProjectFilePreviewPanel';
@@ -25,6 +25,7 @@ import {
   useDesktopWindowState,
 } from '@/desktop/shell/windowState/windowState';
 import { DesktopSidebar } from '@/desktop/sidebar/DesktopSidebar';
+import { SidebarDialogs, type SidebarDialogsHandle } from '@/desktop/sidebar/SidebarDialogs';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
@@ -52,6 +53,9 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const fileBeside = windowWidth >= FILE_BESIDE_FROM;
 
   const fileRows = useProjectFileRows();
+  const dialogs = useRef<SidebarDialogsHandle>(null);
+  const addRoomButton = useRef<View>(null);
+  const sidebar = { onDeleteSession, dialogs, addRoomButton, ...fileRows };
 
   useRememberedPlace(accountId, settingsOpen);
   useSettingsFocus(settingsOpen);
@@ -64,7 +68,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
     <View style={styles.row}>
       <DesktopScrollbarStyles />
       {settingsOpen ? null : pane.showsSidebar ? (
-        <FullSidebar key={accountId} {...{ accountId, windowWidth, onDeleteSession, fileRows }} />
+        <FullSidebar key={accountId} {...{ accountId, windowWidth, sidebar }} />
       ) : (
         <NavigationRail overlayOpen={pane.overlayOpen} onToggle={pane.toggle} />
       )}
@@ -98,30 +102,30 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
             <DesktopSidebar
               key={accountId}
               width={getCompactDesktopSidebarWidth(windowWidth)}
-              onDeleteSession={onDeleteSession}
-              {...fileRows}
+              {...sidebar}
             />
           </View>
         </>
       )}
+      <SidebarDialogs key={`dialogs:${accountId}`} ref={dialogs} addRoomButton={addRoomButton} />
     </View>
   );
 }
 
-interface FullSidebarProps extends Pick<Props, 'onDeleteSession'> {
+interface FullSidebarProps {
   accountId: string;
   windowWidth: number;
-  fileRows: ReturnType<typeof useProjectFileRows>;
+  sidebar: Omit<ComponentProps<typeof DesktopSidebar>, 'width'>;
 }
 
-function FullSidebar({ accountId, windowWidth, onDeleteSession, fileRows }: FullSidebarProps) {
+function FullSidebar({ accountId, windowWidth, sidebar }: FullSidebarProps) {
   const styles = useStyles();
   const chosen = useDesktopWindowState(accountId, ({ panels }) => panels.navigationWidth);
   const [preview, setPreview] = useWidthPreview(`${windowWidth}`);
   const width = getDesktopSidebarWidth(windowWidth, preview ?? chosen);
   return (
     <View testID="desktop-workspace-sidebar" style={[styles.sidebar, { width }]}>
-      <DesktopSidebar width={width} onDeleteSession={onDeleteSession} {...fileRows} />
+      <DesktopSidebar width={width} {...sidebar} />
       <DesktopSidebarResizeHandle
         key={windowWidth}
         width={width}

@@ -135,14 +135,13 @@ test('a failure goes once its agent is found in the room, and stays until then',
 });
 
 test('without the relay nothing is bound, and the failure goes when the relay is back', async () => {
-  const { adding, tap, control, phone, sent } = await open();
+  const { adding, tap, phone, sent } = await open();
   tap('a');
-  control.closeSockets(1006);
+  phone.setOnline(false);
   await expect.poll(() => phone.openSockets).toBe(0);
-  const errors: unknown[] = [];
-  adding.subscribe(() => errors.push(adding.getState().error));
   await adding.submit();
-  expect(errors).toContain('connectivity');
+  expect(adding.getState().error).toBe('connectivity');
+  phone.setOnline(true);
   await phone.pass(5000);
   expect(adding.getState()).toMatchObject({ error: null, isDone: false });
   expect(sent(BIND)).toEqual([]);

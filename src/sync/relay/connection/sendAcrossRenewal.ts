@@ -36,21 +36,27 @@ export async function sendAcrossRenewal(
       return sendAcrossRenewal(machineId, frame, { ...waits, repeatable: false });
     }
     if (!(error instanceof RelayConnectionError)) throw error;
-    if (error.snapshot.reason === 'auth_required' && getRelayManager() === relay) await takeover();
-    const renewed = getRelayManager();
-    if (!renewed || renewed === relay || signedInId() !== accountId) throw error;
-    return send(renewed);
+    const isRenewed = error.snapshot.reason === 'auth_required' && (await renewal(relay));
+    const current = getRelayManager();
+    if (!current || signedInId() !== accountId) throw error;
+    if (current === relay && !isRenewed) throw error;
+    return send(current);
   }
 }
 
-function takeover(): Promise<void> {
+/** Waits until the relay is tried again, under a renewed token or in another sign-in. */
+function renewal(relay: RelayManager): Promise<boolean> {
   return new Promise((resolve) => {
-    const end = () => {
+    const end = (isRenewed: boolean) => {
       clearTimeout(timer);
       unsubscribe();
-      resolve();
+      unfollow();
+      resolve(isRenewed);
     };
-    const timer = setTimeout(end, RENEWAL_WAIT_MS);
-    const unsubscribe = subscribeRelayManager(end);
+    const look = () => relay.getUserConnectivitySnapshot().phase !== 'blocked' && end(true);
+    const timer = setTimeout(() => end(false), RENEWAL_WAIT_MS);
+    const unsubscribe = subscribeRelayManager(() => end(true));
+    const unfollow = relay.onUserConnectivityChange(look);
+    look();
   });
 }

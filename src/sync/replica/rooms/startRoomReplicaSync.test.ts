@@ -108,7 +108,7 @@ afterEach(() => {
 
 test('where somebody waits for it, a new room begins with its newest messages', async () => {
   stop();
-  stop = startRoomReplicaSync({ onPass: () => {}, onRoomStored: () => {} });
+  stop = startRoomReplicaSync({ onFirstPass: () => {}, onRoomStored: () => {} });
   rooms = [room('a', 250)];
   await start();
   expect(asked()).toEqual(['a <251', 'a <151', 'a <51', 'a >250']);

@@ -55,10 +55,10 @@ test('an application needs words, goes once, and outlasts a failure', async () =
   expect(access.getState().error).toBe('room_invite_message_required');
   expect(apply).not.toHaveBeenCalled();
 
-  access.write(` ${'好'.repeat(600)}`);
+  access.write(' 你好 ');
   apply.mockRejectedValueOnce(new Error('offline'));
   await Promise.all([access.apply(), access.apply()]);
-  expect(apply).toHaveBeenCalledExactlyOnceWith('r', '好'.repeat(499));
+  expect(apply).toHaveBeenCalledExactlyOnceWith('r', '你好');
   expect(access.getState()).toMatchObject({ error: 'room_invite_join_failed', phase: 'applying' });
 
   apply.mockResolvedValueOnce({ outcome: 'pending_approval', scopedPath: '' });

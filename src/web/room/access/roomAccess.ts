@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
-import { cutText } from '@/model/text/cutText';
 import type { RoomAccessClient, RoomInviteBootstrap } from './roomAccessClient';
 
 export interface RoomAccessState {
@@ -93,8 +92,8 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       return next;
     },
 
-    write: (message: string): void =>
-      setState({ message: cutText(message, APPLICATION_MAX_LENGTH), error: null }),
+    /** The field keeps to the limit: cut here, a text would break off the input method at work in it. */
+    write: (message: string): void => setState({ message, error: null }),
 
     async apply(): Promise<void> {
       const message = getState().message.trim();

@@ -13,10 +13,16 @@ import type { ChatTypography } from '@/chat-page/font/chatFont';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import { hasFinePointer } from '@/platform/browserPage';
 import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
+import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
-import { canAddRoomAttachments, roomSendBlockReason } from '@/rooms/composer/roomComposerRules';
+import {
+  canAddRoomAttachments,
+  hasFailedFile,
+  roomSendBlockReason,
+  SEND_NOTICES,
+} from '@/rooms/composer/roomComposerRules';
 import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -24,10 +30,10 @@ import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import {
   createScopedRoomComposer,
-  pickScopedRoomFiles,
   SCOPED_ROOM_MESSAGE_MAX_LENGTH,
   type ScopedRoomComposerInputs,
 } from './guestComposerModel';
+import { pickScopedRoomFiles } from './pickScopedRoomFiles';
 
 interface Props extends ScopedRoomComposerInputs {
   roomId: string;
@@ -47,7 +53,7 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
     [roomId, whenWritten],
     { inputs },
   );
-  const { pickerOpen, sending } = state;
+  const { pickerOpen } = state;
 
   const { picker, selection } = useMentionCursor(input, state, composer);
 
@@ -66,6 +72,7 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
   const sendAs = t('scoped_room_send_as_placeholder', { name: currentUserName });
   return (
     <View style={[composerArea, styles.area]}>
+      <EnteredRoomMessages messages={state.entered} />
       <AttachmentStrip>
         {state.attachments.map((attachment) => (
           <RoomAttachmentCard
@@ -100,7 +107,7 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
         rightActions={
           <ComposerSendButton
             canSend={roomSendBlockReason(state, readOnly) === null}
-            isSending={sending}
+            isSending={false}
             onSend={composer.submit}
             testID="room-send"
           />
@@ -112,10 +119,11 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
         </Text>
       )}
       <ErrorLine
-        text={state.sendError ? t('scoped_room_send_failed') : null}
+        text={state.notice && t(GUEST_NOTICES[state.notice])}
         style={styles.note}
         testID="room-send-error"
       />
+      <ErrorLine text={hasFailedFile(state) ? t('upload_failed') : null} style={styles.note} />
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
@@ -130,6 +138,8 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
     </View>
   );
 }
+
+const GUEST_NOTICES = { ...SEND_NOTICES, failed: 'scoped_room_send_failed' } as const;
 
 const CHOICES = [
   { id: 'media', icon: 'image-outline', labelKey: 'pick_image', types: ['image/*', 'video/*'] },

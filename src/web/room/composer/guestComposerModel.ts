@@ -1,13 +1,10 @@
 import { askAccountForAiDataConsent } from '@/consent/askAiDataConsent';
-import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
+import type { RoomMember } from '@/model/room/room';
 import { randomUUID } from '@/platform/crypto';
-import { pickDocuments } from '@/platform/pickers';
-import {
-  buildRoomPickedDocument,
-  type RoomAttachmentSource,
-} from '@/rooms/attachments/roomAttachmentSource';
 import { uploadScopedRoomAttachment } from '@/rooms/attachments/uploadScopedRoomAttachment';
+import { carrierOf, type RoomSender } from '@/rooms/composer/carrierOf';
 import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
+import { createRoomWriting } from '@/rooms/composer/roomWriting';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 
 export const SCOPED_ROOM_MESSAGE_MAX_LENGTH = 20_000;
@@ -17,7 +14,7 @@ export interface ScopedRoomComposerInputs {
   currentUserId: string;
   members: readonly RoomMember[];
   readOnly: boolean;
-  send(message: RoomMessageDraft): Promise<void>;
+  conversation: RoomSender;
 }
 
 const silent = { phase: 'idle', error: '', transcript: '' } as const;
@@ -38,23 +35,29 @@ const noDictation: VoiceDraft = {
 };
 
 /** `whenWritten`: of `useInputMethod`. */
-export const createScopedRoomComposer = (
+export function createScopedRoomComposer(
   roomId: string,
   inputs: () => ScopedRoomComposerInputs,
   whenWritten: () => Promise<void>,
-) =>
-  createRoomComposer({
-    situation: () => ({ members: inputs().members, offline: inputs().readOnly }),
-    async send(message) {
-      await inputs().send(message);
-      await whenWritten();
+) {
+  return createRoomComposer({
+    ...carrierOf(
+      () => inputs().conversation,
+      () => inputs().currentUserId,
+    ),
+    /** It ends with the access to the room, and nothing of it stays. */
+    openWriting() {
+      const writing = createRoomWriting({
+        upload: (source, signal) => uploadScopedRoomAttachment(roomId, source, signal),
+        createId: () => `room-web:${randomUUID()}`,
+      });
+      return { writing, release: writing.close };
     },
-    upload: (source, signal) => uploadScopedRoomAttachment(roomId, source, signal),
+    situation: () => ({ members: inputs().members, offline: inputs().readOnly }),
     askConsent: () => askAccountForAiDataConsent(inputs().currentUserId, 'room'),
-    createId: () => `room-web:${randomUUID()}`,
     maxLength: SCOPED_ROOM_MESSAGE_MAX_LENGTH,
     createDictation: () => noDictation,
+    whenWritten,
+    onSent() {},
   });
-
-export const pickScopedRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
-  (await pickDocuments(types)).map(buildRoomPickedDocument);
+}

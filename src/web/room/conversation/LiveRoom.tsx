@@ -75,7 +75,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
             members={members}
             readOnly={room.status !== 'active'}
             typography={typography}
-            send={conversation.send}
+            conversation={conversation}
           />
         </PageFileDrops>
         <ErrorLine

@@ -124,7 +124,12 @@ test.each(['event', 'answer'])('a sent message shows once, its %s first', async 
     if (first === 'event') await announce({ message: mine });
     return mine;
   });
-  await room.send({ clientMessageId: '', text: '', attachmentIds: [], mentionMembershipIds: [] });
+  await room.sendMessage({
+    clientMessageId: '',
+    text: '',
+    attachmentIds: [],
+    mentionMembershipIds: [],
+  });
   if (first === 'answer') await announce({ message: mine });
   expect(room.texts()).toEqual(['No. 1', 'mine']);
 });
@@ -152,7 +157,7 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
     'a send is refused',
     (room) => {
       send.mockRejectedValue(refuse(401));
-      return expect(room.send({} as never)).rejects.toThrow();
+      return expect(room.sendMessage({} as never)).rejects.toThrow();
     },
   ],
   [

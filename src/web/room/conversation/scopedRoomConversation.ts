@@ -22,6 +22,8 @@ import { endAll } from '@/model/screen/whenever';
 import { toMs } from '@/model/text/time';
 import { orHeld } from '@/model/value/deepEqual';
 import { isRecord } from '@/model/value/isRecord';
+import { findSent } from '@/rooms/conversation/findSent';
+import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {
@@ -250,7 +252,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
     },
 
     /** Fails unless the service has taken the message. */
-    async send(draft: RoomMessageDraft): Promise<void> {
+    async sendMessage(draft: RoomMessageDraft): Promise<void> {
       const isWanted = isOpen;
       try {
         const message = await client.send(draft);
@@ -258,6 +260,20 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       } catch (error) {
         if (isWanted() && endsAccess(error, 401)) endAccess();
         throw error;
+      }
+    },
+
+    /** Asks the service for a message whose answer was lost. */
+    async hasSent(trace: RoomMessageTrace): Promise<boolean> {
+      const isWanted = isOpen;
+      for (let { after } = trace; ; ) {
+        const page = await client.newer(after);
+        const sent = findSent(page, trace, getState().access?.currentUser.id ?? '');
+        if (sent && isWanted()) take(sent);
+        const end = page.at(-1)?.sequence ?? after;
+        const isLast = listedCount(page) < SCOPED_ROOM_PAGE_SIZE || !isAfter(end, after);
+        if (sent || isLast) return sent !== undefined;
+        after = end;
       }
     },
 

@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react';
+import { type RefObject, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
@@ -21,8 +21,13 @@ interface Props {
 export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);
+  const [shown] = useState(value);
   const confirm = () => {
-    if (value.trim()) dialog.onConfirm();
+    // A locked field still hears Enter.
+    if (busy) return;
+    // Left as it was, the name may be out of date by now.
+    if (value === shown) dialog.onCancel();
+    else if (value.trim()) dialog.onConfirm();
   };
   return (
     <DesktopDialog

@@ -1,0 +1,134 @@
+import type { Browser } from 'playwright-core';
+import type { PhonePlatform, PushedNotification } from '../phone';
+import { bundleFor } from './bundle';
+import type { Disk } from './disk';
+import { createEngine } from './engine';
+import { device as expoDevice } from './expo/device';
+import { installExpoModules } from './expo/expoModules';
+import { fileSystem } from './expo/fileSystem';
+import { handovers } from './expo/handovers';
+import { keychain } from './expo/keychain';
+import { notifications } from './expo/notifications';
+import { createPictures } from './expo/pictures';
+import { createRequests } from './expo/requests';
+import { sqlite } from './expo/sqlite';
+import { createFaults } from './faults';
+import { isKnownView } from './knownViews';
+import { layOut } from './layout';
+import { blobs } from './react/blobs';
+import { device } from './react/device';
+import { dialogs } from './react/dialogs';
+import { featureFlags } from './react/featureFlags';
+import { ABSENT, libraries } from './react/libraries';
+import { installReactModules } from './react/reactModules';
+import { scheduling } from './react/scheduling';
+import { createSockets } from './react/sockets';
+import { collectRejections } from './rejections';
+import { createShadowTree } from './shadowTree';
+import { createSystem, type System } from './system';
+import { createViews } from './views';
+import { createWebViews } from './webViews';
+import { installWorklets } from './worklets';
+
+export interface Launch {
+  url?: string;
+  notification?: PushedNotification;
+}
+
+export type App = ReturnType<typeof startApp>;
+
+/** One run of the app, from its start to its end. The disk is there before and after. */
+export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, launch: Launch) {
+  const bundle = bundleFor(platform);
+  const faults = createFaults(bundle);
+  const system = createSystem();
+  system.launchUrl = launch.url ?? null;
+  const engine = createEngine(faults);
+  const stopCollecting = collectRejections(engine, faults);
+
+  const tree = createShadowTree(engine, {
+    committed: (root) => views.committed(root),
+    layOut: (root) =>
+      layOut(
+        root,
+        (tag) => views.scrolled(tag),
+        (node, text) => faults.addView(text, node),
+      ),
+    command: (node, name, args) => views.command(node, name, args),
+  });
+  const webViews = createWebViews(platform, browser, engine, tree, faults);
+  const views = createViews(platform, engine, tree, webViews, faults);
+
+  const sockets = createSockets(engine);
+  const requests = createRequests(engine);
+  const databases = sqlite(disk.databases);
+  const pictures = createPictures(browser, disk);
+  const pushes = notifications(platform, system, launch.notification);
+
+  const { strict } = installReactModules(
+    platform,
+    engine,
+    faults,
+    {
+      ...device(platform, system, 'zh-CN'),
+      ...dialogs(platform, system, engine.enter),
+      ...libraries(platform, engine, webViews.answer, disk),
+      ...blobs(),
+      ...featureFlags(),
+      ...scheduling(engine),
+      WebSocketModule: sockets.module,
+      NativeDOMCxx: tree.elements,
+    },
+    ABSENT,
+  );
+  tree.install(strict);
+  engine.global.__nativeComponentRegistry__hasComponent = engine.give((name: string) =>
+    isKnownView(platform, name),
+  );
+  const modules = installExpoModules(
+    platform,
+    engine,
+    faults,
+    {
+      ...expoDevice(platform, system),
+      ...handovers(system, disk, pictures.sizeOf),
+      ...pushes.parts,
+      ExpoFetchModule: requests.parts,
+      ExpoImageManipulator: pictures.parts,
+      ExpoSecureStore: keychain(platform, disk.keychain, faults),
+      ExpoSQLite: databases.parts,
+      FileSystem: fileSystem(platform, disk),
+    },
+    ABSENT,
+  );
+  installWorklets(engine);
+
+  bundle.script.runInContext(engine.context);
+  const parameters = engine.give({ rootTag: 1, initialProps: {}, fabric: true });
+  engine.enter(() => engine.module('AppRegistry').runApplication('main', parameters));
+
+  return {
+    engine,
+    faults,
+    system,
+    tree,
+    views,
+    webViews,
+    sockets,
+    modules,
+    pushes,
+    setActivity(state: System['activity']) {
+      system.activity = state;
+      engine.emit('appStateDidChange', { app_state: state });
+    },
+    /** As when the system kills it: nothing of the app hears of it. */
+    async end() {
+      engine.end();
+      sockets.end();
+      requests.end();
+      databases.end();
+      await Promise.all([webViews.end(), pictures.end()]);
+      stopCollecting();
+    },
+  };
+}

@@ -1,0 +1,18 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+export type Disk = ReturnType<typeof diskIn>;
+
+/** The folders of one phone. They outlast the app. */
+export function diskIn(folder: string) {
+  const disk = {
+    databases: join(folder, 'databases'),
+    cache: join(folder, 'cache'),
+    documents: join(folder, 'documents'),
+    /** What the person saved, for other apps to see. */
+    downloads: join(folder, 'downloads'),
+    photos: join(folder, 'photos'),
+  };
+  for (const path of Object.values(disk)) mkdirSync(path, { recursive: true });
+  return { ...disk, keychain: join(folder, 'keychain.json') };
+}

@@ -1,0 +1,106 @@
+import { performance } from 'node:perf_hooks';
+import type { Faults } from './faults';
+import { createRealm, type Foreign, type Opaque } from './realm';
+
+export type Engine = ReturnType<typeof createEngine>;
+
+/** The script engine with what React Native's own C++ puts beside it: timers, log, error reports. */
+export function createEngine(faults: Faults) {
+  const realm = createRealm();
+  const { global, give } = realm;
+  const modules = new Map<string, () => Foreign>();
+  const timers = new Map<number, NodeJS.Timeout>();
+  let lastTimer = 0;
+  let ended = false;
+
+  /** Calls into the app. What it throws would close it. */
+  function enter(call: () => unknown): void {
+    if (ended) return;
+    try {
+      call();
+    } catch (error) {
+      faults.add('An uncaught error', error);
+    }
+  }
+
+  function plan(callback: Foreign, delay: unknown, args: Foreign[], repeats: boolean): number {
+    const id = ++lastTimer;
+    // An app that has ended asks for nothing more, and so comes to rest.
+    if (ended) return id;
+    const run = () => {
+      if (!repeats) timers.delete(id);
+      enter(() => callback(...args));
+    };
+    const ms = Number(delay) || 0;
+    timers.set(id, repeats ? setInterval(run, ms) : setTimeout(run, ms));
+    return id;
+  }
+  function cancel(id: number) {
+    clearTimeout(timers.get(id));
+    timers.delete(id);
+  }
+
+  const frame = (callback: Foreign) => plan(() => callback(performance.now()), 16, [], false);
+
+  const functions = {
+    setTimeout: (callback: Foreign, ms: unknown, ...args: Foreign[]) =>
+      plan(callback, ms, args, false),
+    setInterval: (callback: Foreign, ms: unknown, ...args: Foreign[]) =>
+      plan(callback, ms, args, true),
+    clearTimeout: cancel,
+    clearInterval: cancel,
+    requestAnimationFrame: frame,
+    cancelAnimationFrame: cancel,
+    nativePerformanceNow: () => performance.now(),
+    nativeLoggingHook: (text: string, level: number) => faults.log(text, level),
+    RN$registerCallableModule: (name: string, make: () => Foreign) => {
+      let module: Foreign;
+      modules.set(name, () => {
+        module ??= make();
+        return module;
+      });
+    },
+    RN$registerExceptionListener: () => {},
+    RN$isRuntimeReady: () => true,
+    RN$handleException: (error: Foreign, isFatal: boolean, isNew = true) => {
+      // What the app itself writes to its log is no fault.
+      if (isNew) faults.add(isFatal ? 'An uncaught error' : 'A crash screen', error);
+      return true;
+    },
+    RN$LegacyInterop_UIManager_getConstants: () => ({}),
+    RN$LegacyInterop_UIManager_getConstantsForViewManager: () => null,
+    RN$LegacyInterop_UIManager_getDefaultEventTypes: () => ({}),
+  };
+  for (const [name, value] of Object.entries(functions)) global[name] = give(value);
+  global.global = global;
+  global.RN$Bridgeless = true;
+  global.RN$useAlwaysAvailableJSErrorHandling = true;
+  realm.run(`globalThis.HermesInternal = { hasPromise: () => true, getRuntimeProperties: () => ({}) };
+    globalThis.TextEncoder = class TextEncoder {
+      get encoding() { return 'utf-8'; }
+    }`);
+  global.TextEncoder.prototype.encode = give((text = '') => new TextEncoder().encode(`${text}`));
+
+  return {
+    ...realm,
+    enter,
+    /** One of the modules that the app lets the system call. */
+    module: (name: string): Foreign => {
+      const find = modules.get(name);
+      if (!find) throw new Error(`The app has registered no module ${name}.`);
+      return find();
+    },
+    /** An event of the system, as its modules send them. */
+    emit: (name: string, data?: unknown) =>
+      enter(() => modules.get('RCTDeviceEventEmitter')?.().emit(name, give(data))),
+    /** An event of a thing that the app holds. */
+    tell: (thing: Opaque, name: string, data?: unknown) =>
+      enter(() => give(thing).emit(name, give(data))),
+    hasEnded: () => ended,
+    end() {
+      ended = true;
+      for (const timer of timers.values()) clearTimeout(timer);
+      timers.clear();
+    },
+  };
+}

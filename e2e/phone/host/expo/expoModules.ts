@@ -1,0 +1,234 @@
+import type { PhonePlatform } from '../../phone';
+import type { Engine } from '../engine';
+import type { Faults } from '../faults';
+import { type Foreign, Opaque } from '../realm';
+import { type Declared, declaredModules, type Signature } from './nativeSources';
+
+/** What stands for one native module here: functions, values, and classes of things that it makes. */
+export type Parts = Record<string, unknown>;
+
+type OpaqueClass = new (...args: Foreign[]) => Opaque;
+
+const isClass = (value: unknown): value is OpaqueClass =>
+  typeof value === 'function' && value.prototype instanceof Opaque;
+
+/** The classes that Expo's own C++ puts into the engine. */
+const CORE = `
+  const listeners = new WeakMap();
+  const of = (emitter, name) => {
+    if (!listeners.has(emitter)) listeners.set(emitter, new Map());
+    const all = listeners.get(emitter);
+    if (!all.has(name)) all.set(name, new Set());
+    return all.get(name);
+  };
+  class EventEmitter {
+    constructor(emitter) { if (emitter instanceof EventEmitter) return emitter; }
+    addListener(name, listener) {
+      of(this, name).add(listener);
+      if (of(this, name).size === 1) this.startObserving?.(name);
+      return { remove: () => this.removeListener(name, listener) };
+    }
+    removeListener(name, listener) {
+      if (of(this, name).delete(listener) && of(this, name).size === 0) this.stopObserving?.(name);
+    }
+    removeAllListeners(name) { of(this, name).clear(); }
+    listenerCount(name) { return of(this, name).size; }
+    emit(name, ...args) {
+      for (const listener of [...of(this, name)]) {
+        try { listener.apply(this, args); } catch (error) { RN$handleException(error, false); }
+      }
+    }
+  }
+  class NativeModule extends EventEmitter {}
+  class SharedObject extends EventEmitter { release() {} }
+  class SharedRef extends SharedObject {}
+  globalThis.expo = { EventEmitter, NativeModule, SharedObject, SharedRef };
+`;
+
+/** Read by the libraries themselves, which know that they may be missing. */
+const OPTIONAL = new Set(['startObserving', 'stopObserving', 'removeListeners', 'ViewPrototypes']);
+
+/** Expo's native modules: each with just the members that its Kotlin or Swift declares. */
+export function installExpoModules(
+  platform: PhonePlatform,
+  engine: Engine,
+  faults: Faults,
+  allParts: Record<string, Parts>,
+  absent: Set<string>,
+) {
+  const { global, run, give, giveError, behind, hold, represent } = engine;
+  run(`{${CORE}}`);
+  const { SharedObject, NativeModule } = global.expo;
+  const declared = declaredModules(platform);
+  const modules = new Map<string, Foreign>();
+
+  const failure = (path: string, error: unknown) => {
+    const { message, code } = error as { message: string; code?: string };
+    const [place, name] = /^(.*)\.(.*?)$/.exec(path)?.slice(1) ?? ['', path];
+    const start =
+      platform === 'android'
+        ? `Call to function '${place}.${name}' has been rejected.`
+        : `Calling the '${name}' function has failed`;
+    return giveError({
+      message: `${start}\n→ Caused by: ${message}`,
+      code: code ?? 'ERR_UNEXPECTED',
+    });
+  };
+
+  function functionOf(path: string, declaration: Signature, body?: Foreign) {
+    const call = (self: unknown, args: Foreign[]) => {
+      if (!body) {
+        const error = new Error(`This phone has no ${path} yet.`);
+        faults.add('Unbuilt', giveError(error));
+        throw error;
+      }
+      if (args.length > declaration.parameters) {
+        throw new Error(
+          `Received ${args.length} arguments, but ${declaration.parameters} was expected`,
+        );
+      }
+      return body.apply(
+        self,
+        args.map((value) => behind(value) ?? value),
+      );
+    };
+    return give(function (this: Foreign, ...args: Foreign[]) {
+      const self = behind(this) ?? this;
+      if (!declaration.isAsync) {
+        try {
+          return call(self, args);
+        } catch (error) {
+          throw failure(path, error);
+        }
+      }
+      return new Promise((resolve, reject) => {
+        setImmediate(async () => {
+          try {
+            const result = await call(self, args);
+            if (!engine.hasEnded()) resolve(result);
+          } catch (error) {
+            if (!engine.hasEnded()) reject(failure(path, error));
+          }
+        });
+      });
+    });
+  }
+
+  /** A class of the app's world, each of whose objects stands for one of ours. */
+  function classOf(path: string, declaration: Declared, Ours?: OpaqueClass): Foreign {
+    const Theirs = run(
+      '(Base, create) => class extends Base { constructor(...args) { super(); create(this, args); } }',
+    )(SharedObject, (self: Foreign, args: Foreign[]) => {
+      if (!Ours) return void functionOf(`${path}.constructor`, { parameters: 9, isAsync: false })();
+      try {
+        hold(self, new Ours(...args.map((value) => behind(value) ?? value)));
+      } catch (error) {
+        throw failure(`${path}.constructor`, error);
+      }
+    });
+    const members = Ours ? Object.getOwnPropertyDescriptors(Ours.prototype) : {};
+    for (const [name, shape] of declaration.functions) {
+      Theirs.prototype[name] = functionOf(`${path}.${name}`, shape, members[name]?.value);
+    }
+    for (const [name, signature] of declaration.statics) {
+      const ours = (Ours as unknown as Parts | undefined)?.[name];
+      Theirs[name] = functionOf(`${path}.${name}`, signature, ours);
+    }
+    for (const name of declaration.values) {
+      const { get, set } = members[name] ?? {};
+      Object.defineProperty(Theirs.prototype, name, {
+        configurable: true,
+        enumerable: true,
+        get: give(function (this: Foreign) {
+          if (!get)
+            faults.add('Unbuilt', giveError(new Error(`This phone has no ${path}.${name} yet.`)));
+          return get?.call(behind(this));
+        }),
+        set:
+          set &&
+          give(function (this: Foreign, value: Foreign) {
+            set.call(behind(this), value);
+          }),
+      });
+    }
+    if (Ours) represent(Ours, Theirs.prototype);
+    return Theirs;
+  }
+
+  /** Nothing may work here that fails on a phone. */
+  function refuseStrangers(name: string, parts: Parts, declaration: Declared) {
+    const { functions, values, classes, hasMoreValues } = declaration;
+    for (const [member, value] of Object.entries(parts)) {
+      // The library reads it all the same.
+      if (value === undefined) continue;
+      if (functions.has(member) || values.has(member) || classes.has(member) || hasMoreValues)
+        continue;
+      throw new Error(`The native source of ${name} declares no "${member}" for ${platform}.`);
+    }
+  }
+
+  function moduleOf(name: string): Foreign {
+    const declaration = declared.get(name);
+    if (!declaration) {
+      if (!absent.has(name))
+        faults.add(
+          'Missing',
+          giveError(new Error(`The ${platform} build has no native module ${name}.`)),
+        );
+      return undefined;
+    }
+    const parts = allParts[name] ?? {};
+    refuseStrangers(name, parts, declaration);
+    const module = new NativeModule();
+    module.__expo_module_name__ = name;
+    for (const [member, shape] of declaration.functions) {
+      module[member] = functionOf(`${name}.${member}`, shape, parts[member]);
+    }
+    for (const [member, inner] of declaration.classes) {
+      const Ours = parts[member];
+      module[member] = classOf(`${name}.${member}`, inner, isClass(Ours) ? Ours : undefined);
+    }
+    for (const [member, value] of Object.entries(parts)) {
+      if (!(member in module)) module[member] = give(value);
+    }
+    return new Proxy(module, {
+      get(target, member) {
+        if (typeof member !== 'symbol' && !(member in target) && !OPTIONAL.has(member)) {
+          const lacks = declaration.values.has(member)
+            ? 'This phone has no'
+            : `The ${platform} build has no`;
+          faults.add('Missing', giveError(new Error(`${lacks} ${name}.${member}.`)));
+        }
+        return target[member];
+      },
+    });
+  }
+
+  function find(name: string): Foreign {
+    if (!modules.has(name)) modules.set(name, moduleOf(name));
+    return modules.get(name);
+  }
+  global.expo.modules = new Proxy(run('({})'), {
+    get: (target, name) => (typeof name === 'symbol' ? target[name] : find(name)),
+    has: (_, name) => typeof name === 'string' && declared.has(name),
+  });
+  global.expo.getViewConfig = give((module: string, view?: string) => {
+    const views = declared.get(module)?.views;
+    const found = view ? views?.get(view) : views?.values().next().value;
+    if (!found) return null;
+    const all = (names: Set<string>, value: (name: string) => unknown) =>
+      Object.fromEntries([...names].map((name) => [name, value(name)]));
+    return {
+      validAttributes: all(found.props, () => true),
+      directEventTypes: Object.fromEntries(
+        [...found.events].map((name) => [name.replace(/^on/, 'top'), { registrationName: name }]),
+      ),
+    };
+  });
+
+  return {
+    /** An event that a native module sends to its listeners. */
+    emit: (module: string, event: string, data?: unknown) =>
+      engine.enter(() => find(module).emit(event, give(data))),
+  };
+}

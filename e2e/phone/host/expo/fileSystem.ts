@@ -1,0 +1,134 @@
+import { createHash } from 'node:crypto';
+import {
+  appendFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import type { PhonePlatform } from '../../phone';
+import type { Disk } from '../disk';
+import { bytesOf, type Foreign, Opaque } from '../realm';
+import type { Parts } from './expoModules';
+
+const statOf = (path: string) => statSync(path, { throwIfNoEntry: false });
+
+/** Java's own reader of addresses, which Android asks, takes none of these as they are. */
+const REFUSED = /[[\]|^`{}"<>\\ ]/;
+
+export const uriOf = (path: string) => pathToFileURL(path).href;
+
+/** The app's files: those of its own folders, and copies that a picker gave it. */
+export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
+  class Entry extends Opaque {
+    protected readonly path: string;
+    constructor(protected readonly address: string) {
+      super();
+      const { pathname, protocol } = new URL(address);
+      if (protocol !== 'file:') throw new Error(`This phone reads no ${protocol} address yet.`);
+      if (platform === 'android' && REFUSED.test(address)) {
+        throw new Error(`Illegal character in path: ${address}`);
+      }
+      this.path = fileURLToPath(`file://${pathname}`);
+    }
+  }
+
+  class FileSystemFile extends Entry {
+    validatePath() {}
+    get uri() {
+      return this.address.replace(/\/$/, '');
+    }
+    get exists() {
+      return statOf(this.path)?.isFile() ?? false;
+    }
+    get size() {
+      return statOf(this.path)?.size ?? null;
+    }
+    get modificationTime() {
+      const time = statOf(this.path)?.mtimeMs;
+      return time === undefined ? null : Math.floor(time);
+    }
+    get lastModified() {
+      return this.modificationTime;
+    }
+    get type() {
+      return null;
+    }
+    get md5() {
+      return createHash('md5').update(readFileSync(this.path)).digest('hex');
+    }
+    create(options?: Foreign) {
+      if (options?.intermediates) mkdirSync(dirname(this.path), { recursive: true });
+      writeFileSync(this.path, '', { flag: options?.overwrite ? 'w' : 'wx' });
+    }
+    write(content: Foreign, options?: Foreign) {
+      const bytes =
+        typeof content === 'string'
+          ? Buffer.from(content, options?.encoding === 'base64' ? 'base64' : 'utf8')
+          : bytesOf(content);
+      (options?.append ? appendFileSync : writeFileSync)(this.path, bytes);
+    }
+    delete() {
+      rmSync(this.path);
+    }
+    bytesSync() {
+      return readFileSync(this.path);
+    }
+    bytes() {
+      return this.bytesSync();
+    }
+    textSync() {
+      return readFileSync(this.path, 'utf8');
+    }
+    text() {
+      return this.textSync();
+    }
+    base64Sync() {
+      return readFileSync(this.path, 'base64');
+    }
+    base64() {
+      return this.base64Sync();
+    }
+  }
+
+  class FileSystemDirectory extends Entry {
+    validatePath() {}
+    get uri() {
+      return this.address.replace(/\/?$/, '/');
+    }
+    get exists() {
+      return statOf(this.path)?.isDirectory() ?? false;
+    }
+    create(options?: Foreign) {
+      if (this.exists && options?.idempotent) return;
+      if (this.exists) throw new Error('it already exists');
+      mkdirSync(this.path, { recursive: options?.intermediates ?? false });
+    }
+    delete() {
+      rmSync(this.path, { recursive: true });
+    }
+    listAsRecords() {
+      return readdirSync(this.path, { withFileTypes: true }).map((entry) => ({
+        isDirectory: entry.isDirectory(),
+        uri: uriOf(
+          `${this.path.replace(/\/$/, '')}/${entry.name}${entry.isDirectory() ? '/' : ''}`,
+        ),
+      }));
+    }
+  }
+
+  return {
+    FileSystemFile,
+    FileSystemDirectory,
+    documentDirectory: uriOf(`${disk.documents}/`),
+    cacheDirectory: uriOf(`${disk.cache}/`),
+    bundleDirectory: platform === 'android' ? 'asset:///' : 'file:///app/',
+    ...(platform === 'ios' && { appleSharedContainers: {} }),
+    totalDiskSpace: 100e9,
+    availableDiskSpace: 10e9,
+  };
+}

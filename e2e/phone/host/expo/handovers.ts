@@ -1,0 +1,101 @@
+import { randomUUID } from 'node:crypto';
+import { copyFileSync, mkdirSync, statSync } from 'node:fs';
+import { basename, extname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Disk } from '../disk';
+import { Opaque } from '../realm';
+import type { System } from '../system';
+import type { Parts } from './expoModules';
+import { uriOf } from './fileSystem';
+import { GRANTED } from './permissions';
+
+const TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.mp4': 'video/mp4',
+  '.pdf': 'application/pdf',
+  '.txt': 'text/plain',
+  '.md': 'text/markdown',
+};
+
+/** What goes from the person's own files into the app, and out of it: pickers, shares, albums. */
+export function handovers(
+  system: System,
+  disk: Disk,
+  sizeOf: (picture: string) => Promise<{ width: number; height: number }>,
+): Record<string, Parts> {
+  /** The app never gets the original. */
+  function copy(file: string, folder: string) {
+    mkdirSync(join(disk.cache, folder), { recursive: true });
+    const path = join(disk.cache, folder, `${randomUUID()}${extname(file)}`);
+    copyFileSync(file, path);
+    const { size, mtimeMs } = statSync(file);
+    const type = TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream';
+    return { path, uri: uriOf(path), name: basename(file), size, mtimeMs, type };
+  }
+
+  const picking = <T>(pickers: System['photoPickers'], take: (files: string[]) => T) =>
+    new Promise<T | { canceled: true; assets: null }>((resolve) =>
+      pickers.push({
+        choose: (...files) => resolve(take(files)),
+        cancel: () => resolve({ canceled: true, assets: null }),
+      }),
+    );
+
+  class Asset extends Opaque {
+    static create(uri: string) {
+      const file = fileURLToPath(uri);
+      copyFileSync(file, join(disk.photos, basename(file)));
+      return new Asset();
+    }
+  }
+
+  return {
+    ExpoDocumentPicker: {
+      getDocumentAsync: () =>
+        picking(system.documentPickers, (files) => ({
+          canceled: false,
+          assets: files.map((file) => {
+            const { uri, name, size, type, mtimeMs } = copy(file, 'DocumentPicker');
+            return { uri, name, size, mimeType: type, lastModified: Math.floor(mtimeMs) };
+          }),
+        })),
+    },
+    ExponentImagePicker: {
+      getMediaLibraryPermissionsAsync: () => GRANTED,
+      requestMediaLibraryPermissionsAsync: () => GRANTED,
+      launchImageLibraryAsync: () =>
+        picking(system.photoPickers, async (files) => ({
+          canceled: false,
+          assets: await Promise.all(
+            files.map(async (file) => {
+              const { uri, path, name, size, type } = copy(file, 'ImagePicker');
+              const isVideo = type.startsWith('video/');
+              const { width, height } = isVideo ? { width: 0, height: 0 } : await sizeOf(path);
+              return {
+                uri,
+                width,
+                height,
+                type: isVideo ? 'video' : 'image',
+                fileName: name,
+                fileSize: size,
+                mimeType: type,
+              };
+            }),
+          ),
+        })),
+    },
+    ExpoSharing: {
+      shareAsync: (uri: string) =>
+        new Promise<void>((resolve) =>
+          system.shareSheets.push({ file: fileURLToPath(uri), close: resolve }),
+        ),
+    },
+    ExpoMediaLibraryNext: {
+      Asset,
+      requestPermissionsAsync: () => GRANTED,
+    },
+  };
+}

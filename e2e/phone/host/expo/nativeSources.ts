@@ -1,0 +1,128 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { PhonePlatform } from '../../phone';
+
+export interface Signature {
+  /** Infinite where the source names another function. */
+  parameters: number;
+  isAsync: boolean;
+}
+
+/** What one native module offers to the app, as its Kotlin or Swift declares it. */
+export interface Declared {
+  functions: Map<string, Signature>;
+  /** Of a class: what is called on itself, not on one of its objects. */
+  statics: Map<string, Signature>;
+  values: Set<string>;
+  /** It tells further values, which its source gathers somewhere else. */
+  hasMoreValues: boolean;
+  classes: Map<string, Declared>;
+  views: Map<string, { props: Set<string>; events: Set<string> }>;
+}
+
+const nodeModules = fileURLToPath(new URL('../../../../node_modules/', import.meta.url));
+const known = new Map<PhonePlatform, Map<string, Declared>>();
+
+/** Every Expo module that has a native half for this platform. */
+export function declaredModules(platform: PhonePlatform): Map<string, Declared> {
+  const modules = known.get(platform) ?? readModules(platform);
+  known.set(platform, modules);
+  return modules;
+}
+
+function readModules(platform: PhonePlatform) {
+  const modules = new Map<string, Declared>();
+  for (const folder of expoPackages()) {
+    const sources = join(folder, platform);
+    if (!existsSync(sources)) continue;
+    for (const path of readdirSync(sources, { recursive: true }) as string[]) {
+      if (!/\.(kt|swift)$/.test(path) || /[Tt]ests?\//.test(path)) continue;
+      const code = readFileSync(join(sources, path), 'utf8');
+      if (!/\bModuleDefinition\b/.test(code)) continue;
+      const named = /(?<![.\w])Name\((?:"(\w+)"|(?:\w+\.)*(\w+))\)/.exec(code);
+      const name =
+        named?.[1] ?? new RegExp(`\\b${named?.[2]}(?:: String)? = "(\\w+)"`).exec(code)?.[1];
+      if (name) modules.set(name, readDefinition(code));
+    }
+  }
+  return modules;
+}
+
+function expoPackages(): string[] {
+  const inside = (folder: string, start = '') =>
+    existsSync(folder)
+      ? readdirSync(folder)
+          .filter((name) => name.startsWith(start))
+          .map((name) => join(folder, name))
+      : [];
+  const packages = [...inside(nodeModules, 'expo'), ...inside(`${nodeModules}@expo`)];
+  return packages.flatMap((folder) => [folder, ...inside(join(folder, 'node_modules/@expo'))]);
+}
+
+const none = (): Declared => ({
+  functions: new Map(),
+  statics: new Map(),
+  values: new Set(),
+  hasMoreValues: false,
+  classes: new Map(),
+  views: new Map(),
+});
+
+const DECLARATION =
+  /\b(?<kind>Class(?:<\w+>)?|View|(?:Static)?(?:Async)?Function(?:<[^>]*>)?|Property|Constant|Prop|Events)\((?<what>[^)]*)\)(?<block>(?: Coroutine)? ?\{)?|[{}]/g;
+
+/** Follows the braces, since what stands in a class or a view belongs to it. */
+function readDefinition(code: string): Declared {
+  const module = none();
+  module.hasMoreValues = /\bConstants\s*[({]/.test(code);
+  let depth = 0;
+  let inner: { depth: number; name: string; owner: Declared; view: boolean } | undefined;
+
+  for (const match of code.matchAll(DECLARATION)) {
+    const { kind, what = '', block } = match.groups ?? {};
+    if (!kind) {
+      depth += match[0] === '{' ? 1 : -1;
+      if (inner && depth < inner.depth) inner = undefined;
+      continue;
+    }
+    const strings = [...what.matchAll(/"(\w+)"/g)].map(([, name]) => name as string);
+    const name = strings[0] ?? /\b(\w+)(?:::class|\.self)/.exec(what)?.[1];
+    if (block) depth += 1;
+    if (!name) continue;
+
+    if (/^(Class|View)/.test(kind)) {
+      const owner = none();
+      inner = { depth, name, owner, view: kind === 'View' };
+      if (inner.view) module.views.set(name, { props: new Set(), events: new Set() });
+      else module.classes.set(name, owner);
+      continue;
+    }
+    const view = inner?.view ? module.views.get(inner.name) : undefined;
+    const owner = inner?.owner ?? module;
+    if (kind === 'Prop') view?.props.add(name);
+    else if (kind === 'Events') for (const event of strings) view?.events.add(event);
+    else if (kind === 'Property' || kind === 'Constant') owner.values.add(name);
+    else {
+      const isStatic = kind.startsWith('Static');
+      const parameters = block ? parametersOf(code.slice(match.index + match[0].length)) : Infinity;
+      // One of an object gets the object first.
+      const own = Math.max(0, parameters - (inner && !isStatic ? 1 : 0));
+      const signature = { parameters: own, isAsync: kind.includes('Async') };
+      (isStatic ? owner.statics : owner.functions).set(name, signature);
+    }
+  }
+  return module;
+}
+
+/** "{ one: String, two: Map<String, Int> ->" in Kotlin, "{ (one: String, two: Int) in" in Swift. */
+function parametersOf(body: string): number {
+  const kotlin = /^\s*([^{}()=]*?)\s*->/.exec(body)?.[1];
+  const swift = /^\s*(?:\[[^\]]*\]\s*)?\(([^{}]*?)\)[^{}\n]*\bin\b/.exec(body)?.[1];
+  const list = swift ?? kotlin ?? /^\s*(\w+)\s+in\b/.exec(body)?.[1];
+  if (!list) return 0;
+  return list
+    .replace(/<[^<>]*(?:<[^<>]*>[^<>]*)*>|\[[^\]]*\]/g, '')
+    .split(',')
+    .filter((parameter) => !/:\s*Promise\b/.test(parameter)).length;
+}

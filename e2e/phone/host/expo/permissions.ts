@@ -1,0 +1,2 @@
+/** The person of this phone allows everything. */
+export const GRANTED = { status: 'granted', granted: true, canAskAgain: true, expires: 'never' };

@@ -1,0 +1,119 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Browser, Page } from 'playwright-core';
+import type { Disk } from '../disk';
+import { type Foreign, Opaque, taken } from '../realm';
+import type { Parts } from './expoModules';
+import { uriOf } from './fileSystem';
+
+interface Step {
+  resize?: { width?: number; height?: number };
+  crop?: { originX: number; originY: number; width: number; height: number };
+}
+interface Drawn {
+  width: number;
+  height: number;
+  /** In base64. */
+  data: string;
+}
+
+/** Runs in the page. */
+async function draw([data, steps, type, quality]: [
+  string,
+  Step[],
+  string,
+  number,
+]): Promise<Drawn> {
+  const bytes = Uint8Array.from(atob(data), (character) => character.charCodeAt(0));
+  let picture: ImageBitmap | OffscreenCanvas = await createImageBitmap(new Blob([bytes]));
+  for (const { crop, resize } of [...steps, {} as Step]) {
+    const from = crop ?? { originX: 0, originY: 0, width: picture.width, height: picture.height };
+    const ratio = from.width / from.height;
+    const width = resize?.width ?? (resize?.height ? resize.height * ratio : from.width);
+    const height = resize?.height ?? width / ratio;
+    const canvas: OffscreenCanvas = new OffscreenCanvas(Math.round(width), Math.round(height));
+    canvas
+      .getContext('2d')
+      ?.drawImage(
+        picture,
+        ...([from.originX, from.originY, from.width, from.height] as const),
+        ...([0, 0, canvas.width, canvas.height] as const),
+      );
+    picture = canvas;
+  }
+  const blob = await (picture as OffscreenCanvas).convertToBlob({ type, quality });
+  const drawn = new Uint8Array(await blob.arrayBuffer());
+  let text = '';
+  for (const byte of drawn) text += String.fromCharCode(byte);
+  return { width: picture.width, height: picture.height, data: btoa(text) };
+}
+
+/** The system's picture editor, on that of a browser. */
+export function createPictures(browser: Browser, disk: Disk) {
+  let opened: Promise<Page> | undefined;
+  async function edit(data: string, steps: Step[] = [], type = 'image/png', quality = 1) {
+    opened ??= browser.newPage();
+    return (await opened).evaluate(draw, [data, steps, type, quality] as [
+      string,
+      Step[],
+      string,
+      number,
+    ]);
+  }
+
+  class Image extends Opaque {
+    constructor(readonly drawn: Drawn) {
+      super();
+    }
+    get width() {
+      return this.drawn.width;
+    }
+    get height() {
+      return this.drawn.height;
+    }
+    async saveAsync(options?: Foreign) {
+      const { format = 'jpeg', compress = 1 } = options ?? {};
+      const { width, height, data } = await edit(this.drawn.data, [], `image/${format}`, compress);
+      const folder = join(disk.cache, 'ImageManipulator');
+      mkdirSync(folder, { recursive: true });
+      const file = join(folder, `${randomUUID()}.${format === 'jpeg' ? 'jpg' : format}`);
+      writeFileSync(file, Buffer.from(data, 'base64'));
+      return { uri: uriOf(file), width, height };
+    }
+  }
+
+  class Context extends Opaque {
+    readonly #steps: Step[] = [];
+    constructor(readonly source: string | Image) {
+      super();
+    }
+    resize(size: Foreign) {
+      this.#steps.push({ resize: taken(size) });
+      return this;
+    }
+    crop(crop: Foreign) {
+      this.#steps.push({ crop: taken(crop) });
+      return this;
+    }
+    async renderAsync() {
+      const data =
+        this.source instanceof Image
+          ? this.source.drawn.data
+          : readFileSync(fileURLToPath(this.source), 'base64');
+      return new Image(await edit(data, this.#steps));
+    }
+  }
+
+  const parts: Parts = {
+    Context,
+    Image,
+    manipulate: (source: string | Image) => new Context(source),
+  };
+  return {
+    parts,
+    sizeOf: (path: string) => edit(readFileSync(path, 'base64')),
+    end: async () => (await opened)?.close().catch(() => {}),
+  };
+}

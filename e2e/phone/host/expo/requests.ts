@@ -1,0 +1,93 @@
+import type { Engine } from '../engine';
+import { bytesOf, type Foreign, Opaque } from '../realm';
+import type { Parts } from './expoModules';
+
+/** Only this computer answers: a test asks nobody outside. */
+const isHere = (url: string) => /^(127\.0\.0\.1|localhost)$/.test(new URL(url).hostname);
+
+/** The native half of the app's `fetch`. */
+export function createRequests({ tell }: Engine) {
+  const running = new Set<AbortController>();
+
+  class NativeResponse extends Opaque {
+    answer?: Response;
+    #body?: Promise<ArrayBuffer>;
+    #used = false;
+
+    arrived(answer: Response) {
+      this.answer = answer;
+      // Read at once, as the system does; a connection that breaks shows when the app asks.
+      this.#body = answer.arrayBuffer();
+      this.#body.then(
+        () => tell(this, 'readyForJSFinalization'),
+        () => tell(this, 'readyForJSFinalization'),
+      );
+    }
+    get bodyUsed() {
+      return this.#used;
+    }
+    get _rawHeaders() {
+      return [...(this.answer?.headers ?? [])];
+    }
+    get status() {
+      return this.answer?.status ?? -1;
+    }
+    get statusText() {
+      return this.answer?.statusText ?? '';
+    }
+    get url() {
+      return this.answer?.url ?? '';
+    }
+    get redirected() {
+      return this.answer?.redirected ?? false;
+    }
+    async arrayBuffer() {
+      this.#used = true;
+      return (await this.#body) ?? new ArrayBuffer(0);
+    }
+    async text() {
+      return Buffer.from(await this.arrayBuffer()).toString();
+    }
+    async startStreaming() {
+      return new Uint8Array(await this.arrayBuffer());
+    }
+    cancelStreaming() {}
+  }
+
+  class NativeRequest extends Opaque {
+    readonly #abort = new AbortController();
+    constructor(readonly response: NativeResponse) {
+      super();
+    }
+    async start(url: string, { method, headers, redirect }: Foreign, body?: Foreign) {
+      if (!isHere(url)) throw new Error(`Unable to resolve host "${new URL(url).hostname}"`);
+      running.add(this.#abort);
+      try {
+        const answer = await fetch(url, {
+          method,
+          headers: Array.from(headers, ([name, value]: Foreign) => [name, value]),
+          redirect,
+          body: body ? new Uint8Array(bytesOf(body)) : undefined,
+          signal: this.#abort.signal,
+        });
+        this.response.arrived(answer);
+      } catch (error) {
+        const { message, cause } = error as Error;
+        throw new Error(cause instanceof Error ? cause.message : message);
+      } finally {
+        running.delete(this.#abort);
+      }
+    }
+    cancel() {
+      this.#abort.abort();
+    }
+  }
+
+  const parts: Parts = { NativeRequest, NativeResponse };
+  return {
+    parts,
+    end() {
+      for (const abort of running) abort.abort();
+    },
+  };
+}

@@ -1,0 +1,132 @@
+import Sqlite from 'better-sqlite3';
+import { bytesOf, type Foreign, Opaque } from '../realm';
+import type { Parts } from './expoModules';
+
+/** Whole numbers are stored as such; Node's binding would make them fractions. */
+const bound = (value: Foreign) => (Number.isSafeInteger(value) ? BigInt(value) : value);
+
+/** SQLite as the phone's library offers it, on that of Node. */
+export function sqlite(folder: string) {
+  const open = new Set<Sqlite.Database>();
+
+  class NativeDatabase extends Opaque {
+    readonly file: Sqlite.Database;
+    constructor(path: string, _options: Foreign, serialized?: Foreign) {
+      super();
+      if (serialized) throw new Error('This phone opens no database from memory yet.');
+      this.file = new Sqlite(path);
+      open.add(this.file);
+    }
+    initAsync() {}
+    initSync() {}
+    isInTransactionAsync() {
+      return this.file.inTransaction;
+    }
+    isInTransactionSync() {
+      return this.file.inTransaction;
+    }
+    execAsync(source: string) {
+      this.file.exec(source);
+    }
+    execSync(source: string) {
+      this.file.exec(source);
+    }
+    prepareAsync(statement: NativeStatement, source: string) {
+      statement.prepare(this.file, source);
+    }
+    prepareSync(statement: NativeStatement, source: string) {
+      statement.prepare(this.file, source);
+    }
+    closeAsync() {
+      open.delete(this.file);
+      this.file.close();
+    }
+    closeSync() {
+      this.closeAsync();
+    }
+  }
+
+  class NativeStatement extends Opaque {
+    #statement?: Sqlite.Statement<unknown[], unknown[]>;
+    #counts?: Sqlite.Statement<[], { changes: number; lastInsertRowId: number }>;
+    /** Those that the app has not stepped to yet. */
+    #rows: unknown[][] = [];
+
+    prepare(file: Sqlite.Database, source: string) {
+      this.#statement = file.prepare(source);
+      this.#counts = file.prepare('SELECT changes() changes, last_insert_rowid() lastInsertRowId');
+    }
+    get #ready() {
+      if (!this.#statement || !this.#counts) throw new Error('Access to closed resource');
+      return { statement: this.#statement, counts: this.#counts };
+    }
+    /** Binds the values and takes the first step. */
+    runSync(_database: NativeDatabase, values: Foreign, blobs: Foreign, asList: boolean) {
+      const { statement, counts } = this.#ready;
+      const all = new Map<string, unknown>([
+        ...Object.entries(values).map(([key, value]) => [key, bound(value)] as const),
+        ...Object.entries(blobs).map(([key, value]) => [key, bytesOf(value)] as const),
+      ]);
+      const parameters = asList
+        ? [...all.keys()].map((_, index) => all.get(`${index}`))
+        : // A name comes with its mark: "$id", ":id" or "@id".
+          [Object.fromEntries([...all].map(([key, value]) => [key.slice(1), value]))];
+      if (statement.reader) this.#rows = statement.raw(true).all(...parameters);
+      else {
+        statement.run(...parameters);
+        this.#rows = [];
+      }
+      return { ...counts.get(), firstRowValues: this.#rows.shift() ?? [] };
+    }
+    stepSync(_database: NativeDatabase) {
+      return this.#rows.shift() ?? null;
+    }
+    getAllSync(_database: NativeDatabase) {
+      return this.#rows.splice(0);
+    }
+    resetSync(_database: NativeDatabase) {
+      this.#rows = [];
+    }
+    getColumnNamesSync() {
+      const { statement } = this.#ready;
+      return statement.reader ? statement.columns().map(({ name }) => name) : [];
+    }
+    finalizeSync(_database: NativeDatabase) {
+      this.#statement = undefined;
+    }
+    runAsync(database: NativeDatabase, values: Foreign, blobs: Foreign, asList: boolean) {
+      return this.runSync(database, values, blobs, asList);
+    }
+    stepAsync(database: NativeDatabase) {
+      return this.stepSync(database);
+    }
+    getAllAsync(database: NativeDatabase) {
+      return this.getAllSync(database);
+    }
+    resetAsync(database: NativeDatabase) {
+      this.resetSync(database);
+    }
+    getColumnNamesAsync() {
+      return this.getColumnNamesSync();
+    }
+    finalizeAsync(database: NativeDatabase) {
+      this.finalizeSync(database);
+    }
+  }
+
+  const parts: Parts = {
+    NativeDatabase,
+    NativeStatement,
+    defaultDatabaseDirectory: folder,
+    bundledExtensions: {},
+    ensureDatabasePathExistsAsync() {},
+    ensureDatabasePathExistsSync() {},
+  };
+  return {
+    parts,
+    end() {
+      for (const file of open) file.close();
+      open.clear();
+    },
+  };
+}

@@ -1,0 +1,59 @@
+import type { Bundle } from './bundle';
+import { componentsAround } from './places';
+import type { Foreign } from './realm';
+import type { ShadowNode } from './shadowTree';
+
+export type Faults = ReturnType<typeof createFaults>;
+
+const NEAREST = 5;
+const MOST = 15;
+
+/** What a person would have seen as a crash, and what a developer must not leave in. */
+export function createFaults(bundle: Bundle) {
+  const faults = new Map<string, () => string>();
+  const lines: string[] = [];
+
+  /** The frames in the bundle as places in the sources: where it was thrown, and the way there. */
+  function readable(stack: string): string {
+    const frames = stack
+      .split('\n')
+      .filter((line) => line.includes(bundle.name))
+      .map((line) =>
+        line.replace(
+          /\(?[^\s(]*?:(\d+):(\d+)\)?$/,
+          (place, row, column) => bundle.sourceOf(Number(row), Number(column)) ?? place,
+        ),
+      );
+    return frames
+      .filter((frame, index) => index < NEAREST || / src\//.test(frame))
+      .slice(0, MOST)
+      .join('\n');
+  }
+
+  return {
+    add(what: string, error: Foreign) {
+      const text = `${what}: ${error?.message ?? error}`;
+      const { stack = '', componentStack = '' } = error ?? {};
+      // Told once, and made readable only when somebody reads it: that takes a second.
+      faults.set(text, () =>
+        [text, readable(`${stack}`), componentStack && `in\n${readable(componentStack)}`]
+          .filter(Boolean)
+          .join('\n'),
+      );
+    },
+    /** Something wrong with a view. */
+    addView(text: string, node: ShadowNode) {
+      faults.set(text, () => `${text}\n${componentsAround(node, bundle)}`);
+    },
+    /** The app's own log, to help whoever looks for the reason. */
+    log(text: string, level: number) {
+      if (level >= 2) lines.push(text);
+    },
+    take(): string[] {
+      const found = [...faults.values()].map((tell) => tell());
+      faults.clear();
+      return found;
+    },
+    lines,
+  };
+}

@@ -1,0 +1,90 @@
+import type { PhonePlatform } from '../../phone';
+import { type Foreign, taken } from '../realm';
+import type { System } from '../system';
+import type { Parts } from './reactModules';
+
+interface Choice {
+  text: string;
+  choose(): void;
+}
+
+function showAlert(system: System, title: unknown, message: unknown, choices: Choice[]) {
+  system.alerts.push({
+    title: `${title ?? ''}`,
+    message: `${message ?? ''}`,
+    buttons: choices.map(({ text }) => text),
+    press(text) {
+      const choice = choices.find((each) => each.text === text);
+      if (!choice) {
+        throw new Error(`The alert has no "${text}", but ${choices.map((each) => each.text)}.`);
+      }
+      choice.choose();
+    },
+  });
+}
+
+/** Android's alert has three places for buttons; the dialog shows them in this order. */
+const PLACES = { buttonNeutral: -3, buttonNegative: -2, buttonPositive: -1 } as const;
+
+const androidDialogs = (system: System, enter: (call: () => unknown) => void): Parts => ({
+  DialogManagerAndroid: {
+    getConstants: () => ({ buttonClicked: 'buttonClicked', dismissed: 'dismissed', ...PLACES }),
+    showAlert(config: Foreign, _failed: Foreign, act: Foreign) {
+      const choices = Object.entries(PLACES).flatMap(([place, which]) =>
+        config[place] === undefined
+          ? []
+          : [{ text: config[place], choose: () => enter(() => act('buttonClicked', which)) }],
+      );
+      showAlert(system, config.title, config.message, choices);
+    },
+  },
+  ShareModule: {
+    getConstants: () => ({}),
+    share: ({ message }: Foreign) =>
+      new Promise((resolve) => {
+        // Android tells no difference between a share and a change of mind.
+        const close = () => resolve({ action: 'sharedAction' });
+        system.shareSheets.push({ text: message, close });
+      }),
+  },
+});
+
+const iosDialogs = (system: System, enter: (call: () => unknown) => void): Parts => ({
+  AlertManager: {
+    alertWithArgs(config: Foreign, answer: Foreign) {
+      if (config.type && config.type !== 'default') {
+        throw new Error('This phone has no alert with a text field yet.');
+      }
+      // Each is an object of one key, by which the app knows it again.
+      const buttons: [string, string][] = taken<Record<string, string>[]>(
+        config.buttons ?? [],
+      ).flatMap((button) => Object.entries(button));
+      if (buttons.length === 0) buttons.push(['0', 'OK']);
+      const choices = buttons.map(([key, text]) => ({
+        text,
+        choose: () => enter(() => answer(key)),
+      }));
+      showAlert(system, config.title, config.message, choices);
+    },
+  },
+  ActionSheetManager: {
+    getConstants: () => ({}),
+    showActionSheetWithOptions(config: Foreign, answer: Foreign) {
+      const choices = taken<string[]>(config.options).map((text, index) => ({
+        text,
+        choose: () => enter(() => answer(index)),
+      }));
+      showAlert(system, config.title, config.message, choices);
+    },
+    showShareActionSheetWithOptions(config: Foreign, _failed: Foreign, done: Foreign) {
+      const close = () => enter(() => done(true, null));
+      system.shareSheets.push({ text: config.message, close });
+    },
+  },
+});
+
+export const dialogs = (
+  platform: PhonePlatform,
+  system: System,
+  enter: (call: () => unknown) => void,
+): Parts => (platform === 'android' ? androidDialogs : iosDialogs)(system, enter);

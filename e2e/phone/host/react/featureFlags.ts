@@ -1,0 +1,17 @@
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import type { Parts } from './reactModules';
+
+const FLAGS =
+  '../../../../node_modules/react-native/src/private/featureflags/ReactNativeFeatureFlags.js';
+
+/** React Native's own switches. The scripts hold the values of a release build as their defaults. */
+export function featureFlags(): Parts {
+  const source = readFileSync(fileURLToPath(new URL(FLAGS, import.meta.url)), 'utf8');
+  const names = [...source.matchAll(/createNativeFlagGetter\('(\w+)'/g)].map(([, name]) => name);
+  return {
+    NativeReactNativeFeatureFlagsCxx: Object.fromEntries(
+      names.map((name) => [name, () => undefined]),
+    ),
+  };
+}

@@ -1,0 +1,47 @@
+import type { Engine } from '../engine';
+import type { Faults } from '../faults';
+import type { Foreign } from '../realm';
+
+export type Parts = Record<string, Record<string, unknown>>;
+
+/** React Native's native modules, and those of the libraries that follow its ways. */
+export function installReactModules(
+  platform: string,
+  { global, give, giveError, run }: Engine,
+  faults: Faults,
+  parts: Parts,
+  absent: Set<string>,
+) {
+  const modules = new Map<string, Foreign>();
+
+  /** An object without a secret: to ask it for what it lacks is a fault. */
+  function strict(name: string, members: Record<string, unknown>): Foreign {
+    return new Proxy(give(members), {
+      get(target, member) {
+        if (typeof member !== 'symbol' && !(member in target)) {
+          const text = `On ${platform} this phone has no ${name}.${member}.`;
+          faults.add('Missing', giveError(new Error(text)));
+        }
+        return target[member];
+      },
+    });
+  }
+
+  function find(name: string): Foreign {
+    if (!modules.has(name)) {
+      const members = parts[name];
+      if (!members && !absent.has(name)) {
+        const text = `The ${platform} build has no native module ${name}.`;
+        faults.add('Missing', giveError(new Error(text)));
+      }
+      modules.set(name, members ? strict(name, members) : null);
+    }
+    return modules.get(name);
+  }
+
+  global.__turboModuleProxy = give(find);
+  global.nativeModuleProxy = new Proxy(run('({})'), {
+    get: (target, name) => (typeof name === 'symbol' ? target[name] : find(name)),
+  });
+  return { strict };
+}

@@ -1,0 +1,141 @@
+import vm from 'node:vm';
+
+// biome-ignore lint/suspicious/noExplicitAny: whatever the app hands over, or is given
+export type Foreign = any;
+
+/** What the phones' engine lacks, though Node has it. */
+const MISSING = `
+  delete Array.prototype.toSorted;
+  delete Array.fromAsync;
+  delete Object.groupBy;
+  delete Map.groupBy;
+  for (const name of ['toBase64', 'toHex', 'setFromBase64', 'setFromHex']) delete Uint8Array.prototype[name];
+  for (const name of ['fromBase64', 'fromHex']) delete Uint8Array[name];
+  for (const name of ['PluralRules', 'Segmenter', 'ListFormat', 'RelativeTimeFormat', 'DisplayNames', 'Locale', 'DurationFormat'])
+    delete Intl[name];
+  const iterator = Object.getPrototypeOf(Object.getPrototypeOf([][Symbol.iterator]()));
+  for (const name of Object.getOwnPropertyNames(iterator)) delete iterator[name];
+  for (const name of ['Iterator', 'FinalizationRegistry', 'structuredClone', 'WebAssembly', 'SharedArrayBuffer', 'Atomics', 'console'])
+    delete globalThis[name];
+  const Native = RegExp;
+  const refusing = (make) => (target, args, ...rest) => {
+    if (String(args[1] ?? '').includes('v')) throw new SyntaxError('Invalid flags supplied to RegExp constructor');
+    return make(target, args, ...rest);
+  };
+  globalThis.RegExp = new Proxy(Native, {
+    construct: refusing(Reflect.construct),
+    apply: refusing((target, args) => target(...args)),
+  });
+  Native.prototype.constructor = RegExp;
+`;
+
+const HELPERS = `({
+  callable: (run) => function (...args) { return run(this, args); },
+  promise: (start) => new Promise(start),
+  error: (message, code) => Object.assign(new Error(message), code === undefined ? {} : { code }),
+  bytes: (length) => new Uint8Array(length),
+  array: () => [],
+  object: (prototype = Object.prototype) => Object.create(prototype),
+  isOwn: (value) => value instanceof Object,
+})`;
+
+/** Something of the system that the app may hold and hand back, but not look into. */
+export abstract class Opaque {
+  protected readonly isOpaque = true;
+}
+
+/** An empty script world as a phone's engine has it, and the way in for values. */
+export type Realm = ReturnType<typeof createRealm>;
+
+export function createRealm() {
+  const context = vm.createContext();
+  const run = (code: string): Foreign => vm.runInContext(code, context);
+  run(`{${MISSING}}`);
+  run('Error.stackTraceLimit = 60; void 0');
+  const make = run(HELPERS);
+  const handles = new WeakMap<Opaque, Foreign>();
+  const held = new WeakMap<Foreign, Opaque>();
+  const prototypes = new Map<unknown, Foreign>();
+
+  function handleOf(thing: Opaque): Foreign {
+    let handle = handles.get(thing);
+    if (!handle) {
+      handle = make.object(prototypes.get(thing.constructor));
+      hold(handle, thing);
+    }
+    return handle;
+  }
+  function hold(handle: Foreign, thing: Opaque) {
+    handles.set(thing, handle);
+    held.set(handle, thing);
+  }
+
+  function giveError(error: unknown): Foreign {
+    if (make.isOwn(error)) return error;
+    const { message, code } = error as { message?: string; code?: string };
+    return make.error(message ?? String(error), code);
+  }
+
+  /** The value as the app may have it: nothing in it leads back to Node. */
+  function give(value: unknown): Foreign {
+    if (typeof value === 'function') {
+      if (make.isOwn(value)) return value;
+      return make.callable((self: Foreign, args: Foreign[]) => {
+        try {
+          return give(value.apply(self, args));
+        } catch (error) {
+          throw giveError(error);
+        }
+      });
+    }
+    if (typeof value !== 'object' || value === null || make.isOwn(value)) return value;
+    if (value instanceof Opaque) return handleOf(value);
+    if (value instanceof Promise) {
+      return make.promise((resolve: (value: Foreign) => void, reject: (error: Foreign) => void) =>
+        value.then(
+          (result) => resolve(give(result)),
+          (error) => reject(giveError(error)),
+        ),
+      );
+    }
+    if (value instanceof Error) return giveError(value);
+    if (value instanceof ArrayBuffer) return give(new Uint8Array(value)).buffer;
+    if (ArrayBuffer.isView(value)) {
+      const source = new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
+      const bytes = make.bytes(source.length);
+      bytes.set(source);
+      return bytes;
+    }
+    if (Array.isArray(value)) {
+      const array = make.array();
+      for (const item of value) array.push(give(item));
+      return array;
+    }
+    const object = make.object();
+    for (const [key, item] of Object.entries(value)) object[key] = give(item);
+    return object;
+  }
+
+  return {
+    context,
+    global: run('globalThis'),
+    run,
+    give,
+    giveError,
+    hold,
+    /** What the app holds by this handle. */
+    behind: <T extends Opaque>(handle: Foreign) => held.get(handle) as T,
+    /** Things of this class are to have these members in the app. */
+    represent: (kind: unknown, prototype: Foreign) => void prototypes.set(kind, prototype),
+  };
+}
+
+/** The bytes of a buffer of the app's, without a copy. */
+export const bytesOf = (value: Foreign): Buffer =>
+  value.byteOffset === undefined
+    ? Buffer.from(value)
+    : Buffer.from(value.buffer, value.byteOffset, value.byteLength);
+
+/** Plain data of the app's as Node's own. */
+export const taken = <T = Foreign>(value: Foreign): T =>
+  value === undefined ? value : JSON.parse(JSON.stringify(value));

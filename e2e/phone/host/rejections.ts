@@ -1,0 +1,33 @@
+import type { Engine } from './engine';
+import type { Faults } from './faults';
+
+type Listener = (reason: unknown, promise: Promise<unknown>) => void;
+
+const running = new Map<Engine, Faults>();
+let others: Listener[] = [];
+
+/** Node hears of every promise that nobody catches. Those of an app are its own fault. */
+const hear: Listener = (reason, promise) => {
+  for (const [{ global }, faults] of running) {
+    if (promise instanceof global.Promise) {
+      return faults.add('A rejected promise that nobody catches', reason);
+    }
+  }
+  for (const listener of others) listener(reason, promise);
+};
+
+/** Until the returned function is called. */
+export function collectRejections(engine: Engine, faults: Faults): () => void {
+  if (running.size === 0) {
+    others = process.listeners('unhandledRejection');
+    process.removeAllListeners('unhandledRejection');
+    process.on('unhandledRejection', hear);
+  }
+  running.set(engine, faults);
+  return () => {
+    running.delete(engine);
+    if (running.size > 0) return;
+    process.off('unhandledRejection', hear);
+    for (const listener of others) process.on('unhandledRejection', listener);
+  };
+}

@@ -1,0 +1,19 @@
+import type { ShareSheet, SystemAlert, SystemPicker } from '../phone';
+
+/** What the app has made the system show above it, in order, until the test deals with it. */
+export function createSystem() {
+  return {
+    alerts: [] as SystemAlert[],
+    photoPickers: [] as SystemPicker[],
+    documentPickers: [] as SystemPicker[],
+    shareSheets: [] as ShareSheet[],
+    openedUrls: [] as string[],
+    /** The link that has started the app. */
+    launchUrl: null as string | null,
+    clipboard: '',
+    badge: 0,
+    activity: 'active' as 'active' | 'inactive' | 'background',
+  };
+}
+
+export type System = ReturnType<typeof createSystem>;

@@ -1,0 +1,24 @@
+import { setTimeout as pause } from 'node:timers/promises';
+
+/** Limits only end a test that has failed: on a busy machine everything takes its time. */
+const LIMIT_MS = 30_000;
+
+export type Truthy<T> = Exclude<T, false | 0 | '' | null | undefined>;
+
+/** Waits until the condition holds, and gives its value. */
+export async function until<T>(
+  condition: () => T | Promise<T>,
+  what: string | (() => string) = `${condition}`,
+): Promise<Truthy<T>> {
+  const end = Date.now() + LIMIT_MS;
+  for (;;) {
+    const value = await condition();
+    if (value) return value as Truthy<T>;
+    if (Date.now() > end) {
+      throw new Error(
+        `Not within ${LIMIT_MS / 1000} s: ${typeof what === 'string' ? what : what()}`,
+      );
+    }
+    await pause(20);
+  }
+}

@@ -1,0 +1,226 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { PhonePlatform } from '../phone';
+import type { Engine } from './engine';
+import type { Faults } from './faults';
+import { isKnownView } from './knownViews';
+import type { Foreign } from './realm';
+import { INSETS, SCREEN } from './screen';
+import type { ShadowNode, ShadowTree } from './shadowTree';
+import type { createWebViews } from './webViews';
+
+const TEXT = /^(RCTText|RCTVirtualText|RCTSelectableText)$/;
+const FIELD = /TextInput(View)?$/;
+const SCROLL = /ScrollView$/;
+/** What a finger rests on a button. */
+const PRESS_MS = 60;
+const LONG_PRESS_MS = 700;
+
+/** The system's half of each view: what it tells the app of itself, and what a person does to it. */
+export function createViews(
+  platform: PhonePlatform,
+  { enter, hasEnded }: Engine,
+  tree: ShadowTree,
+  webViews: ReturnType<typeof createWebViews>,
+  faults: Faults,
+) {
+  const checked = new WeakSet<ShadowNode>();
+  const told = new Map<string, string>();
+  const scrolls = new Map<number, { x: number; y: number }>();
+  const fields = new Map<
+    number,
+    { text: string; changes: number; focused: boolean; given?: string }
+  >();
+  /** The modals that the person sees. */
+  const shown = new Set<number>();
+  let planned = false;
+
+  /** What is drawn only by a browser, or by no phone at all. */
+  function check(node: ShadowNode, parent?: ShadowNode) {
+    if (checked.has(node)) return;
+    checked.add(node);
+    if (node.view === 'RCTRawText' && !TEXT.test(parent?.view ?? '')) {
+      const text = JSON.stringify(node.props.text);
+      faults.addView(`The text ${text} stands outside a text component, in ${parent?.view}.`, node);
+    }
+    if (parent && !isKnownView(platform, node.view)) {
+      faults.addView(`The ${platform} build has no view ${node.view}.`, node);
+    }
+    for (const child of node.children) check(child, node);
+  }
+
+  /** Tells a view something, unless it is what it was told before. */
+  function tell(node: ShadowNode, type: string, data: object) {
+    const [key, news] = [`${node.tag} ${type}`, JSON.stringify(data)];
+    if (told.get(key) === news) return;
+    told.set(key, news);
+    tree.send(node, type, data);
+  }
+
+  /** Only an iPhone says that a modal has left. */
+  function followModal(node: ShadowNode) {
+    const isShown = node.props.visible !== false;
+    if (isShown === shown.has(node.tag)) return;
+    if (isShown) shown.add(node.tag);
+    else shown.delete(node.tag);
+    if (isShown) tree.send(node, 'topShow');
+    else if (platform === 'ios') tree.send(node, 'topDismiss');
+  }
+
+  /** The system has drawn the new tree, and tells the views what came of it. */
+  function drawn() {
+    planned = false;
+    if (hasEnded()) return;
+    webViews.follow();
+    for (const { node } of tree.all()) {
+      if (node.view === 'RNCSafeAreaProvider') {
+        const frame = { x: 0, y: 0, width: SCREEN.width, height: SCREEN.height };
+        tell(node, 'topInsetsChange', { insets: INSETS, frame });
+      }
+      if (node.view === 'ModalHostView') followModal(node);
+      if (node.props.onLayout) {
+        const layout = tree.layoutOf(node)?.local;
+        if (layout) tell(node, 'topLayout', { layout });
+      }
+    }
+  }
+
+  function fieldOf({ tag, props }: ShadowNode) {
+    const field = fields.get(tag) ?? { text: '', changes: 0, focused: false, given: undefined };
+    fields.set(tag, field);
+    // What the app puts in takes the place of what is there.
+    if (field.given !== props.text) field.text = props.text ?? '';
+    field.given = props.text;
+    return field;
+  }
+
+  function focus(node: ShadowNode, focused: boolean) {
+    const field = fieldOf(node);
+    if (field.focused === focused) return;
+    field.focused = focused;
+    if (focused) {
+      for (const { node: other } of tree.all())
+        if (other.tag !== node.tag && fields.get(other.tag)?.focused) focus(other, false);
+    }
+    tree.send(node, focused ? 'topFocus' : 'topBlur');
+  }
+
+  function scrollTo(node: ShadowNode, x: number, y: number) {
+    const frame = tree.layoutOf(node)?.frame;
+    const [content] = node.children;
+    const inner = content && tree.layoutOf(content)?.frame;
+    if (!frame || !inner) return;
+    const within = (value: number, size: number, room: number) =>
+      Math.max(0, Math.min(value, size - room));
+    const offset = {
+      x: within(x, inner.width, frame.width),
+      y: within(y, inner.height, frame.height),
+    };
+    scrolls.set(node.tag, offset);
+    tree.moved();
+    tree.send(node, 'topScroll', {
+      contentOffset: offset,
+      contentSize: { width: inner.width, height: inner.height },
+      layoutMeasurement: { width: frame.width, height: frame.height },
+      contentInset: { top: 0, left: 0, bottom: 0, right: 0 },
+      zoomScale: 1,
+    });
+  }
+
+  /** The system answers on a thread of its own. */
+  const later = (act: () => void) => void setImmediate(() => enter(act));
+
+  /** Whether such a view knows the command at all. */
+  function carryOut(node: ShadowNode, name: string, args: Foreign[]): boolean {
+    const scroll = (x: number, y: number) => later(() => scrollTo(node, x, y));
+    if (SCROLL.test(node.view)) {
+      if (name === 'scrollTo') scroll(args[0], args[1]);
+      else if (name === 'scrollToEnd') scroll(1e6, 1e6);
+      else return name === 'flashScrollIndicators';
+      return true;
+    }
+    if (FIELD.test(node.view)) {
+      if (name === 'focus' || name === 'blur') later(() => focus(node, name === 'focus'));
+      else if (name !== 'setTextAndSelection') return false;
+      else if (typeof args[1] === 'string') fieldOf(node).text = args[1];
+      return true;
+    }
+    return node.view === 'RNCWebView' && webViews.command(node.tag, name, args);
+  }
+
+  /** The deepest view at a point of another, which is the one that a finger meets. */
+  function viewAt(node: ShadowNode, x: number, y: number): ShadowNode {
+    if (TEXT.test(node.view) || node.props.pointerEvents === 'box-only') return node;
+    const met = [...node.children].reverse().find((child) => {
+      const frame = tree.layoutOf(child)?.frame;
+      return (
+        frame &&
+        !['none', 'box-none'].includes(child.props.pointerEvents) &&
+        x >= frame.x &&
+        x < frame.x + frame.width &&
+        y >= frame.y &&
+        y < frame.y + frame.height
+      );
+    });
+    return met ? viewAt(met, x, y) : node;
+  }
+
+  async function touch(target: ShadowNode, ms: number) {
+    const frame = tree.layoutOf(target)?.frame ?? { x: 0, y: 0, width: 0, height: 0 };
+    const { x, y, width, height } = frame;
+    const node = viewAt(target, x + width / 2, y + height / 2);
+    const at = () => ({
+      identifier: 0,
+      target: node.tag,
+      pageX: x + width / 2,
+      pageY: y + height / 2,
+      locationX: width / 2,
+      locationY: height / 2,
+      timestamp: performance.now(),
+      force: 1,
+    });
+    const first = at();
+    tree.send(
+      node,
+      'topTouchStart',
+      { ...first, touches: [first], changedTouches: [first] },
+      'Discrete',
+    );
+    await pause(ms);
+    const last = at();
+    const current = tree.latest(node.tag);
+    if (current) {
+      tree.send(
+        current,
+        'topTouchEnd',
+        { ...last, touches: [], changedTouches: [last] },
+        'Discrete',
+      );
+    }
+  }
+
+  return {
+    command(node: ShadowNode, name: string, args: Foreign[]) {
+      if (carryOut(tree.latest(node.tag) ?? node, name, args)) return;
+      faults.addView(`This phone knows no command "${name}" for a ${node.view}.`, node);
+    },
+    committed(root: ShadowNode) {
+      check(root);
+      if (planned) return;
+      planned = true;
+      setTimeout(drawn, 4);
+    },
+    scrolled: (tag: number) => scrolls.get(tag) ?? { x: 0, y: 0 },
+    scrollTo,
+    press: (node: ShadowNode) => touch(node, PRESS_MS),
+    longPress: (node: ShadowNode) => touch(node, LONG_PRESS_MS),
+    isField: ({ view }: ShadowNode) => FIELD.test(view),
+    textIn: (node: ShadowNode) => fieldOf(node).text,
+    type(node: ShadowNode, text: string) {
+      focus(node, true);
+      const field = fieldOf(node);
+      field.text = text;
+      field.changes += 1;
+      tree.send(node, 'topChange', { text, eventCount: field.changes }, 'Discrete');
+    },
+  };
+}

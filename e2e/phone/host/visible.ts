@@ -1,0 +1,30 @@
+import type { ShadowNode } from './shadowTree';
+
+export const isScreen = ({ view }: ShadowNode) => /^RNS(Modal)?Screen$/.test(view);
+/** The one beneath can still be seen. */
+const isSeeThrough = ({ props }: ShadowNode) =>
+  /transparent|sheet/i.test(props.stackPresentation ?? '');
+
+/** Of a stack's screens only those that nothing covers. */
+function uncovered(children: ShadowNode[]): ShadowNode[] {
+  const screens = children.filter(isScreen);
+  let lowest = screens.length - 1;
+  while (lowest > 0 && isSeeThrough(screens[lowest] as ShadowNode)) lowest -= 1;
+  return children.filter((child) => !isScreen(child) || screens.indexOf(child) >= lowest);
+}
+
+/** Every view that is drawn now, top down; what stands in front comes later. */
+export function* visibleNodes(node: ShadowNode): Generator<ShadowNode> {
+  const { display, opacity, activityState, visible } = node.props;
+  if (display === 'none' || opacity === 0 || visible === false) return;
+  if (isScreen(node) && activityState === 0) return;
+  yield node;
+  const children = node.view === 'RNSScreenStack' ? uncovered(node.children) : node.children;
+  for (const child of children) yield* visibleNodes(child);
+}
+
+/** All words in a view. */
+export function wordsIn(node: ShadowNode): string {
+  if (node.view === 'RCTRawText') return node.props.text ?? '';
+  return [...node.children].map(wordsIn).join('');
+}

@@ -1,0 +1,109 @@
+import type { Page } from 'playwright-core';
+import type { Control } from '../../local-service/control';
+import type { LocalService } from '../../local-service/server';
+import type { Truthy } from './host/until';
+
+export type PhonePlatform = 'android' | 'ios';
+
+export interface PhoneOpening {
+  language?: 'zh' | 'en';
+  /** Documents that the device keeps from an earlier run. */
+  stored?: Record<string, string>;
+  signedIn?: boolean;
+  demo?: boolean;
+  /** That of another phone of the same test. */
+  service?: LocalService;
+  /** A link that starts the app: a route ("/chat/s1") or a whole address. */
+  url?: string;
+  /** A notification whose press starts the app. */
+  notification?: PushedNotification;
+  /** Prepares the service before the app asks its first question. */
+  arrange?(control: Control): unknown;
+}
+
+export interface PushedNotification {
+  id: string;
+  data: Record<string, unknown>;
+}
+
+/** Something of the app that is on the screen now. */
+export interface PhoneElement {
+  testID?: string;
+  /** All words in it. */
+  text: string;
+  /** What its component handed to the system. */
+  props: Readonly<Record<string, unknown>>;
+  frame: { x: number; y: number; width: number; height: number };
+}
+
+/** An alert, or the iPhone's sheet of choices. */
+export interface SystemAlert {
+  title: string;
+  message: string;
+  buttons: string[];
+  press(button: string): void;
+}
+
+export interface SystemPicker {
+  /** Paths on this computer. The phone gets copies. */
+  choose(...files: string[]): void;
+  cancel(): void;
+}
+
+export interface ShareSheet {
+  /** Where the shared file lies on this computer. */
+  file?: string;
+  text?: string;
+  close(): void;
+}
+
+/** How an element is named: by its test id, or by a pattern for its words. */
+export type Target = string | RegExp;
+
+/** The release bundle of one platform, running on one phone with one disk. */
+export interface Phone {
+  platform: PhonePlatform;
+  service: LocalService;
+  control: Control;
+
+  /** Whatever of that name can be seen now, the front-most last. Nothing of a screen beneath. */
+  find(target: Target): PhoneElement[];
+  /** Waits until it can be seen, and gives the front-most. */
+  see(target: Target): Promise<PhoneElement>;
+  press(target: Target): Promise<void>;
+  longPress(target: Target): Promise<void>;
+  /** Into a text field, in place of what is there. */
+  type(target: Target, text: string): Promise<void>;
+  /** Moves a scrolling view so far down. */
+  scroll(target: Target, y: number): Promise<void>;
+  /** Waits until the condition holds, and gives its value. */
+  until<T>(condition: () => T | Promise<T>, what?: string): Promise<Truthy<T>>;
+
+  /** Opens a link while the app runs: a route ("/chat/s1") or a whole address. */
+  openUrl(url: string): void;
+  /** The person presses a notification while the app runs. */
+  openNotification(notification: PushedNotification): void;
+  /** Android's own button, an iPhone's swipe from the edge. */
+  goBack(): void;
+  background(): void;
+  foreground(): void;
+
+  /** Each waits until the system shows one. */
+  alert(): Promise<SystemAlert>;
+  photoPicker(): Promise<SystemPicker>;
+  documentPicker(): Promise<SystemPicker>;
+  shareSheet(): Promise<ShareSheet>;
+  /** What the app handed to other apps, in order. */
+  openedUrls: string[];
+  /** Folders on this computer with what was saved for the person. */
+  saved: { downloads: string; photos: string };
+
+  /** The page in a web view: the only one on the screen, or the one with a test id. */
+  webPage(testID?: string): Promise<Page>;
+
+  /** Kills the app and starts it anew on the same disk. */
+  restart(start?: Pick<PhoneOpening, 'url' | 'notification' | 'service'>): Promise<void>;
+  /** What a phone would have shown or reported as a fault since the last call. */
+  takeFaults(): string[];
+  close(): Promise<void>;
+}

@@ -1,0 +1,81 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Control } from '../local-service/control';
+import { at, surfaceApp } from './support/app';
+import { openLaunchPanel } from './support/conversation';
+import { recordChanges, recordedChanges } from './support/recordChanges';
+import { button } from './support/shell';
+
+const openDesktop = surfaceApp('desktop');
+const openPhone = surfaceApp('phone');
+
+const renewals: [string, (control: Control) => void][] = [
+  [
+    'an expired token',
+    (control) => {
+      control.expireAccessTokens();
+      control.closeSockets(4001);
+    },
+  ],
+  ['a valid token that the relay refuses', (control) => control.closeSockets(4001)],
+  [
+    'an expired token after a break',
+    (control) => {
+      control.expireAccessTokens();
+      control.closeSockets(1006);
+    },
+  ],
+];
+
+/** What changes on the page through each kind of renewal, once the app has come to rest. */
+async function changesThroughRenewals(page: Page, control: Control): Promise<string[]> {
+  await recordChanges(page);
+  do await pause(3000);
+  while ((await recordedChanges(page)).length > 0);
+  const found: string[] = [];
+  for (const [name, renew] of renewals) {
+    control.clearRequests();
+    renew(control);
+    await expect.poll(() => control.requests('GET /projects').length).toBeGreaterThan(0);
+    await pause(1000);
+    for (const change of await recordedChanges(page)) found.push(`${name}: ${change}`);
+  }
+  return found;
+}
+
+test('a renewal of the sign-in leaves the desktop as it is, with all that is open', async () => {
+  const { page, control } = await openDesktop({ signedIn: true, demo: true, language: 'en' });
+  await page
+    .getByRole('button', { name: /^atlas-web/ })
+    .first()
+    .click();
+  await button(page, 'Project Files').first().click();
+  await page.getByRole('button', { name: 'README.md', exact: true }).press('Enter');
+  await at(page, 'project-file-preview-panel').getByRole('heading').first().waitFor();
+
+  await button(page, 'Create project').first().press('Enter');
+  const folder = at(page, 'desktop-create-project-work-dir');
+  await expect.poll(() => at(page, 'desktop-create-project-submit').isEnabled()).toBe(true);
+  await folder.fill('~/my-folder');
+  expect(await changesThroughRenewals(page, control)).toEqual([]);
+  await page.keyboard.press('Escape');
+
+  await button(page, 'Start new chat').first().press('Enter');
+  const agents = at(page, 'desktop-launch-agents').getByRole('radio');
+  await agents.last().click();
+  expect(await changesThroughRenewals(page, control)).toEqual([]);
+});
+
+test('a renewal of the sign-in leaves the phone as it is', async () => {
+  const { page, control } = await openPhone({ signedIn: true, demo: true, language: 'en' });
+  await at(page, 'root-tab-projects').click();
+  await page.getByText('atlas-web').filter({ visible: true }).first().click();
+  await page
+    .getByTestId(/^session-row-/)
+    .first()
+    .waitFor();
+  await openLaunchPanel(page);
+  await at(page, 'project-inline-launch-panel').getByRole('radio').last().click();
+  expect(await changesThroughRenewals(page, control)).toEqual([]);
+});

@@ -1,0 +1,47 @@
+import type { Page } from 'playwright-core';
+
+declare global {
+  var documentChanges: string[];
+}
+
+/** Notes what changes in the page's document from now on, and each time that the focus leaves. */
+export async function recordChanges(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const changes: string[] = [];
+    globalThis.documentChanges = changes;
+    const nameOf = (node: Node | null): string => {
+      if (!(node instanceof Element)) return `"${node?.textContent ?? ''}"`;
+      const text = node.textContent?.slice(0, 60) ?? '';
+      return `${node.tagName.toLowerCase()} ${node.closest('[data-testid]')?.getAttribute('data-testid') ?? ''} "${text}"`;
+    };
+    new MutationObserver((records) => {
+      for (const { type, target, attributeName, oldValue, addedNodes, removedNodes } of records) {
+        if (type === 'childList') {
+          for (const node of addedNodes) changes.push(`added ${nameOf(node)}`);
+          for (const node of removedNodes) changes.push(`removed ${nameOf(node)}`);
+        } else if (type === 'characterData') {
+          if (target.textContent !== oldValue)
+            changes.push(`"${oldValue}" became "${target.textContent}"`);
+          // React takes the name off an input for the time of each redraw.
+        } else if (attributeName && attributeName !== 'name' && target instanceof Element) {
+          const value = target.getAttribute(attributeName);
+          if (value !== oldValue)
+            changes.push(`${nameOf(target)}: ${attributeName} ${oldValue} became ${value}`);
+        }
+      }
+    }).observe(document.body, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+      characterDataOldValue: true,
+      attributes: true,
+      attributeOldValue: true,
+    });
+    document.addEventListener('focusout', ({ target }) =>
+      changes.push(`focus left ${nameOf(target as Node)}`),
+    );
+  });
+}
+
+export const recordedChanges = (page: Page) =>
+  page.evaluate(() => globalThis.documentChanges.splice(0));

@@ -1,0 +1,46 @@
+import { subscribeHostEvents } from '@/desktop/host/events';
+import { accountOperations, dataQueries } from '@/desktop/host/operations';
+import { run } from '@/desktop/host/run';
+import { createDesktopRoomConversation } from '@/desktop/rooms/conversation/desktopRoomConversation';
+import { bindDesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
+import { composerOf } from '@/rooms/testing/openRoom';
+
+interface Asked {
+  operation: string;
+  input: unknown;
+  method: string;
+  args: unknown[];
+}
+
+/** The room as a window's screen holds it, with its host in the same process. */
+export function openDesktopRoom(accountId: string, roomId: string) {
+  Object.assign(globalThis, {
+    vantorelDesktop: {
+      account: {
+        execute: ({ operation, input }: Asked) => run(accountOperations, operation, [input]),
+      },
+      data: { query: ({ method, args }: Asked) => run(dataQueries, method, args) },
+    },
+  });
+  const conversation = createDesktopRoomConversation({
+    ...{ accountId, roomId },
+    isSignedIn: () => true,
+    client: bindDesktopRoomConversationPort(accountId),
+    subscribeRevision: (listener) =>
+      subscribeHostEvents(({ type }) => {
+        if (type === 'room-revision') listener({ onlyMessages: false });
+      }),
+    requestSync: async () => {},
+    onForbidden() {},
+  });
+  const composer = composerOf(accountId, roomId, conversation);
+  conversation.start?.();
+  composer.start();
+  return {
+    composer,
+    close(): void {
+      composer.stop();
+      conversation.stop?.();
+    },
+  };
+}

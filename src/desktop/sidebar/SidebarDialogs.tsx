@@ -1,0 +1,47 @@
+import { type Ref, type RefObject, useCallback, useImperativeHandle, useState } from 'react';
+import type { View } from 'react-native';
+import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
+import type { SessionRename } from '@/chat/header/sessionRename';
+import { useSessionRename } from '@/chat/header/useSessionRename';
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { roomWorkspaceHref } from '@/rooms/roomNavigation';
+import { type SidebarRoomDialog, SidebarRoomDialogs } from './rows/SidebarRoomDialogs';
+
+export interface SidebarDialogsHandle {
+  renameSession: SessionRename['open'];
+  showRoomDialog(dialog: SidebarRoomDialog): void;
+}
+
+interface Props {
+  ref: Ref<SidebarDialogsHandle>;
+  addRoomButton: RefObject<View | null>;
+}
+
+/**
+ * What the sidebar opens. It lies beside the sidebar, which a narrow window closes: nothing that was
+ * typed may go with it. Key it by the account.
+ */
+export function SidebarDialogs({ ref, addRoomButton }: Props) {
+  const router = useDesktopNavigationRouter();
+  const openRoom = useCallback(
+    (roomId: string) => router.navigate(roomWorkspaceHref(roomId)),
+    [router],
+  );
+  const rename = useSessionRename();
+  const [roomDialog, setRoomDialog] = useState<SidebarRoomDialog | null>(null);
+  useImperativeHandle(ref, () => ({ renameSession: rename.open, showRoomDialog: setRoomDialog }), [
+    rename,
+  ]);
+  return (
+    <>
+      <RenameSessionModal rename={rename} />
+      <SidebarRoomDialogs
+        {...{ openRoom, addRoomButton }}
+        dialog={roomDialog}
+        setDialog={setRoomDialog}
+        onRefresh={() => void desktopAccountActions.reconcile().catch(() => {})}
+      />
+    </>
+  );
+}

@@ -1,0 +1,50 @@
+import { OfflineMachineCard } from '@/machines/card/OfflineMachineCard';
+import { DirBrowser } from '@/machines/directory/DirBrowser';
+import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { Machine } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
+import { createProjectAt } from '@/projects/createProjectAt';
+import { getLastLaunch } from '@/projects/launch/launchMemory';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import { useModel } from '@/ui/useModel';
+import { MachinePickerCard } from './MachinePickerCard';
+import { createProjectCreation } from './projectCreation';
+
+interface Props {
+  machine: Machine;
+  onCreated(project: Project): void;
+}
+
+const makers = { runtime: accountRuntime, client: machineAccountClient };
+
+/** A machine of the picker. Its name and directory, half typed or chosen, outlast its being offline. */
+export function PickedMachine({ machine, onCreated }: Props) {
+  const actions = useMachineCardActions(machine);
+  const [{ directory, browsing }, creation] = useModel(
+    (inputs: () => Props['onCreated']) =>
+      createProjectCreation(getLastLaunch(machine.id)?.workDir || '~', {
+        create: (chosen) => createProjectAt(machine.id, chosen, makers),
+        onCreated: (project) => inputs()(project),
+      }),
+    [machine.id],
+    { inputs: onCreated },
+  );
+  return (
+    <>
+      {machine.online ? (
+        <MachinePickerCard {...{ machine, actions, creation }} />
+      ) : (
+        <OfflineMachineCard {...{ machine, actions }} />
+      )}
+      {browsing && (
+        <DirBrowser
+          machineId={machine.id}
+          initialPath={directory}
+          onSelect={creation.choose}
+          onClose={creation.closeBrowser}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,63 @@
+import { useTranslation } from 'react-i18next';
+import { ScrollView, View } from 'react-native';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { useSettled } from '@/ui/time/useSettled';
+import type { EnteredRoomMessage } from './roomComposerContents';
+
+/** What has left a room's field and is on its way, once that takes longer than a moment. */
+export function EnteredRoomMessages({ messages }: { messages: readonly EnteredRoomMessage[] }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const isWaiting = messages.length > 0;
+  if (!useSettled(isWaiting) || !isWaiting) return null;
+  return (
+    <ScrollView
+      role="status"
+      style={styles.frame}
+      contentContainerStyle={styles.messages}
+      keyboardShouldPersistTaps="handled"
+      testID="room-entered"
+    >
+      {messages.map(({ clientMessageId, text, attachments }) => (
+        <View key={clientMessageId} style={styles.bubble}>
+          {text.trim() ? (
+            <Text step="secondary" tone="secondary" numberOfLines={3}>
+              {text.trim()}
+            </Text>
+          ) : null}
+          {attachments.map(({ id, name }) => (
+            <View key={id} style={styles.file}>
+              <Icon name="document-outline" size={14} tone="secondary" />
+              <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.name}>
+                {name}
+              </Text>
+            </View>
+          ))}
+        </View>
+      ))}
+      <Text step="metadata" tone="muted">
+        {t('msg_sending')}
+      </Text>
+    </ScrollView>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  // Of more there are only the last ones in sight.
+  frame: { flexGrow: 0, maxHeight: 168 },
+  messages: { alignItems: 'flex-end', gap: 6, paddingHorizontal: 4 },
+  bubble: {
+    maxWidth: '80%',
+    gap: 4,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    borderRadius: 14,
+    borderWidth: 1,
+    borderStyle: 'dashed',
+    borderColor: colors.border,
+  },
+  file: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  name: { flexShrink: 1 },
+}));

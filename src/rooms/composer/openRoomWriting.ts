@@ -1,0 +1,49 @@
+import { createRoomClientMessageId } from '@/model/room/roomSequence';
+import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { roomDraftStore } from './roomDraftStore';
+import { createRoomWriting, type RoomWriting } from './roomWriting';
+
+interface Held {
+  writing: RoomWriting;
+  holders: number;
+}
+
+const writings = new Map<string, Held>();
+
+function close(key: string): void {
+  writings.get(key)?.writing.close();
+  writings.delete(key);
+}
+
+export const closeRoomWritings = (): void => [...writings.keys()].forEach(close);
+
+// Nothing that one account has written may leave in the name of another.
+useAuthStore.subscribe(({ user }, before) => {
+  if (user?.id !== before.user?.id) closeRoomWritings();
+});
+
+/** One for all composers of a room, and for as long as something of it is on its way. */
+export function holdRoomWriting(key: string, create: () => RoomWriting) {
+  const held = writings.get(key) ?? { writing: create(), holders: 0 };
+  writings.set(key, held);
+  held.holders += 1;
+  return {
+    writing: held.writing,
+    release(): void {
+      held.holders -= 1;
+      const isLast = held.holders === 0 && writings.get(key) === held;
+      if (isLast && !held.writing.isUnfinished) close(key);
+    },
+  };
+}
+
+/** What the signed-in account writes in a room. */
+export const openRoomWriting = (accountId: string, roomId: string) =>
+  holdRoomWriting(JSON.stringify([accountId, roomId]), () =>
+    createRoomWriting({
+      upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
+      createId: createRoomClientMessageId,
+      drafts: roomDraftStore(accountId, roomId),
+    }),
+  );

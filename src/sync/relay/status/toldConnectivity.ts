@@ -1,0 +1,52 @@
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
+import { callAll } from '@/sync/relay/callAll';
+import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
+
+type Told = RelayConnectivitySnapshot | null;
+
+/** A first attempt to come back takes a second, a renewal of the sign-in less. */
+const BREAK_MS = 3000;
+
+let told: Told = null;
+let breakEnds: ReturnType<typeof setTimeout> | undefined;
+const listeners = new Set<(snapshot: Told) => void>();
+
+/** A refused token is renewed, or it ends the sign-in: nobody else has anything to do about it. */
+const withoutRefusal = (snapshot: Told): Told =>
+  snapshot?.phase === 'blocked' && snapshot.reason === 'auth_required'
+    ? { ...snapshot, phase: 'recovering', reason: 'transient_transport', retryable: true }
+    : snapshot;
+
+function tell(snapshot: Told): void {
+  clearTimeout(breakEnds);
+  breakEnds = undefined;
+  told = snapshot;
+  callAll(listeners, snapshot);
+}
+
+function take(actual: Told): void {
+  const snapshot = withoutRefusal(actual);
+  const mayBeBackSoon = snapshot?.phase === 'connecting' || snapshot?.phase === 'recovering';
+  if (told?.phase !== 'connected' || !mayBeBackSoon) {
+    tell(snapshot);
+    return;
+  }
+  breakEnds ??= setTimeout(
+    () => tell(withoutRefusal(getRelayManager()?.getUserConnectivitySnapshot() ?? null)),
+    BREAK_MS,
+  );
+}
+
+subscribeRelayConnectivity(take);
+
+/** The state of the relay as the app shows it: a connection that is soon back was never away. */
+export const getToldConnectivity = (): Told => told;
+
+/** Calls the listener at once and at every change; also when an untold break has ended. */
+export function subscribeToldConnectivity(listener: (snapshot: Told) => void): () => void {
+  listeners.add(listener);
+  listener(told);
+  return () => {
+    listeners.delete(listener);
+  };
+}

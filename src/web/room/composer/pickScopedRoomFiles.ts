@@ -1,0 +1,8 @@
+import { pickDocuments } from '@/platform/pickers';
+import {
+  buildRoomPickedDocument,
+  type RoomAttachmentSource,
+} from '@/rooms/attachments/roomAttachmentSource';
+
+export const pickScopedRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
+  (await pickDocuments(types)).map(buildRoomPickedDocument);

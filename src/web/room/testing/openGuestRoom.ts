@@ -1,0 +1,31 @@
+import { jsonRequest } from '@/service/http/apiRequests';
+import { scopedRoomApi } from '@/service/scopedRoomApi';
+import { createScopedRoomComposer } from '@/web/room/composer/guestComposerModel';
+import { createScopedRoomConversation } from '@/web/room/conversation/scopedRoomConversation';
+import { createScopedRoomClient } from '@/web/room/scopedRoomClient';
+
+/** The room as a member's browser holds it, without its events: it looks for news now and then. */
+export async function openGuestRoom(phone: string, roomId: string) {
+  const proof = jsonRequest('POST', { phone, code: '123456' });
+  await scopedRoomApi(roomId, `/${roomId}/scoped/verify-phone`, proof);
+  const conversation = createScopedRoomConversation({
+    roomId,
+    client: createScopedRoomClient(roomId),
+    url: '',
+    openSocket: () => ({ send() {}, close() {} }),
+    isHidden: () => false,
+    onVisibility: () => () => {},
+    openAddress: async () => {},
+  });
+  const inputs = () => ({ currentUserId: '', members: [], readOnly: false, conversation });
+  const composer = createScopedRoomComposer(roomId, inputs, async () => {});
+  void conversation.start();
+  composer.start();
+  return {
+    composer,
+    close(): void {
+      composer.stop();
+      conversation.stop();
+    },
+  };
+}
