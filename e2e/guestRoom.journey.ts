@@ -142,9 +142,10 @@ test('members are mentioned by keyboard; a session that the phone ends takes mes
   await page.keyboard.type('@');
   await at(page, 'mention-search').pressSequentially('以安');
   await page.keyboard.press('Enter');
-  await expect.poll(() => input.inputValue()).toBe('@周以安 ');
+  // While the picker still fades.
+  await page.keyboard.type('half a ', { delay: 60 });
   await hasFocus(input);
-  await page.keyboard.type('half a thought @');
+  await page.keyboard.type('thought @');
   await at(page, 'mention-search').waitFor();
   await page.keyboard.press('Escape');
   await at(page, 'mention-search').waitFor({ state: 'detached' });

@@ -1,17 +1,26 @@
 import { useTranslation } from 'react-i18next';
-import { ScrollView, View } from 'react-native';
+import { ScrollView, type TextStyle, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
-import type { EnteredRoomMessage } from './roomComposerContents';
+import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
+
+interface Props {
+  messages: readonly EnteredRoomMessage[];
+  /** That of the conversation above. */
+  textStyle: TextStyle;
+  /** Offered while the first still waits for a file. */
+  onRecall(): void;
+}
 
 /** What has left a room's field and is on its way, once that takes longer than a moment. */
-export function EnteredRoomMessages({ messages }: { messages: readonly EnteredRoomMessage[] }) {
+export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const isWaiting = messages.length > 0;
-  if (!useSettled(isWaiting) || !isWaiting) return null;
+  const [first] = messages;
+  if (!useSettled(!!first) || !first) return null;
   return (
     <ScrollView
       role="status"
@@ -23,7 +32,7 @@ export function EnteredRoomMessages({ messages }: { messages: readonly EnteredRo
       {messages.map(({ clientMessageId, text, attachments }) => (
         <View key={clientMessageId} style={styles.bubble}>
           {text.trim() ? (
-            <Text step="secondary" tone="secondary" numberOfLines={3}>
+            <Text tone="secondary" numberOfLines={3} style={textStyle}>
               {text.trim()}
             </Text>
           ) : null}
@@ -37,9 +46,18 @@ export function EnteredRoomMessages({ messages }: { messages: readonly EnteredRo
           ))}
         </View>
       ))}
-      <Text step="metadata" tone="muted">
-        {t('msg_sending')}
-      </Text>
+      <View style={styles.state}>
+        <Text step="metadata" tone="muted">
+          {t('msg_sending')}
+        </Text>
+        {waitsForFile(first) && (
+          <AccessibleButton hitSlop={12} onPress={onRecall} testID="room-recall">
+            <Text step="metadata" tone="brand">
+              {t('cancel')}
+            </Text>
+          </AccessibleButton>
+        )}
+      </View>
     </ScrollView>
   );
 }
@@ -60,4 +78,5 @@ const useStyles = themedStyles((colors) => ({
   },
   file: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   name: { flexShrink: 1 },
+  state: { flexDirection: 'row', gap: 12 },
 }));

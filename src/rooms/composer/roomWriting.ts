@@ -3,19 +3,19 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import type { EnteredRoomDraft, RoomDraft, RoomMessageTrace } from '@/storage/documents/roomDrafts';
+import type { RoomDraft, RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { deliverRoomMessage, type RoomCarrier, type RoomDelivery } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
 import {
-  contentsOfDraft,
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   type RoomComposerContents,
   type RoomPendingAttachment,
-  toDraft,
+  waitsForFile,
 } from './roomComposerContents';
 import { createRoomComposerUploads, type UploadRoomFile } from './roomComposerUploads';
 import type { RoomDraftStore } from './roomDraftStore';
+import { fromStored, toStored } from './storedWriting';
 
 export interface RoomWritingState extends RoomComposerContents {
   /** They have left the field and are on their way, one after the other. */
@@ -67,7 +67,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
   let carrier: RoomCarrier | undefined;
   /** The stored draft as it was last written or read here. */
   let known: RoomDraft | null = null;
-  let isDelivering = false;
+  let isWorking = false;
   /** Ends the delivery under way. */
   let arrive = () => {};
   let isSaving = false;
@@ -88,19 +88,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     save();
   }
 
-  const storedMessage = (message: EnteredRoomMessage): EnteredRoomDraft => {
-    const { clientMessageId, trace } = message;
-    return { ...toDraft(message), clientMessageId, ...(trace && { trace }) };
-  };
-
   function save(): void {
-    const { entered, returned, ...field } = getState();
-    const messages = [...entered, ...returned].map(storedMessage);
     isSaving = true;
-    drafts?.save({
-      ...toDraft(joined([...entered, field])),
-      ...(messages.length > 0 && { entered: messages }),
-    });
+    drafts?.save(toStored(getState()));
     isSaving = false;
     known = drafts?.get() ?? null;
   }
@@ -111,15 +101,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     if (isSaving || deepEqual(stored, known)) return;
     known = stored;
     uploads.stop();
-    const field = stored ? contentsOfDraft(stored, createId) : NOTHING_WRITTEN;
-    const returned = (stored?.entered ?? []).map((message) => ({
-      ...message,
-      attachments: field.attachments.filter(({ attachmentId }) =>
-        message.attachments.some((one) => one.attachmentId === attachmentId),
-      ),
-      mentions: message.mentionMembershipIds.map((id) => ({ id, alias: null })),
-    }));
-    store.setState({ ...NOTHING_WRITTEN, ...field, returned });
+    store.setState({ ...NOTHING_WRITTEN, ...(stored && fromStored(stored, createId)) });
   }
 
   function changeCard(id: string, change: Partial<RoomPendingAttachment>): void {
@@ -169,9 +151,8 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
   function isShown(message: EnteredRoomMessage | undefined): boolean {
     const trace = message?.trace;
-    return (
-      trace?.clientMessageId === message?.clientMessageId && !!trace && !!carrier?.shows(trace)
-    );
+    if (!trace || trace.clientMessageId !== message?.clientMessageId) return false;
+    return carrier?.shows(trace) ?? false;
   }
 
   /** The conversation tells of a message before its answer comes, and also where that was lost. */
@@ -190,17 +171,20 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     });
   }
 
-  function deliver(): void {
-    const [first] = getState().entered;
-    if (isDelivering || !first) return;
-    if (first.attachments.some(({ status }) => status === 'uploading')) return;
-    isDelivering = true;
-    void deliverFirst(first)
+  /** One thing at a time happens to what was entered. */
+  function work(on: Promise<void>): void {
+    isWorking = true;
+    void on
       .catch(() => {})
       .then(() => {
-        isDelivering = false;
+        isWorking = false;
         deliver();
       });
+  }
+
+  function deliver(): void {
+    const [first] = getState().entered;
+    if (first && !isWorking && !waitsForFile(first)) work(deliverFirst(first));
   }
 
   const endDraft = drafts?.subscribe(restore);
@@ -225,6 +209,11 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
         : typed;
     },
 
+    /** The first still waits for a file: it comes back, with those behind it. */
+    recall(): void {
+      if (!isWorking) work(takeBack(null));
+    },
+
     /** What stands in the field leaves it, except for files that could not be uploaded. */
     enter(): void {
       const { entered, returned, ...field } = getState();
@@ -235,15 +224,15 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     },
 
     /**
-     * Takes as many as there is room for, also when the room was closed while they were chosen. Fails
-     * as the choice does.
+     * Takes as many as there is room for, also when the room was closed while they were chosen, and
+     * tells whether that was all. Fails as the choice does.
      */
-    async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
+    async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>): Promise<boolean> {
       choices += 1;
       const sources = await choose().finally(() => {
         choices -= 1;
       });
-      if (isClosed) return;
+      if (isClosed) return true;
       const { attachments } = getState();
       const cards = sources
         .slice(0, Math.max(0, ROOM_MESSAGE_MAX_ATTACHMENTS - attachments.length))
@@ -252,6 +241,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
         });
       setState({ attachments: [...attachments, ...cards] });
       cards.forEach(uploads.begin);
+      return cards.length === sources.length;
     },
     /** Nothing happens to a file that has not failed. */
     retryFile(id: string): void {

@@ -13,6 +13,8 @@ interface Props {
   value: string;
   onChangeText(text: string): void;
   onSubmitEditing?(): void;
+  /** False keeps the keyboard here. */
+  blurOnSubmit?: boolean;
   autoFocus?: boolean;
   testID: string;
 }
