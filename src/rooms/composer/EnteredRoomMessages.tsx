@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, type TextStyle, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
@@ -19,33 +20,36 @@ interface Props {
 export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
+  const list = useRef<ScrollView>(null);
   const [first] = messages;
   if (!useSettled(!!first) || !first) return null;
   return (
-    <ScrollView
-      role="status"
-      style={styles.frame}
-      contentContainerStyle={styles.messages}
-      keyboardShouldPersistTaps="handled"
-      testID="room-entered"
-    >
-      {messages.map(({ clientMessageId, text, attachments }) => (
-        <View key={clientMessageId} style={styles.bubble}>
-          {text.trim() ? (
-            <Text tone="secondary" numberOfLines={3} style={textStyle}>
-              {text.trim()}
-            </Text>
-          ) : null}
-          {attachments.map(({ id, name }) => (
-            <View key={id} style={styles.file}>
-              <Icon name="document-outline" size={14} tone="secondary" />
-              <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.name}>
-                {name}
+    <View role="status" style={styles.frame} testID="room-entered">
+      <ScrollView
+        ref={list}
+        onContentSizeChange={() => list.current?.scrollToEnd({ animated: false })}
+        style={styles.list}
+        contentContainerStyle={styles.messages}
+        keyboardShouldPersistTaps="handled"
+      >
+        {messages.map(({ clientMessageId, text, attachments }) => (
+          <View key={clientMessageId} style={styles.bubble}>
+            {text.trim() ? (
+              <Text tone="secondary" numberOfLines={3} style={textStyle}>
+                {text.trim()}
               </Text>
-            </View>
-          ))}
-        </View>
-      ))}
+            ) : null}
+            {attachments.map(({ id, name }) => (
+              <View key={id} style={styles.file}>
+                <Icon name="document-outline" size={14} tone="secondary" />
+                <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.name}>
+                  {name}
+                </Text>
+              </View>
+            ))}
+          </View>
+        ))}
+      </ScrollView>
       <View style={styles.state}>
         <Text step="metadata" tone="muted">
           {t('msg_sending')}
@@ -58,14 +62,15 @@ export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
           </AccessibleButton>
         )}
       </View>
-    </ScrollView>
+    </View>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
+  frame: { alignItems: 'flex-end', gap: 6, paddingHorizontal: 4 },
   // Of more there are only the last ones in sight.
-  frame: { flexGrow: 0, maxHeight: 168 },
-  messages: { alignItems: 'flex-end', gap: 6, paddingHorizontal: 4 },
+  list: { flexGrow: 0, alignSelf: 'stretch', maxHeight: 168 },
+  messages: { alignItems: 'flex-end', gap: 6 },
   bubble: {
     maxWidth: '80%',
     gap: 4,
