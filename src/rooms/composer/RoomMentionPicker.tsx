@@ -20,10 +20,10 @@ interface Props {
   members: readonly RoomMember[];
   currentUserId: string | null;
   /**
-   * For somebody with a keyboard, who types on behind the "@": the search has the focus at once, and
-   * this composer gets what is typed while the picker fades.
+   * For somebody with a keyboard, who types on behind the "@": the search has the focus at once. This
+   * composer still gets the keys until then, and those that are pressed while the picker fades.
    */
-  typist?: Pick<RoomComposerModel, 'typeOn' | 'submit'>;
+  typist?: Pick<RoomComposerModel, 'takeQuery' | 'typeOn' | 'submit'>;
   /** The picker does not close itself. */
   onSelect(member: RoomMember): void;
   onClose(): void;
@@ -69,6 +69,7 @@ export function RoomMentionPicker(props: Props) {
             sheet.visible ? setSearch(text) : typist?.typeOn(text.slice(search.length))
           }
           autoFocus={!!typist}
+          onFocus={typist && (() => setSearch((typed) => typist.takeQuery() + typed))}
           blurOnSubmit={!typist}
           onSubmitEditing={typist && (sheet.visible ? takeFirst : typist.submit)}
           testID="mention-search"

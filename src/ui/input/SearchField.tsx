@@ -13,6 +13,7 @@ interface Props {
   value: string;
   onChangeText(text: string): void;
   onSubmitEditing?(): void;
+  onFocus?(): void;
   /** False keeps the keyboard here. */
   blurOnSubmit?: boolean;
   autoFocus?: boolean;
