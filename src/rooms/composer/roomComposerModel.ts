@@ -16,12 +16,8 @@ import {
 } from './mentions';
 import { standingMentions } from './roomComposerContents';
 import { canAddRoomAttachments, roomSendBlockReason } from './roomComposerRules';
-import {
-  NOTHING_WRITTEN,
-  type RoomWriting,
-  type RoomWritingState,
-  type RoomWritingView,
-} from './roomWriting';
+import type { RoomWritingView } from './roomDelivery';
+import { NOTHING_WRITTEN, type RoomWriting, type RoomWritingState } from './roomWriting';
 
 interface ViewState {
   /** Where the cursor is to be put, once, after a mention. */
