@@ -7,6 +7,7 @@ import type { Browser } from 'playwright-core';
 import { startLocalService } from '../../local-service/server';
 import { startApp } from './host/app';
 import { diskIn } from './host/disk';
+import type { Line } from './host/line';
 import type { ShadowNode } from './host/shadowTree';
 import { until } from './host/until';
 import { isScreen, visibleNodes, wordsIn } from './host/visible';
@@ -56,8 +57,9 @@ export async function openPhone(
   }
   await opening.arrange?.(service.control);
 
+  const line: Line = { isCut: false };
   const launch = ({ url, notification }: Pick<PhoneOpening, 'url' | 'notification'>) =>
-    startApp(platform, browser, disk, { url: url && addressOf(url), notification });
+    startApp(platform, browser, disk, line, { url: url && addressOf(url), notification });
   let app = launch(opening);
 
   const nodesWhere = (isMeant: (node: ShadowNode) => boolean) =>
@@ -75,11 +77,14 @@ export async function openPhone(
   });
   /** For whoever looks for the reason of a failure. */
   const onScreen = () => `on a screen that says: ${nodesWhere(isText).map(wordsIn).join(' | ')}`;
-  const nodeFor = (target: Target) =>
+  const nodeFor = (target: Target, isWanted = (_node: ShadowNode) => true) =>
     until(
-      () => nodesOf(target).at(-1),
+      () => nodesOf(target).filter(isWanted).at(-1),
       () => `${target} ${onScreen()}`,
     );
+  /** Nobody presses what is dimmed. */
+  const buttonFor = (target: Target) =>
+    nodeFor(target, ({ props }) => !props.accessibilityState?.disabled);
   const arrival = <T>(queue: () => T[], what: string) =>
     until(
       () => queue().shift(),
@@ -97,8 +102,8 @@ export async function openPhone(
 
     find: (target) => nodesOf(target).map(elementOf),
     see: async (target) => elementOf(await nodeFor(target)),
-    press: async (target) => app.views.press(await nodeFor(target)),
-    longPress: async (target) => app.views.longPress(await nodeFor(target)),
+    press: async (target) => app.views.press(await buttonFor(target)),
+    longPress: async (target) => app.views.longPress(await buttonFor(target)),
     type: async (target, text) => app.views.type(await nodeFor(target), text),
     scroll: async (target, y) => app.views.scrollTo(await nodeFor(target), 0, y),
     until,
@@ -124,6 +129,15 @@ export async function openPhone(
     },
     foreground: () => app.setActivity('active'),
 
+    cutOff() {
+      line.isCut = true;
+      app.sockets.breakAll();
+    },
+    reconnect() {
+      line.isCut = false;
+    },
+    openSockets: () => app.sockets.open(),
+
     alert: () => arrival(() => app.system.alerts, 'an alert'),
     photoPicker: () => arrival(() => app.system.photoPickers, 'a picker of pictures'),
     documentPicker: () => arrival(() => app.system.documentPickers, 'a picker of documents'),
@@ -145,6 +159,7 @@ export async function openPhone(
     },
 
     async restart(start = {}) {
+      if (app.system.activity === 'background') await until(() => app.databases.isAtRest());
       await app.end();
       service = start.service ?? service;
       app = launch(start);

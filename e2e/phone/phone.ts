@@ -88,6 +88,12 @@ export interface Phone {
   background(): void;
   foreground(): void;
 
+  /** From now on, also after a restart, nobody answers the app; the phone itself has a network. */
+  cutOff(): void;
+  reconnect(): void;
+  /** The addresses of the sockets that the app holds open. */
+  openSockets(): string[];
+
   /** Each waits until the system shows one. */
   alert(): Promise<SystemAlert>;
   photoPicker(): Promise<SystemPicker>;
@@ -101,7 +107,10 @@ export interface Phone {
   /** The page in a web view: the only one on the screen, or the one with a test id. */
   webPage(testID?: string): Promise<Page>;
 
-  /** Kills the app and starts it anew on the same disk. */
+  /**
+   * Kills the app and starts it anew on the same disk. In the background it may finish its writing
+   * before; in front it dies at once.
+   */
   restart(start?: Pick<PhoneOpening, 'url' | 'notification' | 'service'>): Promise<void>;
   /** What a phone would have shown or reported as a fault since the last call. */
   takeFaults(): string[];

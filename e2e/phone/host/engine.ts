@@ -51,6 +51,8 @@ export function createEngine(faults: Faults) {
     clearInterval: cancel,
     requestAnimationFrame: frame,
     cancelAnimationFrame: cancel,
+    atob,
+    btoa,
     nativePerformanceNow: () => performance.now(),
     nativeLoggingHook: (text: string, level: number) => faults.log(text, level),
     RN$registerCallableModule: (name: string, make: () => Foreign) => {

@@ -115,6 +115,8 @@ export function createViews(
       x: within(x, inner.width, frame.width),
       y: within(y, inner.height, frame.height),
     };
+    const before = scrolls.get(node.tag) ?? { x: 0, y: 0 };
+    if (offset.x === before.x && offset.y === before.y) return;
     scrolls.set(node.tag, offset);
     tree.moved();
     tree.send(node, 'topScroll', {
@@ -123,6 +125,8 @@ export function createViews(
       layoutMeasurement: { width: frame.width, height: frame.height },
       contentInset: { top: 0, left: 0, bottom: 0, right: 0 },
       zoomScale: 1,
+      // On an iPhone a view that scrolls takes the finger from what it rests on.
+      ...(platform === 'android' && { responderIgnoreScroll: true }),
     });
   }
 

@@ -46,7 +46,13 @@ const CORE = `
 `;
 
 /** Read by the libraries themselves, which know that they may be missing. */
-const OPTIONAL = new Set(['startObserving', 'stopObserving', 'removeListeners', 'ViewPrototypes']);
+const OPTIONAL = new Set([
+  'startObserving',
+  'stopObserving',
+  'removeListeners',
+  'ViewPrototypes',
+  'digestAsync',
+]);
 
 /** Expo's native modules: each with just the members that its Kotlin or Swift declares. */
 export function installExpoModules(
