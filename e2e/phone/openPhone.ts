@@ -76,9 +76,18 @@ export async function openPhone(
     frame: app.tree.layoutOf(node)?.frame ?? { x: 0, y: 0, width: 0, height: 0 },
   });
   /** For whoever looks for the reason of a failure. */
-  const onScreen = () => `on a screen that says: ${nodesWhere(isText).map(wordsIn).join(' | ')}`;
+  const onScreen = () => {
+    const texts = nodesWhere(isText).map((node) => wordsIn(node).slice(0, 60));
+    return `on a screen that says: ${texts.join(' | ')}`;
+  };
+  /** Nothing more comes after a crash. */
+  const waitFor: typeof until = (condition, what = `${condition}`) =>
+    until(() => {
+      app.faults.throwCrash();
+      return condition();
+    }, what);
   const nodeFor = (target: Target, isWanted = (_node: ShadowNode) => true) =>
-    until(
+    waitFor(
       () => nodesOf(target).filter(isWanted).at(-1),
       () => `${target} ${onScreen()}`,
     );
@@ -86,7 +95,7 @@ export async function openPhone(
   const buttonFor = (target: Target) =>
     nodeFor(target, ({ props }) => !props.accessibilityState?.disabled);
   const arrival = <T>(queue: () => T[], what: string) =>
-    until(
+    waitFor(
       () => queue().shift(),
       () => `${what} ${onScreen()}`,
     );
@@ -106,7 +115,7 @@ export async function openPhone(
     longPress: async (target) => app.views.longPress(await buttonFor(target)),
     type: async (target, text) => app.views.type(await nodeFor(target), text),
     scroll: async (target, y) => app.views.scrollTo(await nodeFor(target), 0, y),
-    until,
+    until: waitFor,
 
     openUrl(url) {
       const event = { url: addressOf(url) };
@@ -148,14 +157,14 @@ export async function openPhone(
     saved: { downloads: disk.downloads, photos: disk.photos },
 
     async webPage(testID) {
-      const view = await until(
+      const view = await waitFor(
         () =>
           nodesWhere(
             ({ view, props }) => view === 'RNCWebView' && (!testID || props.testID === testID),
           ).at(-1),
         () => `a web view ${testID ?? ''} ${onScreen()}`,
       );
-      return until(() => app.webViews.pageOf(view.tag), 'the page of a web view');
+      return waitFor(() => app.webViews.pageOf(view.tag), 'the page of a web view');
     },
 
     async restart(start = {}) {

@@ -19,7 +19,7 @@ export function createEngine(faults: Faults) {
     try {
       call();
     } catch (error) {
-      faults.add('An uncaught error', error);
+      faults.crash('An uncaught error', error);
     }
   }
 
@@ -66,7 +66,7 @@ export function createEngine(faults: Faults) {
     RN$isRuntimeReady: () => true,
     RN$handleException: (error: Foreign, isFatal: boolean, isNew = true) => {
       // What the app itself writes to its log is no fault.
-      if (isNew) faults.add(isFatal ? 'An uncaught error' : 'A crash screen', error);
+      if (isNew) faults.crash(isFatal ? 'An uncaught error' : 'A crash screen', error);
       return true;
     },
     RN$LegacyInterop_UIManager_getConstants: () => ({}),

@@ -30,7 +30,24 @@ export function createFaults(bundle: Bundle) {
       .join('\n');
   }
 
+  let hasCrashed = false;
+  function take(): string[] {
+    const found = [...faults.values()].map((tell) => tell());
+    faults.clear();
+    hasCrashed = false;
+    return found;
+  }
+
   return {
+    take,
+    /** A person's phone would have shown no more than this. */
+    throwCrash() {
+      if (hasCrashed) throw new Error(take().join('\n\n'));
+    },
+    crash(what: string, error: Foreign) {
+      hasCrashed = true;
+      this.add(what, error);
+    },
     add(what: string, error: Foreign) {
       const text = `${what}: ${error?.message ?? error}`;
       const { stack = '', componentStack = '' } = error ?? {};
@@ -48,11 +65,6 @@ export function createFaults(bundle: Bundle) {
     /** The app's own log, to help whoever looks for the reason. */
     log(text: string, level: number) {
       if (level >= 2) lines.push(text);
-    },
-    take(): string[] {
-      const found = [...faults.values()].map((tell) => tell());
-      faults.clear();
-      return found;
     },
     lines,
   };
