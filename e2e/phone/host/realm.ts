@@ -18,13 +18,12 @@ const MISSING = `
   for (const name of ['Iterator', 'FinalizationRegistry', 'structuredClone', 'WebAssembly', 'SharedArrayBuffer', 'Atomics', 'console'])
     delete globalThis[name];
   const Native = RegExp;
-  const refusing = (make) => (target, args, ...rest) => {
-    if (String(args[1] ?? '').includes('v')) throw new SyntaxError('Invalid flags supplied to RegExp constructor');
-    return make(target, args, ...rest);
+  const check = ([, flags = '']) => {
+    if (String(flags).includes('v')) throw new SyntaxError('Invalid flags supplied to RegExp constructor');
   };
   globalThis.RegExp = new Proxy(Native, {
-    construct: refusing(Reflect.construct),
-    apply: refusing((target, args) => target(...args)),
+    construct: (target, args, made) => (check(args), Reflect.construct(target, args, made)),
+    apply: (target, self, args) => (check(args), target(...args)),
   });
   Native.prototype.constructor = RegExp;
 `;

@@ -8,6 +8,9 @@ import { INSETS, SCREEN } from '../screen';
 import type { Parts } from './reactModules';
 
 const quiet = () => {};
+const neverAsked = () => {
+  throw new Error('This phone does not fetch that way yet.');
+};
 
 /** Animations run to their end at once; one that repeats goes on until it is stopped. */
 function animations({ global, enter }: Engine) {
@@ -94,6 +97,11 @@ export function libraries(
     ...(platform === 'android' && { JPushModule: {} }),
     ReactNativeBlobUtil: {
       getConstants: () => ({}),
+      addListener: quiet,
+      removeListeners: quiet,
+      // The library looks whether they are there. The app has requests of its own.
+      fetchBlob: neverAsked,
+      fetchBlobForm: neverAsked,
       async copyToMediaStore(file: Foreign, collection: string, path: string) {
         const { name, parentFolder } = taken(file);
         if (collection !== 'Download' || parentFolder) {
