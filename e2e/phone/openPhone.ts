@@ -78,7 +78,7 @@ export async function openPhone(
   /** For whoever looks for the reason of a failure. */
   const onScreen = () => {
     const texts = nodesWhere(isText).map((node) => wordsIn(node).slice(0, 60));
-    return `on a screen that says: ${texts.join(' | ')}`;
+    return `on a screen that says: ${texts.join(' | ')}\n\nThe app's log:\n${app.faults.tellLog()}`;
   };
   /** Nothing more comes after a crash. */
   const waitFor: typeof until = (condition, what = `${condition}`) =>
@@ -109,6 +109,11 @@ export async function openPhone(
       return service.control;
     },
 
+    route: () =>
+      nodesWhere(isScreen)
+        // The navigator's keys are names with 21 signs of chance behind them.
+        .map(({ props }) => `${props.screenId}`.slice(0, -22))
+        .join('/'),
     find: (target) => nodesOf(target).map(elementOf),
     see: async (target) => elementOf(await nodeFor(target)),
     press: async (target) => app.views.press(await buttonFor(target)),

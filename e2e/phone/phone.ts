@@ -66,6 +66,8 @@ export interface Phone {
   service: LocalService;
   control: Control;
 
+  /** The route whose screen is in front, as the table names it: "(main)/machines". */
+  route(): string;
   /** Whatever of that name can be seen now, the front-most last. Nothing of a screen beneath. */
   find(target: Target): PhoneElement[];
   /** Waits until it can be seen, and gives the front-most. */

@@ -102,7 +102,7 @@ export function startApp(
       ...pushes.parts,
       ExpoFetchModule: requests.parts,
       ExpoImageManipulator: pictures.parts,
-      ExpoSecureStore: keychain(platform, disk.keychain, faults),
+      ExpoSecureStore: keychain(platform, disk.keychain),
       ExpoSQLite: databases.parts,
       FileSystem: fileSystem(platform, disk),
     },

@@ -38,6 +38,9 @@ const HELPERS = `({
   isOwn: (value) => value instanceof Object,
 })`;
 
+/** What no phone does, or this one does not yet: a fault, whether the app catches it or not. */
+export class Misuse extends Error {}
+
 /** Something of the system that the app may hold and hand back, but not look into. */
 export abstract class Opaque {
   protected readonly isOpaque = true;
@@ -46,7 +49,7 @@ export abstract class Opaque {
 /** An empty script world as a phone's engine has it, and the way in for values. */
 export type Realm = ReturnType<typeof createRealm>;
 
-export function createRealm() {
+export function createRealm(misused: (error: Foreign) => void) {
   const context = vm.createContext();
   const run = (code: string): Foreign => vm.runInContext(code, context);
   run(`{${MISSING}}`);
@@ -75,6 +78,12 @@ export function createRealm() {
     return make.error(message ?? String(error), code);
   }
 
+  function thrown(error: unknown): Foreign {
+    const told = giveError(error);
+    if (error instanceof Misuse) misused(told);
+    return told;
+  }
+
   /** The value as the app may have it: nothing in it leads back to Node. */
   function give(value: unknown): Foreign {
     if (typeof value === 'function') {
@@ -83,7 +92,7 @@ export function createRealm() {
         try {
           return give(value.apply(self, args));
         } catch (error) {
-          throw giveError(error);
+          throw thrown(error);
         }
       });
     }
@@ -93,7 +102,7 @@ export function createRealm() {
       return make.promise((resolve: (value: Foreign) => void, reject: (error: Foreign) => void) =>
         value.then(
           (result) => resolve(give(result)),
-          (error) => reject(giveError(error)),
+          (error) => reject(thrown(error)),
         ),
       );
     }

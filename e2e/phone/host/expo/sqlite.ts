@@ -1,5 +1,5 @@
 import Sqlite from 'better-sqlite3';
-import { bytesOf, type Foreign, Opaque } from '../realm';
+import { bytesOf, type Foreign, Misuse, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
 /** Whole numbers are stored as such; Node's binding would make them fractions. */
@@ -14,7 +14,7 @@ export function sqlite(folder: string) {
     readonly file: Sqlite.Database;
     constructor(path: string, _options: Foreign, serialized?: Foreign) {
       super();
-      if (serialized) throw new Error('This phone opens no database from memory yet.');
+      if (serialized) throw new Misuse('This phone opens no database from memory yet.');
       this.file = new Sqlite(path);
       open.add(this.file);
     }
