@@ -6,6 +6,7 @@ import { isKnownView } from './knownViews';
 import type { Foreign } from './realm';
 import { INSETS, SCREEN } from './screen';
 import type { ShadowNode, ShadowTree } from './shadowTree';
+import { unknownStyles } from './styleValues';
 import type { createWebViews } from './webViews';
 
 const TEXT = /^(RCTText|RCTVirtualText|RCTSelectableText)$/;
@@ -24,6 +25,7 @@ export function createViews(
   faults: Faults,
 ) {
   const checked = new WeakSet<ShadowNode>();
+  const known = new Set<number>();
   const told = new Map<string, string>();
   const scrolls = new Map<number, { x: number; y: number }>();
   const fields = new Map<
@@ -44,6 +46,12 @@ export function createViews(
     }
     if (parent && !isKnownView(platform, node.view)) {
       faults.addView(`The ${platform} build has no view ${node.view}.`, node);
+    }
+    if (!known.has(node.tag)) {
+      known.add(node.tag);
+      for (const style of unknownStyles(node)) {
+        faults.addView(`No phone knows the style "${style}".`, node);
+      }
     }
     for (const child of node.children) check(child, node);
   }
