@@ -124,7 +124,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     if (!canSend()) return;
     const hasAgent = ports.situation().members.some((member) => member.principalType === 'agent');
     if (hasAgent && !((await ports.askConsent()) && canSend())) return;
-    write(getState().text, { menuOpen: false, ...UNTROUBLED });
+    write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });
     writing?.enter();
   }
 
