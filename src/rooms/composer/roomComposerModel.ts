@@ -137,7 +137,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (phase() === 'listening') return;
       if (phase() === 'error') dictation.clearError();
       const { text } = getState();
-      const typed = writing?.withReturned(reported) ?? reported;
+      const typed = writing?.asTyped(reported) ?? reported;
       const next = withinLimit(withPlainAt(typed));
       if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
       // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
