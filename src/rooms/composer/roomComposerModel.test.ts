@@ -328,6 +328,22 @@ describe('sending', () => {
     expect([restarted.text(), sent().length]).toEqual(['three', 2]);
   });
 
+  test('no request leaves before its message is on disk', async () => {
+    const drafts = roomDraftStore('me', 'room');
+    let isOnDisk = () => {};
+    const written = () => new Promise<void>((resolve) => (isOnDisk = resolve));
+    const ports = { upload, createId: createRoomClientMessageId, drafts: { ...drafts, written } };
+    const composer = open({
+      openWriting: () => holdRoomWriting('me', () => createRoomWriting(ports)),
+    });
+    await composer.say('ok');
+    const [stored] = getRoomDraft('me', 'room')?.entered ?? [];
+    expect([stored?.text, sent()]).toEqual(['ok', []]);
+    isOnDisk();
+    await settled();
+    expect(sent()).toMatchObject([{ clientMessageId: stored?.clientMessageId }]);
+  });
+
   test('a dictation ends where the field is full', () => {
     const stopRecording = vi.fn();
     let hears: VoiceDraftTarget['onListeningTextChange'] = () => {};

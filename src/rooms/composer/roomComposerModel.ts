@@ -124,7 +124,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     if (!canSend()) return;
     const hasAgent = ports.situation().members.some((member) => member.principalType === 'agent');
     if (hasAgent && !((await ports.askConsent()) && canSend())) return;
-    write(getState().text, { menuOpen: false, ...UNTROUBLED });
+    write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });
     writing?.enter();
   }
 
@@ -137,7 +137,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (phase() === 'listening') return;
       if (phase() === 'error') dictation.clearError();
       const { text } = getState();
-      const typed = writing?.withReturned(reported) ?? reported;
+      const typed = writing?.asTyped(reported) ?? reported;
       const next = withinLimit(withPlainAt(typed));
       if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
       // Where the picker leaves the keyboard, typing on searches in it, or leads past it.

@@ -38,12 +38,12 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
-    const unnoticedUntil = field.text ? 0 : Date.now() + NOTICED_AFTER_MS;
+    const unnoticed = { before: field.text, until: Date.now() + NOTICED_AFTER_MS };
     // What was to be replaced has been seen to have arrived: that is told once.
     const returned = entered.map((message) =>
       notice === 'sentBefore' ? { ...message, trace: undefined } : message,
     );
-    setState({ ...joined([...entered, field]), entered: [], returned, notice, unnoticedUntil });
+    setState({ ...joined([...entered, field]), entered: [], returned, notice, unnoticed });
   }
 
   async function deliverFirst(first: EnteredRoomMessage): Promise<void> {

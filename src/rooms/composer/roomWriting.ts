@@ -15,6 +15,7 @@ import { createRoomComposerUploads, type UploadRoomFile } from './roomComposerUp
 import { createRoomDelivery } from './roomDelivery';
 import type { RoomDraftStore } from './roomDraftStore';
 import { fromStored, toStored } from './storedWriting';
+import { typedAtReturn } from './typedAtReturn';
 
 export interface RoomWritingState extends RoomComposerContents {
   /** They have left the field and are on their way, one after the other. */
@@ -23,8 +24,8 @@ export interface RoomWritingState extends RoomComposerContents {
   returned: readonly EnteredRoomMessage[];
   /** Why they came back; until the next try. */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
-  /** A message that has come back into an empty field may not have been seen before this time. */
-  unnoticedUntil: number;
+  /** What the field last told of before a message came back, which may not have been seen yet. */
+  unnoticed: { before: string; until: number } | null;
 }
 
 export interface RoomWritingPorts {
@@ -39,7 +40,7 @@ export type RoomWriting = ReturnType<typeof createRoomWriting>;
 
 export const NOTHING_WRITTEN: RoomWritingState = {
   ...{ text: '', attachments: [], mentions: [] },
-  ...{ entered: [], returned: [], notice: null, unnoticedUntil: 0 },
+  ...{ entered: [], returned: [], notice: null, unnoticed: null },
 };
 
 /**
@@ -117,13 +118,12 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const { text, attachments, returned } = getState();
       if (returned.length > 0 && !text && attachments.length === 0) setState({ returned: [] });
     },
-    /** Whoever types on as a message comes back writes another one, and not the end of that. */
-    withReturned(typed: string): string {
-      const { text, unnoticedUntil } = getState();
-      const goesOn = typed.length > text.length && typed.startsWith(text);
-      if (!goesOn || Date.now() > unnoticedUntil) return typed;
-      store.setState({ unnoticedUntil: 0 });
-      return `${text}\n${typed.slice(text.length).trimStart()}`;
+    /** What the person means by a text that the field reports. */
+    asTyped(reported: string): string {
+      const { text, unnoticed } = getState();
+      if (!unnoticed || Date.now() > unnoticed.until) return reported;
+      store.setState({ unnoticed: { ...unnoticed, before: reported } });
+      return typedAtReturn(reported, text, unnoticed.before);
     },
 
     /** What stands in the field leaves it, except for files that could not be uploaded. */
