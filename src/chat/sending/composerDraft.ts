@@ -179,6 +179,23 @@ export function createComposerDraft(
     else whenFree(bringBack);
   }
 
+  /**
+   * Settles when all that has left the composer is stored in the outbound cache, and the draft
+   * tells so. Fails when it cannot be stored.
+   */
+  async function settled(): Promise<void> {
+    const left = new Set(leaving.map(({ id }) => id));
+    await flushChatOutboundStorage();
+    leaving = leaving.filter(({ id }) => !left.has(id));
+    const stored = getChatDraft(accountId, sessionId);
+    if (end) save();
+    else if (stored?.leaving) {
+      const others = stored.leaving.filter(({ id }) => !left.has(id));
+      saveChatDraft(accountId, sessionId, { ...stored, leaving: others });
+    }
+    await flushChatDraftStorage().catch(() => {});
+  }
+
   function setText(next: string | ((text: string) => string)): void {
     pendingClearedValue = null;
     store.setState(({ text }) => ({ text: typeof next === 'string' ? next : next(text) }));
@@ -226,24 +243,11 @@ export function createComposerDraft(
       show(NO_CONTENTS);
       pendingClearedValue = sent.text;
       save();
+      // Whoever sends it may be another, as when the person has gone to another chat.
+      settled().catch(() => {});
     },
 
-    /**
-     * Settles when all that has left the composer is stored in the outbound cache, and the draft
-     * tells so. Fails when it cannot be stored.
-     */
-    async settled(): Promise<void> {
-      const left = new Set(leaving.map(({ id }) => id));
-      await flushChatOutboundStorage();
-      leaving = leaving.filter(({ id }) => !left.has(id));
-      const stored = getChatDraft(accountId, sessionId);
-      if (end) save();
-      else if (stored?.leaving) {
-        const others = stored.leaving.filter(({ id }) => !left.has(id));
-        saveChatDraft(accountId, sessionId, { ...stored, leaving: others });
-      }
-      await flushChatDraftStorage().catch(() => {});
-    },
+    settled,
 
     /** Takes back messages that were not sent, in front of what has been typed since. */
     async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {

@@ -76,7 +76,11 @@ it('an agent receives what was entered, line by line, however late or lost the a
 
       const received = () => control.received('a').map(({ text }) => text);
       const taken = () => received().slice(isAgentBusy ? 1 : 0);
-      const inField = () => chat.text().split('\n\n').filter(Boolean);
+      const inField = () =>
+        chat
+          .text()
+          .split('\n\n')
+          .map((line) => line.trim());
       const isUnsent = () =>
         phone.app.getChatOutboundMessages(HOME.userId, 'a').some(({ messageId }) => !messageId);
       do await phone.pass(5000);

@@ -34,15 +34,18 @@ function open({ phone: { app } }: World, memory: Memory, sessionId: string): Ope
   return chat;
 }
 
-/** Adds a word to whatever stands in the composer, and presses send. */
-function send(world: World, memory: Memory, sessionId: string): Promise<void> {
+/** Adds a word to whatever stands in the composer. */
+function write(world: World, memory: Memory, sessionId: string): OpenChat {
   const word = `word${memory.typed.size}`;
   memory.typed.set(word, sessionId);
   const chat = open(world, memory, sessionId);
   chat.draft.setText((text) => `${text} ${word}`.trim());
   world.phone.app.flushChatDraftStorage().then(() => memory.saved.add(word), ignore);
-  return chat.actions.handleComposerSend();
+  return chat;
 }
+
+const send = (...place: Parameters<typeof write>): Promise<void> =>
+  write(...place).actions.handleComposerSend();
 
 const isLive = ({ control }: World, id: string) => {
   const session = control.session(id);
@@ -83,12 +86,14 @@ export const conversationScenario = scenario<Memory>({
     sendMany: here(async (world, memory, id) => {
       for (let count = 0; count < 3; count += 1) await send(world, memory, id);
     }),
-    /** Dies between the press and the end of the answer. */
-    sendAndDie: here((world, memory, id, pick) => {
-      world.phone.killAfter(1 + (pick % 40));
-      // What has left by then must be known after the next start.
-      if (pick % 2) world.phone.writeMs = 600;
-      void send(world, memory, id);
+    /** Dies between the press and the end of the answer, mostly before the store has kept all. */
+    sendAndDie: here(async (world, memory, id, pick) => {
+      const { phone } = world;
+      const chat = write(world, memory, id);
+      await phone.app.flushChatDraftStorage().catch(ignore);
+      phone.killAfter(1 + (pick % 40));
+      phone.writeMs = (pick % 4) * 300;
+      void chat.actions.handleComposerSend();
     }),
     sendInDraft(world, memory) {
       const { app } = world.phone;
@@ -167,7 +172,9 @@ export const conversationScenario = scenario<Memory>({
         await stopAgents();
         await phone.pass(round === 0 ? 0 : 16_000);
         const [message] = unsent();
-        void (message ? chat.sender.handleResend(message.id) : chat.actions.handleComposerSend());
+        // Whoever finds words in the composer adds to them.
+        if (message) void chat.sender.handleResend(message.id);
+        else if (chat.text()) void send(world, memory, id);
         await phone.idle();
       }
       await stopAgents();
