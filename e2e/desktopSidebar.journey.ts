@@ -70,6 +70,10 @@ test('sessions are walked through, renamed and deleted, here and elsewhere', asy
   await answer(page, 'OK');
   await hasFocus(title);
   await page.keyboard.type('!');
+  // Too narrow for the sidebar, from which the dialog came.
+  await page.setViewportSize({ width: 700, height: 800 });
+  await at(page, 'desktop-sidebar-navigation-list').waitFor({ state: 'detached' });
+  await page.setViewportSize({ width: 1280, height: 800 });
   expect(await title.inputValue()).toBe('Kept!');
   await page.keyboard.press('Enter');
   await session(page, 's2').getByText('Kept!').waitFor();

@@ -57,8 +57,8 @@ test('on a small screen a refusal below the edge is brought into sight', async (
   await expect.poll(lowerEdge).toBeLessThanOrEqual(small.height);
 });
 
-test('a machine that is added for a new project is offered there', async () => {
-  const { page } = await open('/create-project', (control) =>
+test('a machine that is added for a new project is offered there, and renamed across a reconnect', async () => {
+  const { page, control } = await open('/create-project', (control) =>
     control.addUnpairedMachine(CODE, STUDIO),
   );
   await at(page, 'create-project-add-machine').click();
@@ -66,6 +66,16 @@ test('a machine that is added for a new project is offered there', async () => {
   await at(page, 'add-machine-pair-submit').click();
   await at(page, 'machine-picker-studio').getByText('Version 0.3.70').waitFor();
   expect(await page.getByTestId('create-project-screen').count()).toBe(1);
+
+  await at(page, 'machine-picker-studio').getByTestId('machine-name').click();
+  await at(page, 'machine-name-input').fill('Half a na');
+  await page.context().setOffline(true);
+  control.closeSockets(1006);
+  await at(page, 'machine-picker-studio').waitFor({ state: 'hidden' });
+  await page.context().setOffline(false);
+  control.setMachineOnline('studio', false);
+  await at(page, 'offline-machine-studio').waitFor();
+  expect(await at(page, 'machine-name-input').inputValue()).toBe('Half a na');
 });
 
 test('the guide tells what is published, and waits for a claimed machine without a second claim', async () => {
