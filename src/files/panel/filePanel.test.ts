@@ -114,6 +114,13 @@ describe('the list', () => {
     expect(await readFile(join(home, 'b.ts'), 'utf8')).toBe('new');
   });
 
+  test('a new name leads to no other folder', async () => {
+    const { panel, prompt, entry, notice, asked } = await panelWith({ 'a.ts': 'A', 'b/a.ts': 'B' });
+    prompt.mockResolvedValueOnce('b/a.ts');
+    await panel.rename(entry('a.ts'));
+    expect([notice(), asked('fs.rename')]).toEqual(['Rename failed', []]);
+  });
+
   test('a new name is told as taken over also when its answer was lost', async () => {
     const { panel, control, phone, prompt, entry, names, notice } = await panelWith({ 'a.ts': '' });
     control.next('fs.rename', { type: 'loseAnswer' });

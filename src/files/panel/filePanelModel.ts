@@ -8,6 +8,7 @@ import { getParentDirectoryPath, isPathWithinOrEqual } from '@/machines/director
 import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
+import { lastSegment } from '@/model/text/fileName';
 import type { Dialogs } from '@/platform/dialogs/types';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import { createFileEditor } from './edit/fileEditor';
@@ -205,6 +206,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       const isTaken = () => list.isTaken(getParentDirectoryPath(path), newName, entry);
       const params = { path, rootPath: folder() || path, newName };
       try {
+        // It would lead into another folder, past what stands there.
+        if (lastSegment(newName) !== newName) throw new Error();
         if (await isTaken()) throw new Error(t('file_name_taken', { name: newName }));
         await askThrough(ports.send, 'fs.rename', params).catch(async (error) => {
           // It may have been done, and its answer lost.
