@@ -65,6 +65,11 @@ test('a renewal of the sign-in leaves the desktop as it is, with all that is ope
   const agents = at(page, 'desktop-launch-agents').getByRole('radio');
   await agents.last().click();
   expect(await changesThroughRenewals(page, control)).toEqual([]);
+  await page.keyboard.press('Escape');
+
+  // What the machine had lent to the old connection is asked for again.
+  await page.getByRole('button', { name: 'src', exact: true }).press('Enter');
+  await page.getByRole('button', { name: 'login.ts', exact: true }).waitFor();
 });
 
 test('a renewal of the sign-in leaves the phone as it is', async () => {

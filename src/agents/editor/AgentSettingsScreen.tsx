@@ -8,8 +8,8 @@ import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
+import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
-import { useUnsavedGuard } from '@/ui/frame/useUnsavedGuard';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
@@ -46,7 +46,7 @@ export function AgentSettingsScreen() {
   );
   useFormSurroundings(editor.form);
   const isChanged = useModelState(editor.form, hasUnsavedChanges);
-  const leave = useUnsavedGuard(isChanged);
+  const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);
 
   if (!agent) {

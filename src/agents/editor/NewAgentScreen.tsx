@@ -4,8 +4,8 @@ import { agentHref } from '@/agents/agentRoutes';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
 import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
+import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
-import { useUnsavedGuard } from '@/ui/frame/useUnsavedGuard';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAvatarEditor } from './AgentAvatarEditor';
@@ -34,7 +34,7 @@ export function NewAgentScreen() {
       }),
     [accountId, afterCreation],
   );
-  const leave = useUnsavedGuard(
+  const leave = useDiscardQuestion(
     useModelState(creation.form, (form) => hasUnsavedChanges({ ...form, avatar: picture })),
   );
   useFormSurroundings(creation.form);

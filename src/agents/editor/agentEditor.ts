@@ -7,6 +7,7 @@ import {
   agentWorkspaceRequiresValidation,
 } from '@/agents/form/agentDraft';
 import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
+import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
@@ -50,7 +51,11 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const loader = agentLoader(ports, agentId, {
     isCurrent,
     show,
-    fail: (isGone) => setState({ loadFailed: true, ...(isGone && { agent: null }) }),
+    fail(isGone) {
+      // A form goes with its agent, but not with what somebody has written into it.
+      const isShown = !isGone || hasUnsavedChanges(form.getState());
+      setState({ loadFailed: true, ...(!isShown && { agent: null }) });
+    },
   });
 
   /** A change that the service has accepted. The other screens hear of it even if this one has left. */

@@ -203,6 +203,11 @@ describe('editing', () => {
     ports.service.set('a', agent);
     await editor.retry();
     expect(editor.getState()).toMatchObject({ agent, loadFailed: false });
+
+    edit(editor.form, { systemPrompt: 'Long' });
+    ports.service.clear();
+    await editor.retry();
+    expect(editor.getState().agent).toBe(agent);
   });
 
   test('the picture changes beside an edit, and stays when its removal fails', async () => {

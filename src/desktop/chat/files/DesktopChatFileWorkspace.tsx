@@ -59,10 +59,10 @@ export function DesktopChatFileWorkspace(props: Props) {
     void files.reload();
   }, [files, refreshRevision]);
 
-  const isReachable = useIsReachable(machineId);
+  const connection = useConnection(machineId);
   useEffect(() => {
-    if (isReachable) void files.retry();
-  }, [files, isReachable]);
+    if (connection !== null) void files.retry();
+  }, [files, connection]);
 
   return (
     <View ref={workspace} tabIndex={-1} style={styles.workspace} testID="desktop-files">
@@ -84,13 +84,13 @@ export function DesktopChatFileWorkspace(props: Props) {
   );
 }
 
-/** Turns true when what has failed may be worth another try. */
-function useIsReachable(machineId: string): boolean {
-  const isConnected = useRelayConnectivitySnapshot()?.phase === 'connected';
+/** When the machine was last connected to; null while it is out of reach. Another is worth another try. */
+function useConnection(machineId: string): number | null {
+  const relay = useRelayConnectivitySnapshot();
   const isOnline = useMachinesStore(({ machines }) =>
     machines.some(({ id, online }) => id === machineId && online),
   );
-  return isConnected && isOnline;
+  return relay?.phase === 'connected' && isOnline ? (relay.lastConnectedAt ?? 0) : null;
 }
 
 const useStyles = themedStyles((colors) => ({

@@ -71,8 +71,7 @@ test.each(['after', 'during'])(
     const model = open('~/a.md');
     if (when === 'after') await model.shows({ error: 'Not connected' });
     const [[tell] = []] = vi.mocked(subscribeToldConnectivity).mock.calls;
-    tell?.(null);
-    tell?.({ ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, phase: 'connected' });
+    tell?.({ ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, phase: 'connected', lastConnectedAt: 1 });
     await model.shows({ content: 'A' });
   },
 );

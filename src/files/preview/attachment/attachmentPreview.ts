@@ -3,6 +3,7 @@ import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { readable } from '@/model/screen/screenModel';
 import { lastSegment } from '@/model/text/fileName';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -31,6 +32,10 @@ export function shownItem({ item, preview }: AttachmentPreviewState): Attachment
   const path = preview.directory?.path;
   return path ? buildAttachmentMeta({ path, name: lastSegment(path), ...FOLDER }) : item;
 }
+
+/** Tells one connection from the next: a short break between them is not reported. */
+const connectionTime = (relay: RelayConnectivitySnapshot | null) =>
+  relay?.phase === 'connected' ? (relay.lastConnectedAt ?? 0) : null;
 
 /** One file or folder of a machine, which is undefined while it is being looked up. */
 export function createAttachmentPreview(machineId: string | null | undefined, first: Attachment) {
@@ -67,15 +72,15 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
       if (machineId === undefined) return;
       void show(store.getState().item);
       // A preview does not wait for a connection, so one that failed asks again when there is one.
-      let wasConnected = true;
+      let connectedAt = connectionTime(accountRuntime.getConnectivitySnapshot());
       unfollow = accountRuntime.subscribeConnectivity((snapshot) => {
-        const isConnected = snapshot?.phase === 'connected';
+        const time = connectionTime(snapshot);
         const { item, preview } = store.getState();
-        if (isConnected && !wasConnected) {
+        if (time !== null && time !== connectedAt) {
           connections += 1;
           if (preview.error) void show(item);
         }
-        wasConnected = isConnected;
+        connectedAt = time;
       });
     },
 

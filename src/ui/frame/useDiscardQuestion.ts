@@ -10,7 +10,7 @@ type Navigation = () => void;
  * Asks before a screen with unsaved changes goes, whichever way: by its header, a gesture, the phone's
  * own Back, a link or a notification. What leaves through the returned function is not asked.
  */
-export function useUnsavedGuard(isChanged: boolean): (go: Navigation) => void {
+export function useDiscardQuestion(isChanged: boolean): (go: Navigation) => void {
   const navigation = useNavigation();
   const isLeaving = useRef(false);
   const isAsking = useRef(false);
