@@ -6,7 +6,7 @@ import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import type { AgentSeed } from '../local-service/state/agents';
 import { at, phoneApp } from './support/app';
-import { button, goBack, sent, shows } from './support/shell';
+import { answer, button, goBack, sent, shows } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -108,6 +108,36 @@ test('rights come back after full access; a save returns to the detail, a deleti
   await page.getByRole('dialog').getByRole('button', { name: 'Delete Agent' }).click();
   await reads(page, 'No Agents yet');
   expect(new URL(page.url()).pathname).toBe('/agents');
+});
+
+test('whichever way leads out of an editor, what was changed is not dropped unasked', async () => {
+  const { page } = await open('/agents', (control) => {
+    addAgent(control, 'ada');
+    control.addSession({ ...HOME, id: 's1', workDir: '.' }, [{ role: 'user', payload: 'Hi' }]);
+  });
+  await at(page, 'agent-create').click();
+  const prompt = at(page, 'agent-system-prompt-input');
+  await prompt.fill('Be');
+  await prompt.fill('');
+  await goBack(page);
+
+  await at(page, 'agent-list-item-ada').click();
+  await at(page, 'agent-edit').click();
+  await prompt.fill('Be brief');
+  const unsaved = page.getByText('You have unsaved changes.');
+  const waysOut = [
+    () => goBack(page),
+    () => page.evaluate(() => pushStandIn.open({ id: 'n1', data: { sessionId: 's1' } })),
+  ];
+  for (const leave of waysOut) {
+    await leave();
+    await unsaved.waitFor();
+    await answer(page, 'Cancel');
+    expect(await prompt.inputValue()).toBe('Be brief');
+  }
+  await goBack(page);
+  await answer(page, 'Discard changes');
+  await shows(page, 'agent-detail');
 });
 
 test('the only model of a runtime is not chosen for an agent that has none', async () => {

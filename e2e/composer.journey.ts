@@ -86,15 +86,19 @@ test('waiting messages are deleted one to a double tap, and give way to the comp
   expect(await at(page, 'queue-text').allInnerTexts()).toEqual(['One', 'Two', 'Three']);
 });
 
-test('attachments hold a message back until they are on the machine, and keep their own pictures', async () => {
+test('a message waits for its own attachments, which keep their pictures', async () => {
   const { page, control } = await openChat('sess_login');
   await at(page, 'chat-input').fill('Which one?');
   control.next('fs.transfer.finish', { type: 'hang' });
   await attach(page, 'file', 'stuck.png');
   await expect.poll(bodies(control, 'fs.transfer.finish')).toHaveLength(1);
-  expect(await at(page, 'chat-send').isDisabled()).toBe(true);
   expect(await page.getByRole('button', { name: /^stuck/ }).isDisabled()).toBe(true);
-  await at(page, 'upload-cancel').click();
+  await at(page, 'chat-send').click();
+  await at(page, 'queue-card').getByText('Which one?').waitFor();
+  expect(await at(page, 'chat-input').inputValue()).toBe('');
+  expect(await at(page, 'upload-card').count()).toBe(0);
+  await at(page, 'queue-delete').click();
+  await expect.poll(() => at(page, 'queue-card').count()).toBe(0);
 
   control.next('fs.transfer.chunk', { type: 'alter', answer: { nextOffset: 1 } });
   await attach(page, 'file', 'spoiled.png');

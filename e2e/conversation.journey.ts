@@ -71,19 +71,16 @@ test('from the launch of a session to its streamed reply, and to its deletion', 
   expect(control.session(id)?.deletedAt).toBeTruthy();
 });
 
-test('a message outlives a reload while its request hangs, and a press sends it', async () => {
+test('a message outlives a reload while its request hangs, and leaves by itself', async () => {
   const { page, control } = await openTalk(1);
   control.next('chat.enqueue', { type: 'hang' });
   await say(page, '你好');
   await soon(() => control.requests('chat.enqueue')).toHaveLength(1);
   control.clearRequests();
   await page.reload();
-  await soon(() => control.requests('chat.queue.get')).not.toEqual([]);
-  expect(await at(page, 'chat-input').inputValue()).toBe('');
-
-  await transcript(page).locator('[data-resend]').click();
   await soon(() => control.received('talk')).toMatchObject([{ text: '你好' }]);
   await transcript(page).locator('.msg-status').waitFor({ state: 'detached' });
+  expect(await at(page, 'chat-input').inputValue()).toBe('');
   expect(await transcript(page).locator('.msg-user', { hasText: '你好' }).count()).toBe(1);
 });
 

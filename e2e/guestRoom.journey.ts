@@ -140,12 +140,14 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
 test('members are mentioned by keyboard; a session that the phone ends takes messages and typed words at once', async () => {
   const { page, service, control, input } = await enterAsMember();
   await input.click();
-  await page.keyboard.type('@');
-  await at(page, 'mention-search').pressSequentially('以安');
+  // Also before the search has the focus.
+  await page.keyboard.type('@以安', { delay: 30 });
+  await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('以安');
   await page.keyboard.press('Enter');
-  await expect.poll(() => input.inputValue()).toBe('@周以安 ');
+  // While the picker still fades.
+  await page.keyboard.type('half a ', { delay: 60 });
   await hasFocus(input);
-  await page.keyboard.type('half a thought @');
+  await page.keyboard.type('thought @');
   await at(page, 'mention-search').waitFor();
   await page.keyboard.press('Escape');
   await at(page, 'mention-search').waitFor({ state: 'detached' });

@@ -7,6 +7,7 @@ import type { Browser } from 'playwright-core';
 import { startLocalService } from '../../local-service/server';
 import { startApp } from './host/app';
 import { diskIn } from './host/disk';
+import type { Line } from './host/line';
 import type { ShadowNode } from './host/shadowTree';
 import { until } from './host/until';
 import { isScreen, visibleNodes, wordsIn } from './host/visible';
@@ -56,8 +57,9 @@ export async function openPhone(
   }
   await opening.arrange?.(service.control);
 
+  const line: Line = { isCut: false };
   const launch = ({ url, notification }: Pick<PhoneOpening, 'url' | 'notification'>) =>
-    startApp(platform, browser, disk, { url: url && addressOf(url), notification });
+    startApp(platform, browser, disk, line, { url: url && addressOf(url), notification });
   let app = launch(opening);
 
   const nodesWhere = (isMeant: (node: ShadowNode) => boolean) =>
@@ -74,14 +76,26 @@ export async function openPhone(
     frame: app.tree.layoutOf(node)?.frame ?? { x: 0, y: 0, width: 0, height: 0 },
   });
   /** For whoever looks for the reason of a failure. */
-  const onScreen = () => `on a screen that says: ${nodesWhere(isText).map(wordsIn).join(' | ')}`;
-  const nodeFor = (target: Target) =>
-    until(
-      () => nodesOf(target).at(-1),
+  const onScreen = () => {
+    const texts = nodesWhere(isText).map((node) => wordsIn(node).slice(0, 60));
+    return `on a screen that says: ${texts.join(' | ')}\n\nThe app's log:\n${app.faults.tellLog()}`;
+  };
+  /** Nothing more comes after a crash. */
+  const waitFor: typeof until = (condition, what = `${condition}`) =>
+    until(() => {
+      app.faults.throwCrash();
+      return condition();
+    }, what);
+  const nodeFor = (target: Target, isWanted = (_node: ShadowNode) => true) =>
+    waitFor(
+      () => nodesOf(target).filter(isWanted).at(-1),
       () => `${target} ${onScreen()}`,
     );
+  /** Nobody presses what is dimmed. */
+  const buttonFor = (target: Target) =>
+    nodeFor(target, ({ props }) => !props.accessibilityState?.disabled);
   const arrival = <T>(queue: () => T[], what: string) =>
-    until(
+    waitFor(
       () => queue().shift(),
       () => `${what} ${onScreen()}`,
     );
@@ -95,13 +109,18 @@ export async function openPhone(
       return service.control;
     },
 
+    route: () =>
+      nodesWhere(isScreen)
+        // The navigator's keys are names with 21 signs of chance behind them.
+        .map(({ props }) => `${props.screenId}`.slice(0, -22))
+        .join('/'),
     find: (target) => nodesOf(target).map(elementOf),
     see: async (target) => elementOf(await nodeFor(target)),
-    press: async (target) => app.views.press(await nodeFor(target)),
-    longPress: async (target) => app.views.longPress(await nodeFor(target)),
+    press: async (target) => app.views.press(await buttonFor(target)),
+    longPress: async (target) => app.views.longPress(await buttonFor(target)),
     type: async (target, text) => app.views.type(await nodeFor(target), text),
     scroll: async (target, y) => app.views.scrollTo(await nodeFor(target), 0, y),
-    until,
+    until: waitFor,
 
     openUrl(url) {
       const event = { url: addressOf(url) };
@@ -124,6 +143,15 @@ export async function openPhone(
     },
     foreground: () => app.setActivity('active'),
 
+    cutOff() {
+      line.isCut = true;
+      app.sockets.breakAll();
+    },
+    reconnect() {
+      line.isCut = false;
+    },
+    openSockets: () => app.sockets.open(),
+
     alert: () => arrival(() => app.system.alerts, 'an alert'),
     photoPicker: () => arrival(() => app.system.photoPickers, 'a picker of pictures'),
     documentPicker: () => arrival(() => app.system.documentPickers, 'a picker of documents'),
@@ -134,17 +162,18 @@ export async function openPhone(
     saved: { downloads: disk.downloads, photos: disk.photos },
 
     async webPage(testID) {
-      const view = await until(
+      const view = await waitFor(
         () =>
           nodesWhere(
             ({ view, props }) => view === 'RNCWebView' && (!testID || props.testID === testID),
           ).at(-1),
         () => `a web view ${testID ?? ''} ${onScreen()}`,
       );
-      return until(() => app.webViews.pageOf(view.tag), 'the page of a web view');
+      return waitFor(() => app.webViews.pageOf(view.tag), 'the page of a web view');
     },
 
     async restart(start = {}) {
+      if (app.system.activity === 'background') await until(() => app.databases.isAtRest());
       await app.end();
       service = start.service ?? service;
       app = launch(start);

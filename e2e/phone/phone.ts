@@ -66,6 +66,8 @@ export interface Phone {
   service: LocalService;
   control: Control;
 
+  /** The route whose screen is in front, as the table names it: "(main)/machines". */
+  route(): string;
   /** Whatever of that name can be seen now, the front-most last. Nothing of a screen beneath. */
   find(target: Target): PhoneElement[];
   /** Waits until it can be seen, and gives the front-most. */
@@ -88,6 +90,12 @@ export interface Phone {
   background(): void;
   foreground(): void;
 
+  /** From now on, also after a restart, nobody answers the app; the phone itself has a network. */
+  cutOff(): void;
+  reconnect(): void;
+  /** The addresses of the sockets that the app holds open. */
+  openSockets(): string[];
+
   /** Each waits until the system shows one. */
   alert(): Promise<SystemAlert>;
   photoPicker(): Promise<SystemPicker>;
@@ -101,7 +109,10 @@ export interface Phone {
   /** The page in a web view: the only one on the screen, or the one with a test id. */
   webPage(testID?: string): Promise<Page>;
 
-  /** Kills the app and starts it anew on the same disk. */
+  /**
+   * Kills the app and starts it anew on the same disk. In the background it may finish its writing
+   * before; in front it dies at once.
+   */
   restart(start?: Pick<PhoneOpening, 'url' | 'notification' | 'service'>): Promise<void>;
   /** What a phone would have shown or reported as a fault since the last call. */
   takeFaults(): string[];

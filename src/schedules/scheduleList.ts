@@ -2,6 +2,8 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
+import { keepEdits } from '@/model/value/keepEdits';
+import { isAsAsked } from './isAsAsked';
 import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
@@ -12,7 +14,7 @@ interface Drafts {
   time: string;
 }
 
-/** The task whose sheet is open, as it was when it opened, and what has been typed since. */
+/** The task whose sheet is open, as it was last read, and what has been typed since. */
 export interface OpenSchedule extends Drafts {
   task: Schedule;
   originalTime: string;
@@ -25,6 +27,22 @@ export interface ScheduleListState {
   /** A change is on its way. */
   busy: boolean;
   open: OpenSchedule | null;
+}
+
+const draftsOf = (task: Schedule): Drafts => ({
+  prompt: task.prompt,
+  time: scheduleEditTime(task),
+});
+
+/** The sheet with a newer record of its task: what the person has changed stays. */
+function renewed({ task, prompt, time, originalTime }: OpenSchedule, newer: Schedule) {
+  const drafts = draftsOf(newer);
+  const before = { prompt: task.prompt, time: originalTime };
+  return {
+    ...keepEdits(drafts, { prompt, time }, before),
+    task: newer,
+    originalTime: drafts.time,
+  };
 }
 
 const isEdited = ({ task, prompt, time, originalTime }: OpenSchedule) =>
@@ -65,13 +83,22 @@ export function createScheduleList(
     }
   }
 
+  /** Shows the newest record of every task, also in the open sheet. */
+  function show(read: readonly Schedule[]): void {
+    const { open } = getState();
+    const newer = open && read.find(({ id }) => id === open.task.id);
+    update({
+      tasks: read.filter(({ state }) => state !== 'ended'),
+      ...(newer && { open: renewed(open, newer) }),
+    });
+  }
+
   async function load(): Promise<void> {
     const isCurrent = loads.begin();
-    const outcome = await client.list(scope).then(
-      (tasks) => ({ tasks: tasks.filter(({ state }) => state !== 'ended'), failed: false }),
-      () => ({ failed: true }),
-    );
-    if (isCurrent()) update({ ...outcome, loading: false });
+    const read = await client.list(scope).catch(() => null);
+    if (!isCurrent()) return;
+    if (read) show(read);
+    update({ failed: !read, loading: false });
   }
 
   function reload(): Promise<void> {
@@ -84,16 +111,27 @@ export function createScheduleList(
     // A poll that is still on its way would wipe out the news that the change has failed.
     const isCurrent = loads.begin();
     update({ busy: true, failed: false, loading: false });
-    try {
-      await client.mutate(task, action, changes);
-      if (!isCurrent()) return;
-      update({ open: null });
-      await reload();
-    } catch {
-      if (isCurrent()) update({ failed: true });
-    } finally {
-      update({ busy: false });
+    let isDone = await client.mutate(task, action, changes).then(
+      () => true,
+      () => false,
+    );
+    if (!isDone && isCurrent()) {
+      // The answer may have been lost, or the task have changed: a change has to name what it is now.
+      const read = await client.list(scope).catch(() => null);
+      if (read && isCurrent()) {
+        const now = read.find(({ id }) => id === task.id);
+        isDone = isAsAsked(now, action, changes);
+        show(read);
+      }
     }
+    if (isCurrent()) {
+      const { open } = getState();
+      const isSettled = action === 'update' || action === 'delete' || !open || !isEdited(open);
+      if (isDone && isSettled) update({ open: null });
+      if (isDone) await reload();
+      else update({ failed: true });
+    }
+    update({ busy: false });
   }
 
   return {
@@ -112,8 +150,8 @@ export function createScheduleList(
     act: (task: Schedule, action: Exclude<ScheduleAction, 'update'>) => mutate(task, action),
 
     openTask(task: Schedule): void {
-      const time = scheduleEditTime(task);
-      update({ open: { task, prompt: task.prompt, time, originalTime: time } });
+      const drafts = draftsOf(task);
+      update({ open: { ...drafts, task, originalTime: drafts.time } });
     },
 
     edit(drafts: Partial<Drafts>): void {

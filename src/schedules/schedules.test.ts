@@ -95,6 +95,46 @@ test('a refused change keeps the sheet and what was typed, whatever a late poll 
   expect(state().open).toBeNull();
 });
 
+test('a task that changed elsewhere is renewed in its sheet, and the next press saves', async () => {
+  const { list, state, client, daily, sent } = await openTasks();
+  list.openTask(daily);
+  list.edit({ prompt: 'Mine' });
+  await client.mutate(daily, 'update', { prompt: 'Theirs', timeDescription: 'Every hour' });
+  await list.save();
+  expect(state()).toMatchObject({ failed: true, open: { prompt: 'Mine', time: 'Every hour' } });
+  expect(sent()).toHaveLength(2);
+  await list.save();
+  expect(sent()[2]).not.toHaveProperty('timeDescription');
+  expect(state()).toMatchObject({ failed: false, open: null });
+  expect(state().tasks[1]).toMatchObject({ prompt: 'Mine', timeDescription: 'Every hour' });
+});
+
+test.each<[string, (tasks: Awaited<ReturnType<typeof openTasks>>) => Promise<void>]>([
+  ['saved', ({ list }) => list.save()],
+  ['deleted', ({ list, once }) => list.act(once, 'delete')],
+])('a task that was %s with a lost answer is done with', async (_, change) => {
+  const tasks = await openTasks();
+  const { list, state, control, once, sent } = tasks;
+  list.openTask(once);
+  list.edit({ prompt: 'Ship it', time: '2031-04-01 08:00:00 -03:00' });
+  control.next('POST /schedules', { type: 'loseAnswer' });
+  await change(tasks);
+  expect(state()).toMatchObject({ failed: false, busy: false, open: null });
+  expect(sent()).toHaveLength(1);
+});
+
+test('a pause, also one with a lost answer, takes nothing typed along', async () => {
+  const { list, state, control, daily, sent } = await openTasks();
+  list.openTask(daily);
+  list.edit({ prompt: 'Mine' });
+  control.next('POST /schedules', { type: 'loseAnswer' });
+  await list.act(daily, 'pause');
+  expect(state()).toMatchObject({ failed: false, open: { prompt: 'Mine' } });
+  await list.save();
+  expect(sent()).toMatchObject([{ version: 1 }, { version: 2, prompt: 'Mine' }]);
+  expect(state().open).toBeNull();
+});
+
 test('tasks are read every 15 s, but not while one is open or after the end', async () => {
   const { list, state, daily, read } = await openTasks();
   const readsIn = async (ms: number) => {

@@ -15,6 +15,7 @@ import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
 import { isKnownView } from './knownViews';
 import { layOut } from './layout';
+import type { Line } from './line';
 import { blobs } from './react/blobs';
 import { device } from './react/device';
 import { dialogs } from './react/dialogs';
@@ -38,7 +39,13 @@ export interface Launch {
 export type App = ReturnType<typeof startApp>;
 
 /** One run of the app, from its start to its end. The disk is there before and after. */
-export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, launch: Launch) {
+export function startApp(
+  platform: PhonePlatform,
+  browser: Browser,
+  disk: Disk,
+  line: Line,
+  launch: Launch,
+) {
   const bundle = bundleFor(platform);
   const faults = createFaults(bundle);
   const system = createSystem();
@@ -59,8 +66,8 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
   const webViews = createWebViews(platform, browser, engine, tree, faults);
   const views = createViews(platform, engine, tree, webViews, faults);
 
-  const sockets = createSockets(engine);
-  const requests = createRequests(engine);
+  const sockets = createSockets(engine, line);
+  const requests = createRequests(engine, line);
   const databases = sqlite(disk.databases);
   const pictures = createPictures(browser, disk);
   const pushes = notifications(platform, system, launch.notification);
@@ -95,7 +102,7 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
       ...pushes.parts,
       ExpoFetchModule: requests.parts,
       ExpoImageManipulator: pictures.parts,
-      ExpoSecureStore: keychain(platform, disk.keychain, faults),
+      ExpoSecureStore: keychain(platform, disk.keychain),
       ExpoSQLite: databases.parts,
       FileSystem: fileSystem(platform, disk),
     },
@@ -115,6 +122,7 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
     views,
     webViews,
     sockets,
+    databases,
     modules,
     pushes,
     setActivity(state: System['activity']) {
@@ -124,7 +132,7 @@ export function startApp(platform: PhonePlatform, browser: Browser, disk: Disk, 
     /** As when the system kills it: nothing of the app hears of it. */
     async end() {
       engine.end();
-      sockets.end();
+      sockets.breakAll();
       requests.end();
       databases.end();
       await Promise.all([webViews.end(), pictures.end()]);

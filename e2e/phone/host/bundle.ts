@@ -6,6 +6,10 @@ import type { PhonePlatform } from '../phone';
 
 export type Bundle = ReturnType<typeof readBundle>;
 
+/** A regular expression with the flag "v", which the engine refuses together with the whole bundle. */
+const SETS =
+  /(?<=[(=,:[!&|?{};\n]|return)\/(?![*/])(?:[^/\\\n[]|\\.|\[(?:[^\]\\\n]|\\.)*\])+\/[dgimsuy]*v[dgimsuy]*(?![\w$])/;
+
 const bundles = new Map<PhonePlatform, Bundle>();
 
 /** The app as `npm test` has built it. Phones of one process share what the engine made of it. */
@@ -35,16 +39,26 @@ function readBundle(platform: PhonePlatform) {
     return `${path}:${entry.originalLine + 1}`;
   }
 
+  function sourceAt(index: number): string | undefined {
+    const before = code.slice(0, index);
+    return sourceOf(before.split('\n').length, index - before.lastIndexOf('\n'));
+  }
+
+  const unreadable = SETS.exec(code);
+  if (unreadable) {
+    const [literal] = unreadable;
+    const place = sourceAt(unreadable.index);
+    throw new Error(`A phone's engine cannot read ${literal}, which has the flag "v": ${place}`);
+  }
+
   return {
     name,
     script: new Script(code, { filename: name }),
     sourceOf,
     /** Where a function of the app was written. */
     sourceOfFunction(text: string): string | undefined {
-      const at = code.indexOf(text);
-      if (at < 0) return undefined;
-      const before = code.slice(0, at);
-      return sourceOf(before.split('\n').length, at - before.lastIndexOf('\n'));
+      const index = code.indexOf(text);
+      return index < 0 ? undefined : sourceAt(index);
     },
   };
 }

@@ -6,7 +6,7 @@ export type Engine = ReturnType<typeof createEngine>;
 
 /** The script engine with what React Native's own C++ puts beside it: timers, log, error reports. */
 export function createEngine(faults: Faults) {
-  const realm = createRealm();
+  const realm = createRealm((error) => faults.add('Refused', error));
   const { global, give } = realm;
   const modules = new Map<string, () => Foreign>();
   const timers = new Map<number, NodeJS.Timeout>();
@@ -19,7 +19,7 @@ export function createEngine(faults: Faults) {
     try {
       call();
     } catch (error) {
-      faults.add('An uncaught error', error);
+      faults.crash('An uncaught error', error);
     }
   }
 
@@ -51,8 +51,10 @@ export function createEngine(faults: Faults) {
     clearInterval: cancel,
     requestAnimationFrame: frame,
     cancelAnimationFrame: cancel,
+    atob,
+    btoa,
     nativePerformanceNow: () => performance.now(),
-    nativeLoggingHook: (text: string, level: number) => faults.log(text, level),
+    nativeLoggingHook: (text: string, level: number) => faults.logged(text, level),
     RN$registerCallableModule: (name: string, make: () => Foreign) => {
       let module: Foreign;
       modules.set(name, () => {
@@ -64,7 +66,7 @@ export function createEngine(faults: Faults) {
     RN$isRuntimeReady: () => true,
     RN$handleException: (error: Foreign, isFatal: boolean, isNew = true) => {
       // What the app itself writes to its log is no fault.
-      if (isNew) faults.add(isFatal ? 'An uncaught error' : 'A crash screen', error);
+      if (isNew) faults.crash(isFatal ? 'An uncaught error' : 'A crash screen', error);
       return true;
     },
     RN$LegacyInterop_UIManager_getConstants: () => ({}),
@@ -73,6 +75,22 @@ export function createEngine(faults: Faults) {
   };
   for (const [name, value] of Object.entries(functions)) global[name] = give(value);
   global.global = global;
+  // React Native's console hands the system nothing but words.
+  let console: Foreign;
+  Object.defineProperty(global, 'console', {
+    configurable: true,
+    get: () => console,
+    set(made: Foreign) {
+      console = made;
+      for (const name of ['warn', 'error']) {
+        const write = made[name];
+        made[name] = give((...values: Foreign[]) => {
+          faults.logging(values);
+          write(...values);
+        });
+      }
+    },
+  });
   global.RN$Bridgeless = true;
   global.RN$useAlwaysAvailableJSErrorHandling = true;
   realm.run(`globalThis.HermesInternal = { hasPromise: () => true, getRuntimeProperties: () => ({}) };

@@ -7,11 +7,16 @@ export type Faults = ReturnType<typeof createFaults>;
 
 const NEAREST = 5;
 const MOST = 15;
+/** Of the log's levels. */
+const WARNING = 2;
+const LAST_LINES = 5;
 
 /** What a person would have seen as a crash, and what a developer must not leave in. */
 export function createFaults(bundle: Bundle) {
   const faults = new Map<string, () => string>();
-  const lines: string[] = [];
+  /** What the app has written to its log, and the place of an error in it. */
+  const log = new Map<string, string | undefined>();
+  let loggedStack: string | undefined;
 
   /** The frames in the bundle as places in the sources: where it was thrown, and the way there. */
   function readable(stack: string): string {
@@ -30,7 +35,24 @@ export function createFaults(bundle: Bundle) {
       .join('\n');
   }
 
+  let hasCrashed = false;
+  function take(): string[] {
+    const found = [...faults.values()].map((tell) => tell());
+    faults.clear();
+    hasCrashed = false;
+    return found;
+  }
+
   return {
+    take,
+    /** A person's phone would have shown no more than this. */
+    throwCrash() {
+      if (hasCrashed) throw new Error(take().join('\n\n'));
+    },
+    crash(what: string, error: Foreign) {
+      hasCrashed = true;
+      this.add(what, error);
+    },
     add(what: string, error: Foreign) {
       const text = `${what}: ${error?.message ?? error}`;
       const { stack = '', componentStack = '' } = error ?? {};
@@ -45,15 +67,20 @@ export function createFaults(bundle: Bundle) {
     addView(text: string, node: ShadowNode) {
       faults.set(text, () => `${text}\n${componentsAround(node, bundle)}`);
     },
-    /** The app's own log, to help whoever looks for the reason. */
-    log(text: string, level: number) {
-      if (level >= 2) lines.push(text);
+    /** The app is about to log these values. */
+    logging(values: Foreign[]) {
+      loggedStack = values.find((value) => value?.stack)?.stack;
     },
-    take(): string[] {
-      const found = [...faults.values()].map((tell) => tell());
-      faults.clear();
-      return found;
+    logged(text: string, level: number) {
+      if (level < WARNING) return;
+      log.delete(text);
+      log.set(text, loggedStack);
     },
-    lines,
+    /** The end of the app's own log, for whoever looks for a reason. */
+    tellLog: () =>
+      [...log]
+        .slice(-LAST_LINES)
+        .map(([text, stack]) => `${text.slice(0, 300)}\n${stack ? readable(stack) : ''}`.trimEnd())
+        .join('\n'),
   };
 }

@@ -18,13 +18,12 @@ const MISSING = `
   for (const name of ['Iterator', 'FinalizationRegistry', 'structuredClone', 'WebAssembly', 'SharedArrayBuffer', 'Atomics', 'console'])
     delete globalThis[name];
   const Native = RegExp;
-  const refusing = (make) => (target, args, ...rest) => {
-    if (String(args[1] ?? '').includes('v')) throw new SyntaxError('Invalid flags supplied to RegExp constructor');
-    return make(target, args, ...rest);
+  const check = ([, flags = '']) => {
+    if (String(flags).includes('v')) throw new SyntaxError('Invalid flags supplied to RegExp constructor');
   };
   globalThis.RegExp = new Proxy(Native, {
-    construct: refusing(Reflect.construct),
-    apply: refusing((target, args) => target(...args)),
+    construct: (target, args, made) => (check(args), Reflect.construct(target, args, made)),
+    apply: (target, self, args) => (check(args), target(...args)),
   });
   Native.prototype.constructor = RegExp;
 `;
@@ -39,6 +38,9 @@ const HELPERS = `({
   isOwn: (value) => value instanceof Object,
 })`;
 
+/** What no phone does, or this one does not yet: a fault, whether the app catches it or not. */
+export class Misuse extends Error {}
+
 /** Something of the system that the app may hold and hand back, but not look into. */
 export abstract class Opaque {
   protected readonly isOpaque = true;
@@ -47,7 +49,7 @@ export abstract class Opaque {
 /** An empty script world as a phone's engine has it, and the way in for values. */
 export type Realm = ReturnType<typeof createRealm>;
 
-export function createRealm() {
+export function createRealm(misused: (error: Foreign) => void) {
   const context = vm.createContext();
   const run = (code: string): Foreign => vm.runInContext(code, context);
   run(`{${MISSING}}`);
@@ -76,6 +78,12 @@ export function createRealm() {
     return make.error(message ?? String(error), code);
   }
 
+  function thrown(error: unknown): Foreign {
+    const told = giveError(error);
+    if (error instanceof Misuse) misused(told);
+    return told;
+  }
+
   /** The value as the app may have it: nothing in it leads back to Node. */
   function give(value: unknown): Foreign {
     if (typeof value === 'function') {
@@ -84,7 +92,7 @@ export function createRealm() {
         try {
           return give(value.apply(self, args));
         } catch (error) {
-          throw giveError(error);
+          throw thrown(error);
         }
       });
     }
@@ -94,7 +102,7 @@ export function createRealm() {
       return make.promise((resolve: (value: Foreign) => void, reject: (error: Foreign) => void) =>
         value.then(
           (result) => resolve(give(result)),
-          (error) => reject(giveError(error)),
+          (error) => reject(thrown(error)),
         ),
       );
     }

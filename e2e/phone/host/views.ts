@@ -6,6 +6,7 @@ import { isKnownView } from './knownViews';
 import type { Foreign } from './realm';
 import { INSETS, SCREEN } from './screen';
 import type { ShadowNode, ShadowTree } from './shadowTree';
+import { unknownStyles } from './styleValues';
 import type { createWebViews } from './webViews';
 
 const TEXT = /^(RCTText|RCTVirtualText|RCTSelectableText)$/;
@@ -24,6 +25,7 @@ export function createViews(
   faults: Faults,
 ) {
   const checked = new WeakSet<ShadowNode>();
+  const known = new Set<number>();
   const told = new Map<string, string>();
   const scrolls = new Map<number, { x: number; y: number }>();
   const fields = new Map<
@@ -44,6 +46,12 @@ export function createViews(
     }
     if (parent && !isKnownView(platform, node.view)) {
       faults.addView(`The ${platform} build has no view ${node.view}.`, node);
+    }
+    if (!known.has(node.tag)) {
+      known.add(node.tag);
+      for (const style of unknownStyles(node)) {
+        faults.addView(`No phone knows the style "${style}".`, node);
+      }
     }
     for (const child of node.children) check(child, node);
   }
@@ -115,6 +123,8 @@ export function createViews(
       x: within(x, inner.width, frame.width),
       y: within(y, inner.height, frame.height),
     };
+    const before = scrolls.get(node.tag) ?? { x: 0, y: 0 };
+    if (offset.x === before.x && offset.y === before.y) return;
     scrolls.set(node.tag, offset);
     tree.moved();
     tree.send(node, 'topScroll', {
@@ -123,6 +133,8 @@ export function createViews(
       layoutMeasurement: { width: frame.width, height: frame.height },
       contentInset: { top: 0, left: 0, bottom: 0, right: 0 },
       zoomScale: 1,
+      // On an iPhone a view that scrolls takes the finger from what it rests on.
+      ...(platform === 'android' && { responderIgnoreScroll: true }),
     });
   }
 

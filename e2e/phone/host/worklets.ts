@@ -8,6 +8,7 @@ import type { Engine } from './engine';
 export const installWorklets = ({ run }: Engine) =>
   run(`
     globalThis.jest = {};
+    globalThis._getAnimationTimestamp = () => nativePerformanceNow();
     globalThis.__workletsModuleProxy = new Proxy({}, {
       get: (target, name) => (typeof name === 'symbol' ? undefined : () => ({})),
       has: () => true,

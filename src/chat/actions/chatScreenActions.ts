@@ -1,8 +1,8 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import type { ChatQueue } from '@/chat/sending/chatQueue';
-import type { ChatSender } from '@/chat/sending/chatSender';
-import { contentsOfMessage } from '@/chat/sending/composerContents';
+import type { ChatSender, SendOptions } from '@/chat/sending/chatSender';
+import { type ComposerContents, contentsOfMessage } from '@/chat/sending/composerContents';
 import type { ComposerDraft } from '@/chat/sending/composerDraft';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/message/attachment';
@@ -44,14 +44,27 @@ export function createChatScreenActions(
   /** Raised when an edit that the agent was asked for may be done: the preview is read again. */
   const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
   let awaitsEdit = false;
-  /** When a failed message was last sent anew: the rest of a double tap is to send no other. */
-  let sentAnewAt = 0;
+  /** The last that was sent without being typed. The rest of a double tap is to send no other. */
+  let sentBeside = { text: '', until: 0 };
   let end = () => {};
 
   function refusesReadOnly(): boolean {
     const { readOnly } = session.getState();
     if (readOnly) view().showToast(t('session_readonly_toast'), 'info');
     return readOnly;
+  }
+
+  async function sendBeside(besideDraft: ComposerContents, options: SendOptions): Promise<void> {
+    const { text } = besideDraft;
+    if (sentBeside.text === text && Date.now() < sentBeside.until) return;
+    sentBeside = { text, until: Number.POSITIVE_INFINITY };
+    let isTaken = false;
+    const onTaken = () => {
+      isTaken = true;
+      options.onTaken?.();
+    };
+    await sender.handleSend({ besideDraft, ...options, onTaken });
+    sentBeside = { text, until: isTaken ? Date.now() + DOUBLE_TAP_MS : 0 };
   }
 
   function inserted(message: string): void {
@@ -92,12 +105,8 @@ export function createChatScreenActions(
       if (refusesReadOnly()) return;
       const pressed = useChatStore.getState().messages.find(({ id }) => id === messageId);
       if (pressed?.status === 'error') {
-        if (Date.now() - sentAnewAt < DOUBLE_TAP_MS) return;
         // The machine is done with it, and would take it only as another message.
-        const besideDraft = contentsOfMessage(pressed);
-        await sender.handleSend({ besideDraft, bypassVoicePhaseGuard: true });
-        sentAnewAt = Date.now();
-        return;
+        return sendBeside(contentsOfMessage(pressed), { bypassVoicePhaseGuard: true });
       }
       const { isReachable, machineOffline } = session.getState();
       if (isReachable) return sender.handleResend(messageId);
@@ -112,13 +121,16 @@ export function createChatScreenActions(
         showToast(t('machine_offline_error'), 'error');
         return;
       }
-      void sender.handleSend({
-        besideDraft: { text: buildFileSelectionAiPrompt(request, language), attachments: [] },
-        onTaken() {
-          awaitsEdit = true;
-          showToast(t('file_ai_sent', { name: request.filename }), 'success');
+      const text = buildFileSelectionAiPrompt(request, language);
+      void sendBeside(
+        { text, attachments: [] },
+        {
+          onTaken() {
+            awaitsEdit = true;
+            showToast(t('file_ai_sent', { name: request.filename }), 'success');
+          },
         },
-      });
+      );
     },
 
     handleFileSelectionQuoteAction(request: FileSelectionQuoteRequest): void {

@@ -11,15 +11,15 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
   const close = useSheetsStore((sheets) => sheets.closeFileDrawer);
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const workDir = useModelState(chat, (facts) => facts.workDir);
+  const machineId = useModelState(chat, (facts) => facts.machineId ?? '');
   const { filePreviewRefreshToken } = useModelState(chat.actions);
-  const { accountId, sessionId } = chat.session;
   return (
     <ChatFileDrawerHost
       isOpen={isAskedFor && isPresented}
       onClose={close}
       send={chat.session.send}
       workDir={workDir}
-      drafts={fileDraftsOf(accountId, sessionId)}
+      drafts={fileDraftsOf(chat.session.accountId, machineId)}
       refreshToken={filePreviewRefreshToken}
       onInsertRef={chat.actions.handleInsertRef}
       onSelectionAiAction={chat.actions.handleFileSelectionAiAction}

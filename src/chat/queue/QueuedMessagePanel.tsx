@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
@@ -50,6 +50,11 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   // A card that has left may come back, and must not open the sheet by itself.
   if (chosenId && !chosen) setChosenId(null);
   const isSettled = useSettled(messages.length);
+  const list = useRef<ScrollView>(null);
+  const newestId = messages.at(-1)?.id;
+  useEffect(() => {
+    if (newestId) list.current?.scrollToEnd({ animated: false });
+  }, [newestId]);
 
   const open = (id: string, row: View | null) => {
     props.onCover();
@@ -63,6 +68,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
         <View style={[styles.panel, props.desktop && desktopChatFoot]} testID="queue-panel">
           <ErrorLine text={props.actionFailed ? t('queue_action_failed') : null} />
           <ScrollView
+            ref={list}
             persistentScrollbar
             keyboardShouldPersistTaps="handled"
             style={styles.list}

@@ -55,7 +55,8 @@ export function createChatQueue(
   const findEntry = (id: string | null) => snapshot()?.pending.find((entry) => entry.id === id);
   const advance = (id: string, event: OutgoingMessageEvent) =>
     advanceOutgoingMessage({ accountId, sessionId, id }, event);
-  let bringDraftBack = () => {};
+  let bringDraftBack: ReturnType<ComposerDraft['lend']> = () => {};
+  let editedText = '';
   let end = () => {};
 
   function showCards(): void {
@@ -136,20 +137,23 @@ export function createChatQueue(
     if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
   }
 
+  /** What has been written since `editedText` stays in the composer. */
   function endEdit(): void {
     if (!store.getState().editingQueueMessageId) return;
     store.setState({ editingQueueMessageId: null });
-    bringDraftBack();
+    bringDraftBack(draft.contents().text !== editedText);
   }
 
   async function submitEdit(): Promise<boolean> {
     const entry = findEntry(store.getState().editingQueueMessageId);
-    const attachments = toPersistedDraftAttachments(draft.contents().attachments);
-    const text = composeAttachmentMessageContent(draft.contents().text, attachments);
+    const entered = draft.contents();
+    const attachments = toPersistedDraftAttachments(entered.attachments);
+    const text = composeAttachmentMessageContent(entered.text, attachments);
     if (!entry || !text) return false;
     try {
       const showQueue = await ask('edit', { queueMessageId: entry.id, text, attachments });
       advance(entry.clientMessageId || entry.id, { type: 'edited', content: text, attachments });
+      editedText = entered.text;
       showQueue();
       endEdit();
       return true;
@@ -179,10 +183,14 @@ export function createChatQueue(
       const entry = findEntry(id);
       if (!entry || store.getState().editingQueueMessageId) return;
       bringDraftBack = draft.lend(contentsOfMessage(queuedContent(entry)));
+      editedText = draft.contents().text;
       store.setState({ editingQueueMessageId: id });
       setTimeout(focusInput);
     },
-    handleCancelEditQueued: endEdit,
+    handleCancelEditQueued(): void {
+      editedText = draft.contents().text;
+      endEdit();
+    },
     /** Whether the machine took the new text. If not, the edit stays open. */
     handleSubmitEditQueued: async () => (await sender.asSend(submitEdit)) ?? false,
 

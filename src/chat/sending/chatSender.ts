@@ -1,60 +1,28 @@
-import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import { type ChatUploadTask, isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
-import { keyedQueue } from '@/model/async/keyedQueue';
-import { singleFlight } from '@/model/async/singleFlight';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
-import { readable } from '@/model/screen/screenModel';
-import { whenever } from '@/model/screen/whenever';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
-import { toMs } from '@/model/text/time';
-import {
-  flushChatOutboundStorage,
-  getChatOutboundMessages,
-  subscribeChatOutboundMessages,
-} from '@/storage/documents/chatOutbound';
 import { draftOriginOf } from '@/sync/account/localSessionDraft';
-import type { applySessionActivity } from '@/sync/applySessionActivity';
-import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
-import {
-  buildSessionPreview,
-  PENDING_RUN_ACK_GRACE_MS,
-  shouldKeepPendingRunAfterAck,
-} from '@/sync/outbound/chatSendRules';
-import { requestDurableMessageStatus } from '@/sync/outbound/durableSend';
-import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
-import {
-  isOwed,
-  type OutgoingMessage,
-  type OutgoingMessageEvent,
-  unsentFrom,
-} from '@/sync/outbound/outgoingMessage';
+import { isOwed } from '@/sync/outbound/outgoingMessage';
+import { type ChatOutboxHooks, type ChatOutboxPorts, createChatOutbox } from './chatOutbox';
 import { areAllUploaded } from './chatSendParams';
-import { type ComposerContents, contentsOfMessage } from './composerContents';
+import type { ComposerContents } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
-import { type Attempt, deliverMessage } from './deliverMessage';
-import { dropFromQueue } from './dropFromQueue';
 
-type Message = Attempt['message'];
+type Message = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
 
-export interface ChatSenderPorts {
-  askConsent(): Promise<boolean>;
-  ensureLocalSession(sessionId: string): Promise<void>;
+export interface ChatSenderPorts extends ChatOutboxPorts {
   newMessageId(): string;
-  applySessionActivity: typeof applySessionActivity;
 }
 
-export interface ChatSenderHooks {
+export interface ChatSenderHooks extends ChatOutboxHooks {
   isDictating(): boolean;
   /** The composer has been emptied. */
   onDraftTaken(): void;
   /** A message that `waits` becomes a card, any other a row. */
   onSubmitted(waits: boolean): void;
-  /** Messages stand in the composer again that were not taken. */
-  onRefused(): void;
-  onAcknowledged(): void;
   onResent(): unknown;
 }
 
@@ -66,16 +34,11 @@ export interface SendOptions {
   onTaken?(): void;
 }
 
-/** What has waited longer is no longer sent unasked: its words return to the composer. */
-const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
-/** Between two attempts at a message. */
-const RETRY_PAUSE_MS = 3000;
-
 export type ChatSender = ReturnType<typeof createChatSender>;
 
 /**
- * Turns the composer's contents into a message and sees it to its machine. Whoever presses "send"
- * never waits: the message joins those in the outbound cache, which leave one at a time, in order.
+ * Turns the composer's contents into a message. Whoever presses "send" never waits: the message joins
+ * those that are on their way.
  */
 export function createChatSender(
   chat: ChatSession,
@@ -83,151 +46,8 @@ export function createChatSender(
   ports: ChatSenderPorts,
   hooks: ChatSenderHooks,
 ) {
-  const { accountId, sessionId } = chat;
-  const store = createStore(() => ({
-    /** A send, a resend or an edit has the turn, if only to ask for the consent. */
-    isBusy: false,
-    /** A request is on its way. */
-    isSending: false,
-    /** Sent to an idle agent. They pass through its queue, but are no cards. */
-    directIds: new Set<string>() as ReadonlySet<string>,
-  }));
-  const outbound = () => getChatOutboundMessages(accountId, sessionId);
-  const find = (id: string) => outbound().find((held) => held.id === id);
-  const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
-  const askConsent = singleFlight(ports.askConsent);
-  const turns = keyedQueue();
-  /** As they stood in the composer, with their thumbnails. */
-  const typedAs = new Map<string, ComposerContents>();
-  let graceTimer: ReturnType<typeof setTimeout> | undefined;
-  let end: (() => void) | undefined;
-
-  const advance = ({ id }: Pick<Message, 'id'>, event: OutgoingMessageEvent) =>
-    advanceOutgoingMessage({ accountId, sessionId, id }, event);
-
-  function setDirect({ id }: Message, isDirect: boolean): void {
-    const directIds = new Set(store.getState().directIds);
-    if (isDirect) directIds.add(id);
-    else directIds.delete(id);
-    store.setState({ directIds });
-  }
-
-  async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    store.setState({ isBusy: true });
-    try {
-      return await turns.run(sessionId, work);
-    } finally {
-      store.setState({ isBusy: turns.size > 0, isSending: false });
-    }
-  }
-
-  const canReach = () => chat.getState().isReachable && !!chat.identity();
-
-  /** They stand in the composer again, in order. */
-  async function giveBack(returning: readonly OutgoingMessage[]): Promise<void> {
-    const typed = (held: OutgoingMessage) => typedAs.get(held.id) ?? contentsOfMessage(held);
-    await draft.restore(returning.map((held) => ({ id: held.id, typed: typed(held) })));
-    for (const { id } of returning) {
-      advance({ id }, { type: 'refused' });
-      typedAs.delete(id);
-    }
-  }
-
-  /** With those behind it, which were written to follow it. */
-  const giveBackFrom = ({ id }: Pick<Message, 'id'>) => giveBack(unsentFrom(outbound(), id));
-
-  async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
-    store.setState({ isSending: true });
-    clearTimeout(graceTimer);
-    mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun());
-    const outcome = await deliverMessage(chat, {
-      ...{ message, isFirst, asksFirst: !isFirst },
-      ensureSession: ports.ensureLocalSession,
-      whenStored: draft.settled,
-      markLeaving() {
-        advance(message, { type: 'leaving' });
-        return flushChatOutboundStorage();
-      },
-    });
-    const isWithdrawn = !!find(message.id)?.withdrawn;
-    if (outcome.type !== 'refused' || isWithdrawn) advance(message, outcome);
-    else {
-      await giveBackFrom(message);
-      hooks.onRefused();
-    }
-
-    const state = outcome.type === 'acknowledged' && outcome.ack.deliveryState;
-    if (state !== 'queued') setDirect(message, false);
-    if (!state || !shouldKeepPendingRunAfterAck(state)) clearPendingRun();
-    else if (end) graceTimer = setTimeout(clearPendingRun, PENDING_RUN_ACK_GRACE_MS);
-    if (!state) return;
-    console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
-    if (!chat.isSignedIn() || isWithdrawn) return;
-    const at = new Date(message.ts).toISOString();
-    ports.applySessionActivity(sessionId, at, buildSessionPreview(message), { userMessage: true });
-    hooks.onAcknowledged();
-  }
-
-  /** Sees to it that the machine doesn't keep a message that was deleted here. */
-  async function takeBack({ id, queueMessageId = id }: OutgoingMessage): Promise<void> {
-    const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
-    const asked = find(id);
-    if (!status) advance({ id }, { type: 'withdrawn' });
-    // Not known yet: its request may be on the way.
-    else if (asked && (status.state !== 'not_found' || !attemptsUnderWay.has(id)))
-      advance({ id }, { type: 'statusAnswered', asked, status });
-  }
-
-  async function isUnknown(asked: OutgoingMessage): Promise<boolean> {
-    const identity = chat.identity();
-    if (!identity) return false;
-    const status = await requestDurableMessageStatus(chat.send, {
-      ...{ ...identity, sessionId, clientMessageId: asked.id },
-    });
-    advance(asked, { type: 'statusAnswered', asked, status });
-    return status.state === 'not_found';
-  }
-
-  async function settle(held: OutgoingMessage): Promise<void> {
-    const isFirst = !held.mayHaveArrived;
-    if (held.withdrawn) return takeBack(held);
-    if (Date.now() - held.ts > LONGEST_WAIT_MS) {
-      if (isFirst || (await isUnknown(held))) await giveBack([held]);
-      return;
-    }
-    if (!(await askConsent())) return giveBackFrom(held);
-    // It may have been deleted while the person was asked.
-    if (!find(held.id)) return;
-    advance(held, { type: 'resent', message: held });
-    await deliver(held, isFirst);
-  }
-
-  /** One more try to find out about a message, or to bring it to its machine. */
-  async function attempt(held: OutgoingMessage): Promise<void> {
-    attemptsUnderWay.add(held.id);
-    await settle(held).catch(() => {});
-    attemptsUnderWay.delete(held.id);
-    const now = find(held.id);
-    if (!now) typedAs.delete(held.id);
-    else if (isOwed(now) && now.lastAttemptAt === held.lastAttemptAt)
-      advance(held, { type: 'unanswered' });
-  }
-
-  /** The message whose turn it is, and how long it has to wait. */
-  function findNext() {
-    const held = end && canReach() ? outbound().find(isOwed) : undefined;
-    if (!held || held.awaitsFiles) return undefined;
-    if (attemptsUnderWay.has(held.id)) return { held, waitMs: RETRY_PAUSE_MS };
-    const triedAt = toMs(held.lastAttemptAt);
-    // The clock may have been put back since.
-    const paused = triedAt === held.ts ? RETRY_PAUSE_MS : Math.max(0, Date.now() - triedAt);
-    return { held, waitMs: Math.max(0, RETRY_PAUSE_MS - paused) };
-  }
-
-  const sendWaiting = () =>
-    inTurn(async () => {
-      for (let next = findNext(); next?.waitMs === 0; next = findNext()) await attempt(next.held);
-    });
+  const outbox = createChatOutbox(chat, draft, ports, hooks);
+  const { outbound, find, advance, typedAs, canReach, inTurn } = outbox;
 
   /** Makes a message of the composer's contents, as they stand at this moment. */
   function enter({ bypassVoicePhaseGuard, besideDraft, onTaken }: SendOptions) {
@@ -249,7 +69,7 @@ export function createChatSender(
     // A row at once; whatever has to wait for its turn is a card.
     const isDirect = !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
     const message = { id, ts, content, attachments };
-    if (isDirect) setDirect(message, true);
+    if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
     const written = { ...message, origin, place: draft.place() };
     const submitted = { message: written, reachable: isDirect, awaitsFiles };
@@ -269,7 +89,7 @@ export function createChatSender(
     const uploaded = await draft.bringFiles(id, files);
     if (!find(id)) return;
     typedAs.set(id, { text, attachments: uploaded });
-    if (uploaded.length < files.length) return inTurn(() => giveBackFrom({ id }));
+    if (uploaded.length < files.length) return inTurn(() => outbox.giveBackFrom({ id }));
     const attachments = uploaded.map(toAttachment);
     const content = composeAttachmentMessageContent(text, attachments);
     advance({ id }, { type: 'completed', content, attachments });
@@ -290,68 +110,30 @@ export function createChatSender(
 
   async function resend(id: string | undefined): Promise<void> {
     const message = canReach() && findResendable(id);
-    if (!message || attemptsUnderWay.has(message.id)) return;
+    if (!message || attemptsUnderWay.has(message.id) || find(message.id)?.awaitsFiles) return;
     advance(message, { type: 'resent', message });
     const held = find(message.id);
-    if (held && areAllUploaded(message.attachments)) await attempt(held);
-    else if (held) await giveBack([{ ...held, attachments: message.attachments }]);
+    if (held && areAllUploaded(message.attachments)) await outbox.attempt(held);
+    else if (held) await outbox.giveBack([{ ...held, attachments: message.attachments }]);
     hooks.onResent();
   }
 
-  const planKeys = () => {
-    const next = store.getState().isBusy ? undefined : findNext();
-    return [next?.held.id, next?.held.lastAttemptAt, next?.held.withdrawn] as const;
-  };
-
-  function plan([id]: ReturnType<typeof planKeys>) {
-    if (!id) return;
-    const timer = setTimeout(sendWaiting, findNext()?.waitMs);
-    return () => clearTimeout(timer);
-  }
-
   return {
-    ...readable(store),
+    ...outbox,
 
     /** Settles when the message has had its turn, or waits here for its machine. */
     async handleSend(options: SendOptions = {}): Promise<void> {
       // What was not typed here has no composer to return to.
-      if (options.besideDraft && !(await askConsent())) return;
+      if (options.besideDraft && !(await outbox.askConsent())) return;
       const message = enter(options);
       if (!message) return;
-      if (canReach()) return sendWaiting();
-      const isKept = (await askConsent()) && (await draft.settled().then(yes, no));
-      if (!isKept) await inTurn(() => giveBackFrom(message));
+      if (canReach()) return outbox.sendWaiting();
+      const isKept = (await outbox.askConsent()) && (await draft.settled().then(yes, no));
+      if (!isKept) await inTurn(() => outbox.giveBackFrom(message));
     },
 
     /** Without an id: the oldest message that waits here, else the newest that failed or is in doubt. */
     handleResend: (id?: string) => inTurn(() => resend(id)),
-
-    /** Deletes a message that waits here, wherever it may have got to meanwhile. */
-    async withdraw(id: string): Promise<void> {
-      advance({ id }, { type: 'takenBack' });
-      filesUnderWay.get(id)?.cancel();
-      const held = find(id);
-      if (held && canReach()) await takeBack(held).catch(() => {});
-    },
-
-    /** Another request that must not overlap a send, and shows as one. */
-    asSend: <Result>(request: () => Promise<Result>) =>
-      inTurn(() => {
-        store.setState({ isSending: true });
-        return request();
-      }),
-
-    start(): void {
-      end = () => {};
-      const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];
-      end = whenever(sources, planKeys, plan);
-    },
-    /** An attempt that is under way runs to its end. */
-    stop(): void {
-      end?.();
-      end = undefined;
-      clearTimeout(graceTimer);
-    },
   };
 }
 

@@ -4,6 +4,7 @@ import {
   type ChatQueueSnapshot,
   queuedContent,
 } from '@/model/message/chatMessage';
+import { toMs } from '@/model/text/time';
 import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
 import { getControllablePendingForPanel, mergePendingCards } from '@/sync/outbound/pendingCards';
 import { contentsOfMessage } from './composerContents';
@@ -37,17 +38,20 @@ function textsOf(message: Content) {
 
 export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
   const { sessionId, waitingHere, queue, directIds, withdrawnIds } = sources;
-  const cardOf = (message: Written): QueuedMessageCard => ({
+  const waitingThere = getControllablePendingForPanel(queue, sessionId, directIds);
+  const newestThere = Math.max(0, ...waitingThere.map(({ createdAt }) => toMs(createdAt)));
+  const cardOf = (message: Written, place: number): QueuedMessageCard => ({
     id: message.id,
     clientMessageId: message.id,
     sessionId,
     ...textsOf(message),
     attachments: message.attachments,
-    createdAt: new Date(message.ts).toISOString(),
+    // It joins the machine's queue at the end, whatever the two clocks say.
+    createdAt: new Date(Math.max(message.ts, newestThere + 1 + place)).toISOString(),
   });
   const cards = mergePendingCards<QueuedMessageCard>(
     waitingHere.map(cardOf),
-    getControllablePendingForPanel(queue, sessionId, directIds).map((entry) => ({
+    waitingThere.map((entry) => ({
       ...entry,
       ...textsOf(queuedContent(entry)),
     })),

@@ -1,5 +1,6 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
+import type { ChatUploadPorts } from '@/chat/uploads/chatUploads';
 import { HOME } from '../../../local-service/server';
 import { queuedMessageCards } from './queuedMessageCards';
 
@@ -145,9 +146,10 @@ it('a press on a message whose turn failed sends it anew, beside what is being t
   await until(() => userRows(chat).at(-1)?.status === 'error');
   chat.draft.setText('And then');
   const failed = userRows(chat).at(-1)?.id ?? '';
-  await chat.actions.handleResendPress(failed);
-  // The second half of a double tap.
-  await chat.actions.handleResendPress(failed);
+  // A double tap, in two lengths.
+  const press = () => chat.actions.handleResendPress(failed);
+  await Promise.all([press(), press()]);
+  await press();
   await until(() => received().length === 2);
   await phone.idle();
   expect([received(), chat.cards(), chat.text()]).toEqual([['Go', 'Go'], [], 'And then']);
@@ -463,6 +465,91 @@ it('sends nothing without the consent, or with a file that is still uploading', 
   ]);
 });
 
+describe('a message whose file is still going up', () => {
+  async function start() {
+    const world = await startChatWorld();
+    const { phone } = world;
+    const upload: ChatUploadPorts['send'] = (machine, { method, params }) =>
+      phone.app.accountRuntime.requestMachine(machine, method, params);
+    const ports = { send: upload, isOnline: () => true, makeThumbnail: async () => null };
+    const rest = { pickDocuments: vi.fn(), pickMedia: vi.fn(), keepThumbnail: vi.fn() };
+    const alert = vi.fn();
+    const chat = await world.open('a', { ports: { uploads: { ...ports, ...rest, alert } } });
+    const release = phone.hold('sent', 'fs.transfer.finish');
+    const readBytes = async () => new Uint8Array([1]);
+    void chat.uploads.addFiles([{ name: 'a.txt', mimeType: 'text/plain', size: 1, readBytes }]);
+    await phone.idle();
+    void chat.say('look at this');
+    void chat.say('and do it');
+    await phone.idle();
+    return { ...world, chat, release, alert };
+  }
+
+  it.each(['and its chat is open', 'and its chat is closed'])('waits for it, %s', async (where) => {
+    const { phone, chat, release, received, until } = await start();
+    expect([chat.text(), chat.uploads.getState().uploadTasks]).toEqual(['', []]);
+    expect(chat.cards().map(({ text }) => text)).toEqual(['look at this', 'and do it']);
+    if (where.endsWith('closed')) chat.close();
+    release();
+    await phone.pass(3000);
+    await until(() => received().length === 2);
+    expect(received()).toEqual([expect.stringMatching(/a\.txt>\)\n\nlook at this$/), 'and do it']);
+  });
+
+  it.each(['the upload fails', 'the app dies'])('stands in the composer when %s', async (what) => {
+    const { phone, control, chat: before, release, alert, ...world } = await start();
+    const { received, restart, until } = world;
+    before.draft.setText('please');
+    await phone.idle();
+    control.next('fs.transfer.finish', { type: 'refuse', error: 'disk_full' });
+    if (what === 'the upload fails') {
+      release();
+      await until(() => alert.mock.calls.length);
+    }
+    const chat = what.endsWith('dies') ? await restart() : before;
+    await phone.pass(9000);
+    expect(chat.text()).toBe('look at this\n\nand do it\n\nplease');
+    expect([chat.cards(), received()]).toEqual([[], []]);
+    expect(alert).toHaveBeenCalledTimes(what.endsWith('dies') ? 0 : 1);
+  });
+});
+
+it('what is entered while the consent is asked for follows, or returns with the rest', async () => {
+  for (const agrees of [true, false]) {
+    const { phone, open, received, until } = await startChatWorld();
+    let answer = (_: boolean) => {};
+    const askConsent = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)));
+    const chat = await open('a', { ports: { askConsent } });
+    for (const text of ['one', 'two']) void chat.say(text);
+    chat.draft.setText('three');
+    await phone.idle();
+    expect([received(), askConsent.mock.calls.length]).toEqual([[], 1]);
+    askConsent.mockImplementation(async () => agrees);
+    answer(agrees);
+    await phone.idle();
+    if (agrees) await until(() => received().length === 2);
+    expect([received(), chat.text()]).toEqual(
+      agrees ? [['one', 'two'], 'three'] : [[], 'one\n\ntwo\n\nthree'],
+    );
+  }
+});
+
+it('a refused text returns when the input method has finished its word', async () => {
+  const { control, phone, open, storedDraft } = await startChatWorld();
+  const chat = await open();
+  let finish = () => {};
+  chat.draft.showIn(() => new Promise((resolve) => (finish = resolve)));
+  control.next(ENQUEUE, { type: 'refuse' }, 2);
+  void chat.say('one');
+  chat.draft.change('ni');
+  await phone.idle();
+  expect([chat.text(), storedDraft()]).toEqual(['ni', 'one\n\nni']);
+  chat.draft.change('你');
+  finish();
+  await phone.idle();
+  expect([chat.text(), storedDraft()]).toEqual(['one\n\n你', 'one\n\n你']);
+});
+
 it('lends the composer to the edit of a waiting message, and keeps the draft', async () => {
   const { control, phone, open, keepAgentBusy, storedDraft, received, until } =
     await startChatWorld();
@@ -482,10 +569,13 @@ it('lends the composer to the edit of a waiting message, and keeps the draft', a
   await phone.idle();
   expect([chat.text(), chat.cards()[0]?.text]).toEqual(['my draft', 'typo']);
 
+  // The agent takes it up meanwhile.
   chat.queue.handleBeginEditQueued(id);
+  chat.draft.change('typo, and more');
   control.stopAgent('a');
   await until(() => received().includes('typo'));
-  expect([chat.text(), chat.queue.getState().editingQueueMessageId]).toEqual(['my draft', null]);
+  expect(chat.queue.getState().editingQueueMessageId).toBe(null);
+  expect(chat.text()).toBe('typo, and more\n\nmy draft');
 });
 
 describe('the first message of a new session', () => {

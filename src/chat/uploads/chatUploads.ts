@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { i18n } from '@/i18n/setup';
 import { delay } from '@/model/async/delay';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isMachineAway } from '@/model/machine/machineAnswer';
 import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
 import { bytesToBase64 } from '@/model/text/base64';
@@ -161,6 +162,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       if (isAborted()) return undefined;
       latest.delete(id);
       remove(id);
+      if (isMachineAway(error)) return 'offline';
       ports.alert(`上传失败: ${errorMessage(error)}`);
     } finally {
       running.delete(id);

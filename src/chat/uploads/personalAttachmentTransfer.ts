@@ -1,18 +1,20 @@
+import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
-import { payloadOf } from '@/model/machine/machineAnswer';
+import { isMachineAway, payloadOf } from '@/model/machine/machineAnswer';
 import { count, flag, needed, oneOf, record, text } from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { personalSyncIdentity, serializeFsTransferManifest } from '@/model/session/sessionSync';
 import { bytesToBase64 } from '@/model/text/base64';
 import { echoes } from '@/model/value/echoes';
 import { isRecord } from '@/model/value/isRecord';
+import { getAppActivity } from '@/platform/appState';
 import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
 
-/** Each waits for the connection first. */
+/** Without getting any further. */
 const MOST_REPEATS = 4;
-const REPEAT_PAUSE_MS = 1000;
+const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
 /** The key of a single file's offset; those of a folder's files are their relative paths. */
 const SINGLE_FILE = '__file__';
@@ -77,18 +79,15 @@ const readUploaded = record<UploadedAttachment>({
  */
 export async function uploadPersonalAttachment(upload: Upload): Promise<UploadedAttachment> {
   const content = await describeContent(upload);
-  let isUnderWay = false;
-  let furthest = 0;
+  /** None before the machine has taken it up. */
+  let furthest = -1;
   let stuck = 0;
   const attempt: Upload = {
     ...upload,
-    async send(...request) {
-      const answer = await upload.send(...request).catch((cause) => {
+    send: (...request) =>
+      upload.send(...request).catch((cause) => {
         throw new Unanswered('', { cause });
-      });
-      isUnderWay = true;
-      return answer;
-    },
+      }),
     onProgress(fraction) {
       if (fraction <= furthest) return;
       furthest = fraction;
@@ -100,10 +99,13 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
     try {
       return await sendContent(attempt, content);
     } catch (error) {
-      if (!(error instanceof Unanswered)) throw error;
-      if (!isUnderWay || stuck === MOST_REPEATS) throw error.cause;
-      stuck += 1;
-      await delay(REPEAT_PAUSE_MS);
+      const isUnanswered = error instanceof Unanswered;
+      const isLost = isUnanswered || isMachineAway(error);
+      if (!isLost || furthest < 0 || stuck === MOST_REPEATS)
+        throw isUnanswered ? error.cause : error;
+      await delay(backoff(stuck, REPEAT_PAUSE));
+      // In the background there is no connection, however long the person stays away.
+      if (getAppActivity() !== 'background') stuck += 1;
     }
   }
 }

@@ -1,6 +1,9 @@
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
-import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
+import { type ChatDraft, getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
+import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { type ChatUploadPorts, type ChatUploads, createChatUploads } from './chatUploads';
+
+const NO_DRAFT: ChatDraft = { text: '', attachments: [] };
 
 /** By account and session. */
 const left = new Map<string, ChatUploads>();
@@ -21,7 +24,8 @@ export function uploadsOfChat(
     : createChatUploads(ports, {
         isSignedIn,
         keep(file) {
-          const stored = getChatDraft(accountId, sessionId) ?? { text: '', attachments: [] };
+          const stored = getChatDraft(accountId, sessionId) ?? NO_DRAFT;
+          if (isChatSessionDeleted(sessionId) && !stored.isOrphan) return;
           const attachments = [...stored.attachments, file];
           saveChatDraft(accountId, sessionId, { ...stored, attachments });
         },

@@ -4,12 +4,12 @@ import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
-import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
+import { getParentDirectoryPath, isPathWithinOrEqual } from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
-import type { FileDrafts } from '@/storage/documents/fileDrafts';
+import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import { createFileEditor } from './edit/fileEditor';
 import { createFilePreviewController, type PreviewFile } from './filePreviewController';
 import { createFileTransfers } from './fileTransfers';
@@ -127,9 +127,12 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     editor,
     transfers,
 
-    /** An edit that was cut off goes on. */
+    /** An edit that was cut off in this folder goes on. */
     start(): void {
-      const held = inputs().drafts.all().at(-1);
+      const { drafts, workDir } = inputs();
+      const isHere = ({ path }: FileDraft) =>
+        /^(~|$)/.test(workDir) || isPathWithinOrEqual(path, workDir);
+      const held = drafts.all().findLast(isHere);
       if (held) void open({ path: held.path, name: held.name });
     },
     stop(): void {

@@ -95,7 +95,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     } catch (error) {
       if (!isCurrent()) return;
       setState({
-        error: (error instanceof MachineRefusal && error.message) || t('load_dir_failed'),
+        error: (error instanceof MachineRefusal && reasonOf(error)) || t('load_dir_failed'),
       });
     }
     setState({ loading: false });

@@ -2,11 +2,14 @@ import { createHash, randomBytes } from 'node:crypto';
 import { unzipSync } from 'fflate';
 import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import { getAppActivity } from '@/platform/appState';
 import { formatSize } from '@/sync/previews/previewFailure';
 import { archiveRemoteDirectory, isUnsupportedArchiveZipError } from './archiveRemoteDirectory';
 import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downloadRemoteFile';
 import type { MachineSend } from './machineSend';
 import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteFile';
+
+vi.mock('@/platform/appState', { spy: true });
 
 const MIB = 1024 * 1024;
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
@@ -16,13 +19,17 @@ const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = as
   mimeType,
 ) => ({ name, bytes, mimeType });
 
-/** A machine that gives these answers in turn; an error is an answer that never comes. */
+const lost = new Error('Client disconnected');
+/** The service answers in its place. */
+const away = { ok: false, error: 'machine_offline' };
+
+/** A machine that gives these answers in turn. */
 const answering =
   (...payloads: unknown[]): MachineSend =>
   async () => {
     const payload = payloads.shift();
-    if (payload instanceof Error) throw payload;
-    return { ok: true, payload };
+    if (payload === lost) throw payload;
+    return payload === away ? away : { ok: true, payload };
   };
 
 test.each([
@@ -72,14 +79,13 @@ test.each([
 });
 
 const def = { ...abc, data: btoa('def') };
-const lost = new Error('Client disconnected');
 
 test.each([
-  ['the same', [abc, lost, lost, abc, lost, abc, def], 'abcdef'],
+  ['the same', [abc, lost, away, abc, lost, abc, def], 'abcdef'],
   ['another', [abc, lost, { ...abc, data: btoa('xyz') }, def], 'Download failed'],
   ['none', [abc, lost, null], 'Download failed'],
   ['out of reach', [abc, ...Array(6).fill(lost), abc, def], 'Client disconnected'],
-  ['gone from the start', [lost, abc, def], 'Client disconnected'],
+  ['gone from the start', [away, abc, def], 'machine_offline'],
 ])('after a lost connection the file is %s', async (_, answers, outcome) => {
   vi.useFakeTimers();
   const reading = readRemoteFileBytes(answering(...answers), 'a').then(
@@ -89,6 +95,17 @@ test.each([
   await vi.runAllTimersAsync();
   vi.useRealTimers();
   expect(await reading).toBe(outcome);
+});
+
+test('a download waits for as long as the app is in the background', async () => {
+  vi.useFakeTimers();
+  const activity = vi.mocked(getAppActivity).mockReturnValue('background');
+  const answers = [abc, ...Array(50).fill(lost), abc, def];
+  const reading = readRemoteFileBytes(answering(...answers), 'a');
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  activity.mockReset();
+  expect(await reading).toHaveLength(6);
 });
 
 test('a picture in short chunks is one valid text, and one too large costs a single read', async () => {

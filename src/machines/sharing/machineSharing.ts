@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { type Expiry, expiryTime } from '@/machines/sharing/grantRules';
+import { type Expiry, expiryTime, sortGrants } from '@/machines/sharing/grantRules';
 import { currentOnly } from '@/model/async/currentOnly';
 import { describeFailure } from '@/model/failure/describeFailure';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
@@ -52,6 +52,26 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
   const revoked = new Set<string>();
   const standing = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
   const reloadQuietly = () => calls.reloadMachines().catch(() => {});
+  /** When an invitation ends of which no answer came. It may have been made, and its link is lost. */
+  let unanswered: string | undefined;
+
+  async function withdrawUnanswered(): Promise<void> {
+    if (!unanswered) return;
+    const end = Date.parse(unanswered);
+    const { pending } = sortGrants(await calls.listGrants(machineId));
+    const made = pending.find(({ expiresAt }) => expiresAt && Date.parse(expiresAt) === end);
+    if (made) await calls.revokeGrant(machineId, made.id);
+    unanswered = undefined;
+  }
+
+  async function createGrant(): Promise<MachineInvite> {
+    await withdrawUnanswered();
+    const expiresAt = expiryTime(getState().expiry);
+    unanswered = expiresAt;
+    const invite = await calls.createGrant(machineId, expiresAt);
+    unanswered = undefined;
+    return invite;
+  }
 
   async function load(): Promise<void> {
     const isWanted = loads.begin();
@@ -84,7 +104,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       if (getState().creating) return;
       setState({ creating: true, failure: null });
       try {
-        const invite = await calls.createGrant(machineId, expiryTime(getState().expiry));
+        const invite = await createGrant();
         setState({ creating: false, invite });
       } catch (error) {
         const failure = { key: 'grant_create_failed', text: describeFailure(error) } as const;

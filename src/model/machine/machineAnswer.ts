@@ -13,6 +13,10 @@ export class MachineRefusal extends Error {
   }
 }
 
+/** The service has answered in place of a machine that it does not reach. */
+export const isMachineAway = (error: unknown): boolean =>
+  error instanceof MachineRefusal && error.message === 'machine_offline';
+
 /** What the answer carries, still to be read. A refusal fails with its text, else the given one. */
 export function payloadOf(
   answer: Pick<RelayResponseFrame, 'ok' | 'payload' | 'error'>,

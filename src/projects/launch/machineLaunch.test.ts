@@ -59,16 +59,16 @@ test('each agent comes back with the model last chosen for it, here or elsewhere
   expect(chosen()).toBe('claude c3');
 });
 
-test('the first model stands until the machine changes, and a correction is not remembered', () => {
+test('the first choice stands until it is no longer offered, and a correction is not remembered', () => {
   const { launch, machine, chosen } = open({ initialModelId: 'x1' }, lastCodex);
-  launch.setMachine(machine);
   saveLastLaunch('another', { agentType: 'codex', modelId: 'x2' });
-  expect(chosen()).toBe('codex x1');
-  launch.setMachine({ ...machine });
-  expect(chosen()).toBe('codex x2');
+  launch.setMachine({ ...machine, online: false, agents: structuredClone(machine.agents) });
+  expect([chosen(), launch.getState().machine.online]).toEqual(['codex x1', false]);
   launch.setMachine({ ...machine, agentList: ['claude'] });
   expect(chosen()).toBe('claude c1');
   expect(getLastLaunch(machine.id)).toMatchObject(lastCodex);
+  launch.setMachine(machine);
+  expect(chosen()).toBe('codex x2');
 });
 
 test('a late preselection is taken and not remembered, and gives way to a choice', () => {

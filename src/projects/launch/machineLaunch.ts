@@ -10,6 +10,7 @@ import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
+import { deepEqual } from '@/model/value/deepEqual';
 import { getMachineAgentInfo, getMachineAgentModels, resolveModelId } from './agentModels';
 import {
   getLastLaunch,
@@ -110,13 +111,27 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
   /** A sheet that fades away still takes presses. */
   let hasLaunched = false;
   let hasChosen = false;
+  /** Not offered for a moment, it is selected again as soon as it is back. */
+  let wantedAgent = store.getState().selectedAgent;
   let stopFollowingMemory: (() => void) | undefined;
 
-  function refit(machine: Machine): void {
-    const { selectedAgent, sessionMode } = store.getState();
-    const agentList = getLaunchAgents(machine);
-    const agent = resolveInitialLaunchAgent({ agentList, initialAgentType: selectedAgent });
-    store.setState(fitted(machine, agent, sessionMode));
+  const agentOn = (machine: Machine) =>
+    resolveInitialLaunchAgent({
+      agentList: getLaunchAgents(machine),
+      initialAgentType: wantedAgent,
+    });
+
+  const refit = (machine: Machine) =>
+    store.setState(fitted(machine, agentOn(machine), store.getState().sessionMode));
+
+  /** Most news of a machine leave alone what there is to choose from. */
+  function offersTheSame(machine: Machine): boolean {
+    const { machine: before, selectedAgent: agent } = store.getState();
+    return (
+      agentOn(machine) === agent &&
+      deepEqual(modelsOf(machine, agent), modelsOf(before, agent)) &&
+      supportsManagerMode(machine, agent) === supportsManagerMode(before, agent)
+    );
   }
 
   function followMemory(): void {
@@ -172,17 +187,21 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
 
     /** Takes a newer record of the machine. */
     setMachine(machine: Machine): void {
-      if (machine !== store.getState().machine) refit(machine);
+      if (offersTheSame(machine)) store.setState({ machine });
+      else refit(machine);
     },
 
     /** Takes what the launch would have opened with, unless the person was faster. */
     preselect(preselection: Preselection): void {
       const { machine, launching } = store.getState();
-      if (!hasChosen && !launching) store.setState(firstChoice(machine, preselection));
+      if (hasChosen || launching) return;
+      store.setState(firstChoice(machine, preselection));
+      wantedAgent = store.getState().selectedAgent;
     },
 
     handleAgentSelect(agentType: string): void {
       const { machine, sessionMode } = store.getState();
+      wantedAgent = agentType;
       choose(fitted(machine, agentType, sessionMode));
     },
 

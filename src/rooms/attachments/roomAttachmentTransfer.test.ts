@@ -151,16 +151,10 @@ describe('uploading', () => {
     ['scanning', 'invalid_room_attachment_complete'],
   ])("a browser's upload that is %s gives %s", async (status, outcome) => {
     const called: string[] = [];
-    vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
-      called.push(`${method} ${new URL(url).pathname}`);
-      if (!url.endsWith('/init'))
-        return Response.json({ attachment: { attachmentId: 'a/1', status } });
-      const { sha256, mimeType } = JSON.parse(`${body}`);
-      const headers = { 'content-type': mimeType, 'x-oss-meta-sha256': sha256 };
-      return Response.json({
-        attachment: { id: 'a/1', roomId, byteSize: '3', sha256, mimeType },
-        upload: { url: 'https://storage.example/a', method: 'PUT', headers, expiresAt: FUTURE },
-      });
+    vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+      called.push(`${request.method} ${new URL(url).pathname}`);
+      if (url.endsWith('/init')) return ticketFor(request);
+      return Response.json({ attachment: { attachmentId: 'a/1', status } });
     });
     const picked = source({ readBytes: undefined, file: new Blob([BYTES]) });
     const upload = uploadScopedRoomAttachment(roomId, picked);
@@ -172,20 +166,38 @@ describe('uploading', () => {
     ]);
   });
 
-  test("a browser's upload that is never answered fails, and frees the next one", async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    try {
-      const asked = vi.fn(() => new Promise(() => {}));
-      vi.stubGlobal('fetch', asked);
-      const upload = uploadScopedRoomAttachment(roomId, source()).catch(({ message }) => message);
-      await vi.waitFor(() => expect(asked).toHaveBeenCalled());
-      await vi.advanceTimersByTimeAsync(15_000);
-      expect(await upload).toBe('Request timeout');
-    } finally {
-      vi.useRealTimers();
-    }
-  });
+  test.each([
+    ['service', 15_000],
+    ['storage', 31_000],
+  ])(
+    'an upload to which the %s never answers fails, and frees the next one',
+    async (silent, ms) => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      try {
+        const asked = vi.fn(async (url: string, request: RequestInit): Promise<Response> => {
+          if (silent === 'storage' && url.endsWith('/init')) return ticketFor(request);
+          return new Promise(() => {});
+        });
+        vi.stubGlobal('fetch', asked);
+        const upload = uploadScopedRoomAttachment(roomId, source()).catch(({ message }) => message);
+        await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(silent === 'storage' ? 2 : 1));
+        await vi.advanceTimersByTimeAsync(ms);
+        expect(await upload).toBe('Request timeout');
+      } finally {
+        vi.useRealTimers();
+      }
+    },
+  );
 });
+
+function ticketFor({ body }: RequestInit): Response {
+  const { sha256, mimeType } = JSON.parse(`${body}`);
+  const headers = { 'content-type': mimeType, 'x-oss-meta-sha256': sha256 };
+  return Response.json({
+    attachment: { id: 'a/1', roomId, byteSize: '3', sha256, mimeType },
+    upload: { url: 'https://storage.example/a', method: 'PUT', headers, expiresAt: FUTURE },
+  });
+}
 
 describe('saving', () => {
   const scratch = cacheFolder('downloads');

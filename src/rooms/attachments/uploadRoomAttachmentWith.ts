@@ -4,6 +4,7 @@ import type { RoomAttachmentUploadRequest } from '@/model/room/room';
 import { echoes } from '@/model/value/echoes';
 import { isRecord } from '@/model/value/isRecord';
 import { sha256Hex } from '@/platform/crypto';
+import { withDeadline } from '@/service/http/requestDeadline';
 import {
   type RoomAttachmentSource,
   readRoomAttachmentBytes,
@@ -13,6 +14,10 @@ import {
 import { STORAGE_REQUEST, usableStorageAddress } from './storageAddress';
 
 export const ROOM_ATTACHMENT_MAX_BYTES = 100 * 1024 * 1024;
+
+/** Whoever is slower than this has gone silent, and would hold up the files behind. */
+const SLOWEST_BYTES_PER_MS = 16;
+const PATIENCE_MS = 30_000;
 
 /** What the service does before and after the bytes go to the storage. The answers are read here. */
 export interface RoomUploadSteps {
@@ -42,7 +47,9 @@ export async function uploadRoomAttachmentWith(
   const ticket = await runUploadStage('init', () => steps.initialize(request));
   const { attachmentId, address, headers } = validateUpload(ticket, roomId, request);
   const response = await runUploadStage('put', () =>
-    fetch(address, { ...STORAGE_REQUEST, method: 'PUT', headers, body: bytes, signal }),
+    withDeadline(PATIENCE_MS + bytes.length / SLOWEST_BYTES_PER_MS, signal, (deadline) =>
+      fetch(address, { ...STORAGE_REQUEST, method: 'PUT', headers, body: bytes, signal: deadline }),
+    ),
   );
   if (!response.ok) throw new Error('room_attachment_upload_failed');
 

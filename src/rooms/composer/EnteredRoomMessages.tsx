@@ -1,53 +1,76 @@
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ScrollView, View } from 'react-native';
+import { ScrollView, type TextStyle, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
+import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
-import type { EnteredRoomMessage } from './roomComposerContents';
+import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
+
+interface Props {
+  messages: readonly EnteredRoomMessage[];
+  /** That of the conversation above. */
+  textStyle: TextStyle;
+  /** Offered while the first still waits for a file. */
+  onRecall(): void;
+}
 
 /** What has left a room's field and is on its way, once that takes longer than a moment. */
-export function EnteredRoomMessages({ messages }: { messages: readonly EnteredRoomMessage[] }) {
+export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const isWaiting = messages.length > 0;
-  if (!useSettled(isWaiting) || !isWaiting) return null;
+  const list = useRef<ScrollView>(null);
+  const [first] = messages;
+  if (!useSettled(!!first) || !first) return null;
   return (
-    <ScrollView
-      role="status"
-      style={styles.frame}
-      contentContainerStyle={styles.messages}
-      keyboardShouldPersistTaps="handled"
-      testID="room-entered"
-    >
-      {messages.map(({ clientMessageId, text, attachments }) => (
-        <View key={clientMessageId} style={styles.bubble}>
-          {text.trim() ? (
-            <Text step="secondary" tone="secondary" numberOfLines={3}>
-              {text.trim()}
-            </Text>
-          ) : null}
-          {attachments.map(({ id, name }) => (
-            <View key={id} style={styles.file}>
-              <Icon name="document-outline" size={14} tone="secondary" />
-              <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.name}>
-                {name}
+    <View role="status" style={styles.frame} testID="room-entered">
+      <ScrollView
+        ref={list}
+        onContentSizeChange={() => list.current?.scrollToEnd({ animated: false })}
+        style={styles.list}
+        contentContainerStyle={styles.messages}
+        keyboardShouldPersistTaps="handled"
+      >
+        {messages.map(({ clientMessageId, text, attachments }) => (
+          <View key={clientMessageId} style={styles.bubble}>
+            {text.trim() ? (
+              <Text tone="secondary" numberOfLines={3} style={textStyle}>
+                {text.trim()}
               </Text>
-            </View>
-          ))}
-        </View>
-      ))}
-      <Text step="metadata" tone="muted">
-        {t('msg_sending')}
-      </Text>
-    </ScrollView>
+            ) : null}
+            {attachments.map(({ id, name }) => (
+              <View key={id} style={styles.file}>
+                <Icon name="document-outline" size={14} tone="secondary" />
+                <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.name}>
+                  {name}
+                </Text>
+              </View>
+            ))}
+          </View>
+        ))}
+      </ScrollView>
+      <View style={styles.state}>
+        <Text step="metadata" tone="muted">
+          {t('msg_sending')}
+        </Text>
+        {waitsForFile(first) && (
+          <AccessibleButton hitSlop={12} onPress={onRecall} testID="room-recall">
+            <Text step="metadata" tone="brand">
+              {t('cancel')}
+            </Text>
+          </AccessibleButton>
+        )}
+      </View>
+    </View>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
+  frame: { alignItems: 'flex-end', gap: 6, paddingHorizontal: 4 },
   // Of more there are only the last ones in sight.
-  frame: { flexGrow: 0, maxHeight: 168 },
-  messages: { alignItems: 'flex-end', gap: 6, paddingHorizontal: 4 },
+  list: { flexGrow: 0, alignSelf: 'stretch', maxHeight: 168 },
+  messages: { alignItems: 'flex-end', gap: 6 },
   bubble: {
     maxWidth: '80%',
     gap: 4,
@@ -60,4 +83,5 @@ const useStyles = themedStyles((colors) => ({
   },
   file: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   name: { flexShrink: 1 },
+  state: { flexDirection: 'row', gap: 12 },
 }));

@@ -19,12 +19,12 @@ import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import { pickRoomFiles, pickRoomMedia, type RoomComposerInputs } from './accountRoomComposer';
 import { EnteredRoomMessages } from './EnteredRoomMessages';
 import { RoomAttachmentStrip } from './RoomAttachmentStrip';
+import { RoomFileNotices } from './RoomFileNotices';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
 import {
   canAddRoomAttachments,
-  hasFailedFile,
   roomReadOnlyKey,
   roomSendBlockReason,
   SEND_NOTICES,
@@ -92,7 +92,11 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
   const menuOpen = state.menuOpen && canAttach;
   return (
     <>
-      <EnteredRoomMessages messages={state.entered} />
+      <EnteredRoomMessages
+        messages={state.entered}
+        textStyle={typography.body}
+        onRecall={composer.recall}
+      />
       <RoomAttachmentStrip
         roomId={roomId}
         attachments={state.attachments}
@@ -104,11 +108,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         style={styles.error}
         testID="room-send-error"
       />
-      <ErrorLine
-        text={hasFailedFile(state) ? t('upload_failed') : null}
-        style={styles.error}
-        testID="room-file-error"
-      />
+      <RoomFileNotices state={state} style={styles.error} />
       <ErrorLine
         text={voiceFailure && t(voiceFailure)}
         style={styles.error}

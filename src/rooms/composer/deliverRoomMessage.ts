@@ -20,7 +20,7 @@ export interface RoomCarrier {
 }
 
 /** `sentBefore`: this one has not left, since the one that it was to take the place of has arrived. */
-export type RoomDelivery = 'sent' | 'failed' | 'sentBefore';
+export type RoomMessageEnd = 'sent' | 'failed' | 'sentBefore';
 
 const REPEAT_AFTER_MS = [1000, 3000];
 const PATIENCE_MS = 20_000;
@@ -40,14 +40,14 @@ export interface RoomDeliveryPorts {
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
   { carrier, note, isWanted }: RoomDeliveryPorts,
-): Promise<RoomDelivery> {
+): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
   const { clientMessageId, text, attachmentIds } = message;
   const patience = Date.now() + PATIENCE_MS;
   let { trace } = entered;
   let mayHaveArrived = trace !== undefined;
 
-  async function attempt(): Promise<RoomDelivery> {
+  async function attempt(): Promise<RoomMessageEnd> {
     if (trace && trace.clientMessageId !== clientMessageId) {
       const isSame = trace.text === text && deepEqual(trace.attachmentIds, attachmentIds);
       if (await carrier().hasSent(trace)) return isSame ? 'sent' : 'sentBefore';

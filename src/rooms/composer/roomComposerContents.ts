@@ -40,6 +40,9 @@ export interface EnteredRoomMessage extends RoomComposerContents {
   trace?: RoomMessageTrace;
 }
 
+export const waitsForFile = ({ attachments }: RoomComposerContents): boolean =>
+  attachments.some(({ status }) => status === 'uploading');
+
 /** The mentions whose token still stands in the text. */
 export function standingMentions(
   { text, mentions }: Pick<RoomComposerContents, 'text' | 'mentions'>,

@@ -280,6 +280,10 @@ describe('sending', () => {
     await composer.pick('a');
     await composer.say('look');
     await composer.say('nice');
+    composer.recall();
+    await settled();
+    expect([composer.text(), composer.strip()]).toEqual(['look\nnice', ['a uploading']]);
+    await composer.submit();
     expect([composer.text(), composer.strip(), sent()]).toEqual(['', [], []]);
     await finish('up-a');
     expect(sent()).toMatchObject([{ text: 'look', attachmentIds: ['up-a'] }, { text: 'nice' }]);
@@ -414,6 +418,7 @@ describe('files', () => {
     const composer = open();
     await composer.pick('bad', ...'12345678');
     await composer.pick('x', 'y', 'z');
+    expect(composer.getState().pickedTooMany).toBe(true);
     const picker = vi.fn();
     await composer.attach(picker);
     expect(picker).not.toHaveBeenCalled();

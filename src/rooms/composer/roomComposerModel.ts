@@ -16,18 +16,16 @@ import {
 } from './mentions';
 import { standingMentions } from './roomComposerContents';
 import { canAddRoomAttachments, roomSendBlockReason } from './roomComposerRules';
-import {
-  NOTHING_WRITTEN,
-  type RoomWriting,
-  type RoomWritingState,
-  type RoomWritingView,
-} from './roomWriting';
+import type { RoomWritingView } from './roomDelivery';
+import { NOTHING_WRITTEN, type RoomWriting, type RoomWritingState } from './roomWriting';
 
 interface ViewState {
   /** Where the cursor is to be put, once, after a mention. */
   selection: TextSelection | undefined;
   /** The last choice of files brought nothing, and not because the person called it off. */
   pickFailed: boolean;
+  /** It brought more than a message can hold. */
+  pickedTooMany: boolean;
   pickerOpen: boolean;
   menuOpen: boolean;
 }
@@ -49,6 +47,8 @@ export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree'> {
   onDictated?(): void;
 }
 
+const UNTROUBLED = { pickFailed: false, pickedTooMany: false };
+
 type Change = Partial<ViewState & Pick<RoomWritingState, 'mentions'>>;
 
 export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
@@ -57,7 +57,7 @@ export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
 export function createRoomComposer(ports: RoomComposerPorts) {
   const store = createStore<RoomComposerState>(() => ({
     ...NOTHING_WRITTEN,
-    ...{ selection: undefined, pickFailed: false, pickerOpen: false, menuOpen: false },
+    ...{ selection: undefined, pickerOpen: false, menuOpen: false, ...UNTROUBLED },
   }));
   const { getState, setState } = store;
   const dictation = ports.createDictation({
@@ -124,7 +124,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     if (!canSend()) return;
     const hasAgent = ports.situation().members.some((member) => member.principalType === 'agent');
     if (hasAgent && !((await ports.askConsent()) && canSend())) return;
-    write(getState().text, { pickFailed: false, menuOpen: false });
+    write(getState().text, { menuOpen: false, ...UNTROUBLED });
     writing?.enter();
   }
 
@@ -149,27 +149,43 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     pickMention(member: RoomMember, options?: { replaceQuery: boolean }): void {
       if (getState().pickerOpen) mention(member, options);
     },
+    /** What was typed behind the last "@" moves to where it is searched for. */
+    takeQuery(): string {
+      const { text } = getState();
+      const query = getMentionQuery(text) ?? '';
+      if (query) write(text.slice(0, text.length - query.length));
+      return query;
+    },
+    /** Goes to the end, as a mention does, and takes the cursor along. */
+    typeOn(typed: string): void {
+      const text = withinLimit(getState().text + typed);
+      write(text, { selection: { start: text.length, end: text.length } });
+    },
     cursorPlaced: () => setState({ selection: undefined }),
     closePicker: () => setState({ pickerOpen: false }),
     toggleMenu: () => setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),
 
     async attach(pick: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
       if (!writing || !canAttach()) return;
-      setState({ menuOpen: false, pickFailed: false });
+      setState({ menuOpen: false, ...UNTROUBLED });
       // The picker covers the composer.
       dictation.leave();
-      await writing.addFiles(pick).catch(() => setState({ pickFailed: true }));
+      await writing.addFiles(pick).then(
+        (tookAll) => setState({ pickedTooMany: !tookAll }),
+        () => setState({ pickFailed: true }),
+      );
     },
     retryAttachment(id: string): void {
       if (!ports.situation().offline) writing?.retryFile(id);
     },
     removeAttachment(id: string): void {
       writing?.removeFile(id);
-      setState({ pickFailed: false });
+      setState(UNTROUBLED);
     },
 
     /** What stands in the field is a message from now on, and the field is free for the next. */
     submit: singleFlight(enter),
+    recall: () => writing?.recall(),
 
     start(): void {
       const held = ports.openWriting();

@@ -1,6 +1,5 @@
 import type { Room } from '@/model/room/room';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
-import type { RoomComposerState } from './roomComposerModel';
 
 /** Null when a message can be entered. One with a file that still goes up waits for it later. */
 export function roomSendBlockReason(
@@ -21,10 +20,6 @@ export const SEND_NOTICES = {
   failed: 'spaces_send_failed',
   sentBefore: 'spaces_sent_before',
 } as const;
-
-/** A file that was chosen did not come into the room. */
-export const hasFailedFile = (state: Pick<RoomComposerState, 'attachments' | 'pickFailed'>) =>
-  state.pickFailed || state.attachments.some(({ status }) => status === 'failed');
 
 /** The line that stands in place of the composer; null for somebody who may write. */
 export function roomReadOnlyKey(

@@ -1,21 +1,20 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
-import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import type { EnteredRoomDraft, RoomDraft, RoomMessageTrace } from '@/storage/documents/roomDrafts';
-import { deliverRoomMessage, type RoomCarrier, type RoomDelivery } from './deliverRoomMessage';
-import { joined, messagesIn } from './enteredMessages';
+import type { RoomDraft } from '@/storage/documents/roomDrafts';
+import type { RoomMessageEnd } from './deliverRoomMessage';
+import { messagesIn } from './enteredMessages';
 import {
-  contentsOfDraft,
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   type RoomComposerContents,
   type RoomPendingAttachment,
-  toDraft,
 } from './roomComposerContents';
 import { createRoomComposerUploads, type UploadRoomFile } from './roomComposerUploads';
+import { createRoomDelivery } from './roomDelivery';
 import type { RoomDraftStore } from './roomDraftStore';
+import { fromStored, toStored } from './storedWriting';
 
 export interface RoomWritingState extends RoomComposerContents {
   /** They have left the field and are on their way, one after the other. */
@@ -23,14 +22,9 @@ export interface RoomWritingState extends RoomComposerContents {
   /** The first lines of the field, as they were entered before they came back. */
   returned: readonly EnteredRoomMessage[];
   /** Why they came back; until the next try. */
-  notice: Exclude<RoomDelivery, 'sent'> | null;
-}
-
-/** A composer that shows what is written. */
-export interface RoomWritingView extends RoomCarrier {
-  /** Settles once the text may change without disturbing whoever writes or speaks. */
-  whenFree(): Promise<void>;
-  onSent(): void;
+  notice: Exclude<RoomMessageEnd, 'sent'> | null;
+  /** A message that has come back into an empty field may not have been seen before this time. */
+  unnoticedUntil: number;
 }
 
 export interface RoomWritingPorts {
@@ -45,10 +39,8 @@ export type RoomWriting = ReturnType<typeof createRoomWriting>;
 
 export const NOTHING_WRITTEN: RoomWritingState = {
   ...{ text: '', attachments: [], mentions: [] },
-  ...{ entered: [], returned: [], notice: null },
+  ...{ entered: [], returned: [], notice: null, unnoticedUntil: 0 },
 };
-
-const NOTICED_AFTER_MS = 1000;
 
 /**
  * What a person writes in a room, whether the room is on the screen or not.
@@ -62,24 +54,16 @@ const NOTICED_AFTER_MS = 1000;
 export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts) {
   const store = createStore<RoomWritingState>(() => NOTHING_WRITTEN);
   const { getState } = store;
-  const views = new Set<RoomWritingView>();
-  /** The one opened last, also after it has closed. */
-  let carrier: RoomCarrier | undefined;
   /** The stored draft as it was last written or read here. */
   let known: RoomDraft | null = null;
-  let isDelivering = false;
-  /** Ends the delivery under way. */
-  let arrive = () => {};
   let isSaving = false;
   let isClosed = false;
   /** So many choices of files are open. */
   let choices = 0;
-  /** Until when a message that has come back into an empty field may not have been noticed. */
-  let unnoticedUntil = 0;
 
   const uploads = createRoomComposerUploads(upload, (id, end) => {
     changeCard(id, end);
-    deliver();
+    delivery.goOn();
   });
 
   function setState(change: Partial<RoomWritingState>): void {
@@ -88,19 +72,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     save();
   }
 
-  const storedMessage = (message: EnteredRoomMessage): EnteredRoomDraft => {
-    const { clientMessageId, trace } = message;
-    return { ...toDraft(message), clientMessageId, ...(trace && { trace }) };
-  };
-
   function save(): void {
-    const { entered, returned, ...field } = getState();
-    const messages = [...entered, ...returned].map(storedMessage);
     isSaving = true;
-    drafts?.save({
-      ...toDraft(joined([...entered, field])),
-      ...(messages.length > 0 && { entered: messages }),
-    });
+    drafts?.save(toStored(getState()));
     isSaving = false;
     known = drafts?.get() ?? null;
   }
@@ -111,15 +85,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     if (isSaving || deepEqual(stored, known)) return;
     known = stored;
     uploads.stop();
-    const field = stored ? contentsOfDraft(stored, createId) : NOTHING_WRITTEN;
-    const returned = (stored?.entered ?? []).map((message) => ({
-      ...message,
-      attachments: field.attachments.filter(({ attachmentId }) =>
-        message.attachments.some((one) => one.attachmentId === attachmentId),
-      ),
-      mentions: message.mentionMembershipIds.map((id) => ({ id, alias: null })),
-    }));
-    store.setState({ ...NOTHING_WRITTEN, ...field, returned });
+    store.setState({ ...NOTHING_WRITTEN, ...(stored && fromStored(stored, createId)) });
   }
 
   function changeCard(id: string, change: Partial<RoomPendingAttachment>): void {
@@ -127,82 +93,18 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       ...part,
       attachments: part.attachments.map((card) => (card.id === id ? { ...card, ...change } : card)),
     });
-    const state = getState();
-    setState({ ...changed(state), entered: state.entered.map(changed) });
-  }
-
-  const whenFree = () => Promise.all([...views].map((view) => view.whenFree()));
-
-  /** It and those behind it, in front of what has been written since. */
-  async function takeBack(notice: RoomWritingState['notice']): Promise<void> {
-    await whenFree();
-    const { entered, ...field } = getState();
-    if (entered.length === 0) return;
-    if (!field.text) unnoticedUntil = Date.now() + NOTICED_AFTER_MS;
-    // What was to be replaced has been seen to have arrived: that is told once.
-    const returned = entered.map((message) =>
-      notice === 'sentBefore' ? { ...message, trace: undefined } : message,
-    );
-    setState({ ...joined([...entered, field]), entered: [], returned, notice });
-  }
-
-  async function deliverFirst(first: EnteredRoomMessage): Promise<void> {
-    const isFirst = () => getState().entered[0]?.clientMessageId === first.clientMessageId;
-    async function note(trace: RoomMessageTrace | undefined): Promise<void> {
-      if (isFirst()) setState({ entered: [{ ...first, trace }, ...getState().entered.slice(1)] });
-      // What cannot be stored is sent all the same.
-      await drafts?.written().catch(() => {});
-    }
-    const lacksFile = first.attachments.some(({ status }) => status === 'failed');
-    const ports = { carrier: () => carrier as RoomCarrier, note, isWanted: isFirst };
-    const arrival = new Promise<'sent'>((resolve) => {
-      arrive = () => resolve('sent');
-    });
-    const end = lacksFile
-      ? 'failed'
-      : await Promise.race([deliverRoomMessage(first, ports), arrival]);
-    if (!isFirst()) return;
-    if (end !== 'sent') return takeBack(end);
-    setState({ entered: getState().entered.slice(1) });
-    for (const view of views) view.onSent();
-  }
-
-  function isShown(message: EnteredRoomMessage | undefined): boolean {
-    const trace = message?.trace;
-    return (
-      trace?.clientMessageId === message?.clientMessageId && !!trace && !!carrier?.shows(trace)
-    );
-  }
-
-  /** The conversation tells of a message before its answer comes, and also where that was lost. */
-  async function look(): Promise<void> {
-    if (isShown(getState().entered[0])) arrive();
-    if (!isShown(getState().returned[0])) return;
-    await whenFree();
-    const { returned, notice, ...field } = getState();
-    const [first, ...behind] = messagesIn(field, returned, createId);
-    if (!first || !isShown(first)) return;
+    const { entered, returned, ...field } = getState();
     setState({
-      ...joined(behind),
-      attachments: field.attachments.filter((card) => !first.attachments.includes(card)),
-      returned: returned.slice(1),
-      notice: returned.length > 1 ? notice : null,
+      ...changed(field),
+      entered: entered.map(changed),
+      returned: returned.map(changed),
     });
   }
 
-  function deliver(): void {
-    const [first] = getState().entered;
-    if (isDelivering || !first) return;
-    if (first.attachments.some(({ status }) => status === 'uploading')) return;
-    isDelivering = true;
-    void deliverFirst(first)
-      .catch(() => {})
-      .then(() => {
-        isDelivering = false;
-        deliver();
-      });
-  }
-
+  const delivery = createRoomDelivery({
+    ...{ getState, setState, createId },
+    written: async () => drafts?.written(),
+  });
   const endDraft = drafts?.subscribe(restore);
   restore();
 
@@ -210,7 +112,6 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     ...readable(store),
 
     write(contents: Partial<RoomComposerContents>): void {
-      unnoticedUntil = 0;
       setState(contents);
       // Whoever has emptied the field begins anew.
       const { text, attachments, returned } = getState();
@@ -218,11 +119,11 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     },
     /** Whoever types on as a message comes back writes another one, and not the end of that. */
     withReturned(typed: string): string {
-      const { text } = getState();
+      const { text, unnoticedUntil } = getState();
       const goesOn = typed.length > text.length && typed.startsWith(text);
-      return goesOn && Date.now() < unnoticedUntil
-        ? `${text}\n${typed.slice(text.length).trimStart()}`
-        : typed;
+      if (!goesOn || Date.now() > unnoticedUntil) return typed;
+      store.setState({ unnoticedUntil: 0 });
+      return `${text}\n${typed.slice(text.length).trimStart()}`;
     },
 
     /** What stands in the field leaves it, except for files that could not be uploaded. */
@@ -231,19 +132,19 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
       const messages = messagesIn(field, returned, createId);
       setState({ ...NOTHING_WRITTEN, attachments, entered: [...entered, ...messages] });
-      deliver();
+      delivery.goOn();
     },
 
     /**
-     * Takes as many as there is room for, also when the room was closed while they were chosen. Fails
-     * as the choice does.
+     * Takes as many as there is room for, also when the room was closed while they were chosen, and
+     * tells whether that was all. Fails as the choice does.
      */
-    async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
+    async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>): Promise<boolean> {
       choices += 1;
       const sources = await choose().finally(() => {
         choices -= 1;
       });
-      if (isClosed) return;
+      if (isClosed) return true;
       const { attachments } = getState();
       const cards = sources
         .slice(0, Math.max(0, ROOM_MESSAGE_MAX_ATTACHMENTS - attachments.length))
@@ -252,6 +153,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
         });
       setState({ attachments: [...attachments, ...cards] });
       cards.forEach(uploads.begin);
+      return cards.length === sources.length;
     },
     /** Nothing happens to a file that has not failed. */
     retryFile(id: string): void {
@@ -265,13 +167,8 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       setState({ attachments: getState().attachments.filter((card) => card.id !== id) });
     },
 
-    /** Gives the end of the view. */
-    show(view: RoomWritingView): () => void {
-      views.add(view);
-      carrier = view;
-      void look();
-      return endAll(() => void views.delete(view), view.subscribe(look));
-    },
+    show: delivery.show,
+    recall: delivery.recall,
     /** Something of it lives in no draft. */
     get isUnfinished(): boolean {
       const { entered, attachments } = getState();

@@ -1,6 +1,7 @@
 import { useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 import { usePendingNavigation } from '@/shell/push/openNotification';
+import { navigationGuard } from '@/ui/frame/navigationGuard';
 
 /** Stands beside the root stack and gives it the screens of an opened notification. */
 export function NotificationNavigator() {
@@ -19,11 +20,12 @@ export function NotificationNavigator() {
       usePendingNavigation.setState({ state: null });
       // Under its old key the signed-in frame stays mounted, and its connection stays open.
       const key = rootStack.routes.find(({ name }) => name === '(main)')?.key;
-      navigation.dispatch({
+      const action = {
         type: 'RESET',
         target: rootStack.key,
         payload: { ...state, routes: [{ ...state.routes[0], key }] },
-      });
+      };
+      navigationGuard.request(() => navigation.dispatch(action));
     }
     showWhenReady();
     return navigation.addListener('state', showWhenReady);

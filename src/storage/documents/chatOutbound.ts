@@ -164,7 +164,8 @@ export const getChatOutboundMessages = (
 /** The text of the newest message that is still on its way, for the session's row. */
 export function getLatestSendingChatOutboundPreview(accountId: string, sessionId: string): string {
   const onItsWay = messagesOf(outbound.get(), accountId, sessionId).findLast(
-    ({ status, deliveryState }) =>
+    ({ status, deliveryState, withdrawn }) =>
+      !withdrawn &&
       (status === 'sending' || status === 'uncertain') &&
       (deliveryState === 'sending' ||
         deliveryState === 'local_pending' ||

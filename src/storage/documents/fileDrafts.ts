@@ -18,7 +18,7 @@ export interface FileDraft {
   origin: string;
 }
 
-/** Those of one session, the one that was changed last at the end. */
+/** Those of one machine, the one that was changed last at the end. */
 export interface FileDrafts {
   all(): readonly FileDraft[];
   save(draft: FileDraft): void;
@@ -39,15 +39,15 @@ export const clearAllFileDrafts = drafts.clear;
 export const clearFileDraftAccount = (accountId: string): void =>
   drafts.update((document) => withoutAccount(document, accountId));
 
-export function fileDraftsOf(accountId: string, sessionId: string): FileDrafts {
-  const all = () => drafts.get()[accountId]?.[sessionId] ?? [];
+export function fileDraftsOf(accountId: string, machineId: string): FileDrafts {
+  const all = () => drafts.get()[accountId]?.[machineId] ?? [];
 
   function change(path: string, added: readonly FileDraft[]): void {
     drafts.update((document) => {
-      const held = document[accountId]?.[sessionId] ?? [];
+      const held = document[accountId]?.[machineId] ?? [];
       const next = [...held.filter((draft) => draft.path !== path), ...added];
-      if (next.length === 0) return withoutEntry(document, accountId, sessionId);
-      return withEntry(document, accountId, sessionId, next);
+      if (next.length === 0) return withoutEntry(document, accountId, machineId);
+      return withEntry(document, accountId, machineId, next);
     });
   }
 

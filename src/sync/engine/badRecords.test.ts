@@ -144,7 +144,7 @@ test.each([
   const unsent = { id: 'm', role: 'user', ts: Date.now(), content: 'Go', status: 'error' } as const;
   for (const id of ['a', 'b']) {
     phone.app.saveChatDraft(userId, id, { text: 'Half a thought', attachments: [] });
-    phone.app.saveChatOutboundMessage(userId, id, unsent);
+    phone.app.saveChatOutboundMessage(userId, id, unsent, { deliveryState: 'failed' });
   }
   control.changeSession('a', { title: 'Renamed' });
   phone.rewrite = spoiling(name, path, value);

@@ -159,6 +159,20 @@ test.each<[string, (world: World) => void]>([
   expect([...heard]).toEqual([`connected true false ${EVERYTHING}`]);
 });
 
+it('takes nothing off the lists when the main screens go and come back', async () => {
+  const { phone, control } = await start();
+  const { useProjectsStore, useSessionsStore } = phone.app;
+  const held = useProjectsStore.getState().projects;
+  expect(held[0]).toHaveProperty('fileBrowserRef');
+  control.next('GET *', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
+  const isLoading: boolean[] = [];
+  useSessionsStore.subscribe(({ loading }) => isLoading.push(loading));
+  phone.showMainScreens();
+  await phone.pass(1000);
+  expect(useProjectsStore.getState().projects).toEqual(held);
+  expect(isLoading).not.toContain(true);
+});
+
 it('renews a token that the relay refuses, and the open chat follows to the new socket', async () => {
   const { phone, control, asked } = await start();
   const states: string[] = [];

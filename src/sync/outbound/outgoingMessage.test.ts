@@ -57,10 +57,12 @@ const EVENTS: Record<string, (held: OutgoingMessage) => OutgoingMessageEvent> = 
   ack: () => acknowledged('completed', 6),
   oldAck: () => acknowledged('queued', 4),
   unanswered: () => ({ type: 'unanswered' }),
+  leaving: () => ({ type: 'leaving' }),
   unreached: () => ({ type: 'unreached' }),
   refused: () => ({ type: 'refused' }),
   reopened: () => ({ type: 'reopened' }),
   edited: () => ({ type: 'edited', content: 'changed' }),
+  takenBack: () => ({ type: 'takenBack' }),
   withdrawn: () => ({ type: 'withdrawn' }),
   found: (held) => answered(held, 'completed'),
   notFound: (held) => answered(held, 'not_found'),
@@ -76,10 +78,12 @@ const TABLE = `
   ack         .        done     done     done     done    done     .     done
   oldAck      .        queued   queued   queued   .       .        .     .
   unanswered  .        unsure   .        .        .       .        .     .
+  leaving     .        .        .        .        .       .        .     .
   unreached   .        pending  .        pending  .       .        .     .
   refused     .        back     back     back     .       .        .     .
   reopened    .        .        .        .        .       .        .     .
   edited      .        queued   queued   queued   .       .        .     .
+  takenBack   .        gone     gone     gone     gone    gone     gone  gone
   withdrawn   .        gone     gone     gone     gone    gone     gone  gone
   found       .        done     done     done     done    done     .     done
   notFound    .        unsure   .        .        .       .        .     .
@@ -102,6 +106,22 @@ it.each(ROWS)('moves a message of every state on "%s"', (name, ...expected) => {
     return state === column ? '.' : state;
   });
   expect(reached).toEqual(expected);
+});
+
+it.each<[string, OutgoingMessageEvent[], boolean | null]>([
+  ['the machine never had it', [{ type: 'refused' }], null],
+  ['it waits in the queue', [acknowledged('queued')], true],
+  ['its copy has arrived', [{ type: 'replicated', ids: new Set(['c']) }], true],
+  ['another device dropped it', [acknowledged('cancelled')], null],
+  ['its agent was quicker', [acknowledged('executing')], false],
+])('follows a message that was deleted with its request out: %s', (_name, events, expected) => {
+  let message: OutgoingMessage | null = after(
+    submitted(),
+    { type: 'leaving' },
+    { type: 'takenBack' },
+  );
+  for (const event of events) ({ message } = stepOutgoingMessage(message, event, NOW));
+  expect(message && !!message.withdrawn).toBe(expected);
 });
 
 it.each<[string, OutgoingMessageEvent[]]>([

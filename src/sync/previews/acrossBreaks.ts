@@ -1,6 +1,7 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
-import { MachineRefusal } from '@/model/machine/machineAnswer';
+import { isMachineAway, MachineRefusal } from '@/model/machine/machineAnswer';
+import { getAppActivity } from '@/platform/appState';
 import { PreviewIncompleteError } from '@/sync/previews/readFileChunks';
 
 const MOST_REPEATS = 5;
@@ -21,16 +22,21 @@ export function acrossBreaks<Chunk extends { data?: unknown }>(
   }
 
   return async (offset) => {
-    for (let failures = 0; ; failures += 1) {
+    let isRepeated = false;
+    for (let failures = 0; ; ) {
       try {
-        if (failures > 0) await requireSameFile();
+        if (isRepeated) await requireSameFile();
         const chunk = await ask(offset);
         last = { offset, data: chunk.data };
         return chunk;
       } catch (error) {
-        const isFinal = error instanceof MachineRefusal || error instanceof PreviewIncompleteError;
+        const isRefusal = error instanceof MachineRefusal && !isMachineAway(error);
+        const isFinal = isRefusal || error instanceof PreviewIncompleteError;
         if (!last || isFinal || failures === MOST_REPEATS) throw error;
         await delay(backoff(failures, PAUSE));
+        isRepeated = true;
+        // In the background there is no connection, however long the person stays away.
+        if (getAppActivity() !== 'background') failures += 1;
       }
     }
   };

@@ -55,6 +55,7 @@ export class TestPhone {
   private process = new PhoneProcess();
   private wire: PhoneWire | undefined;
   private sinceTick = 0;
+  private hideMainScreens: (() => void) | undefined;
 
   constructor(
     private readonly service: LocalService,
@@ -110,6 +111,7 @@ export class TestPhone {
       console: { log: write, info: write, warn: write, error: write, debug: write },
     });
     this.app = app;
+    this.hideMainScreens = undefined;
     app.watchAccountChanges();
     await Promise.all([
       app.loadServerConfig(),
@@ -119,11 +121,15 @@ export class TestPhone {
       app.hydrateChatOutboundStorage(),
       app.hydrateRoomDraftStorage(),
     ]);
-    if (this.options.replicas === false) app.startSyncLifecycle();
-    else {
-      app.startSync();
-      app.sendWaitingMessages();
-    }
+    this.showMainScreens();
+    if (this.options.replicas !== false) app.sendWaitingMessages();
+  }
+
+  /** The sync ends with the main screens, and begins anew when they are back. */
+  showMainScreens(): void {
+    this.hideMainScreens?.();
+    const { startSync, startSyncLifecycle } = this.app;
+    this.hideMainScreens = this.options.replicas === false ? startSyncLifecycle() : startSync();
   }
 
   /** As the demo account, unless another number is given. */

@@ -1,25 +1,36 @@
 import { useNavigation } from 'expo-router';
 import { usePreventRemove } from 'expo-router/react-navigation';
-import { useCallback, useRef } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
+import { navigationGuard } from './navigationGuard';
+
+type Navigation = () => void;
 
 /**
- * Asks before a screen with unsaved changes is left, whichever way: by its header, a gesture, the
- * phone's own Back or a link. What leaves through the returned function is not asked.
+ * Asks before a screen with unsaved changes goes, whichever way: by its header, a gesture, the phone's
+ * own Back, a link or a notification. What leaves through the returned function is not asked.
  */
-export function useUnsavedGuard(isChanged: boolean): (leave: () => void) => void {
+export function useUnsavedGuard(isChanged: boolean): (go: Navigation) => void {
   const navigation = useNavigation();
   const isLeaving = useRef(false);
   const isAsking = useRef(false);
-  usePreventRemove(isChanged, async ({ data }) => {
-    if (isAsking.current) return;
-    isAsking.current = true;
-    const mayLeave = isLeaving.current || (await confirmDiscard());
-    isAsking.current = false;
-    if (mayLeave) navigation.dispatch(data.action);
-  });
-  return useCallback((leave) => {
+
+  const leave = useCallback((go: Navigation) => {
     isLeaving.current = true;
-    leave();
+    go();
   }, []);
+  const ask = useCallback(
+    async (go: Navigation) => {
+      if (isLeaving.current) return go();
+      if (isAsking.current) return;
+      isAsking.current = true;
+      const isConfirmed = await confirmDiscard();
+      isAsking.current = false;
+      if (isConfirmed) leave(go);
+    },
+    [leave],
+  );
+  usePreventRemove(isChanged, ({ data }) => void ask(() => navigation.dispatch(data.action)));
+  useEffect(() => (isChanged ? navigationGuard.register(ask) : undefined), [isChanged, ask]);
+  return leave;
 }

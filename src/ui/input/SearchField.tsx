@@ -13,6 +13,9 @@ interface Props {
   value: string;
   onChangeText(text: string): void;
   onSubmitEditing?(): void;
+  onFocus?(): void;
+  /** False keeps the keyboard here. */
+  blurOnSubmit?: boolean;
   autoFocus?: boolean;
   testID: string;
 }

@@ -1,7 +1,7 @@
 import type { PhonePlatform } from '../../phone';
 import type { Engine } from '../engine';
 import type { Faults } from '../faults';
-import { type Foreign, Opaque } from '../realm';
+import { type Foreign, Misuse, Opaque } from '../realm';
 import { type Declared, declaredModules, type Signature } from './nativeSources';
 
 /** What stands for one native module here: functions, values, and classes of things that it makes. */
@@ -46,7 +46,13 @@ const CORE = `
 `;
 
 /** Read by the libraries themselves, which know that they may be missing. */
-const OPTIONAL = new Set(['startObserving', 'stopObserving', 'removeListeners', 'ViewPrototypes']);
+const OPTIONAL = new Set([
+  'startObserving',
+  'stopObserving',
+  'removeListeners',
+  'ViewPrototypes',
+  'digestAsync',
+]);
 
 /** Expo's native modules: each with just the members that its Kotlin or Swift declares. */
 export function installExpoModules(
@@ -62,7 +68,13 @@ export function installExpoModules(
   const declared = declaredModules(platform);
   const modules = new Map<string, Foreign>();
 
-  const failure = (path: string, error: unknown) => {
+  /** What the app gets to hear. The caller is known where the call itself is over. */
+  const failure = (path: string, error: unknown, caller?: Foreign) => {
+    // The app may well catch it, and go on without what it needs.
+    if (error instanceof Misuse) {
+      const { message, stack } = giveError(error);
+      faults.add('Refused', { message, stack: caller?.stack ?? stack });
+    }
     const { message, code } = error as { message: string; code?: string };
     const [place, name] = /^(.*)\.(.*?)$/.exec(path)?.slice(1) ?? ['', path];
     const start =
@@ -75,41 +87,41 @@ export function installExpoModules(
     });
   };
 
-  function functionOf(path: string, declaration: Signature, body?: Foreign) {
-    const call = (self: unknown, args: Foreign[]) => {
-      if (!body) {
-        const error = new Error(`This phone has no ${path} yet.`);
-        faults.add('Unbuilt', giveError(error));
-        throw error;
-      }
-      if (args.length > declaration.parameters) {
-        throw new Error(
-          `Received ${args.length} arguments, but ${declaration.parameters} was expected`,
+  function functionOf(path: string, { parameters, isAsync }: Signature, body?: Foreign) {
+    async function callLater(self: unknown, args: Foreign[], caller: Foreign) {
+      await new Promise(setImmediate);
+      return call(self, args, caller);
+    }
+    function call(self: unknown, args: Foreign[], caller: Foreign) {
+      try {
+        if (!body) throw new Misuse(`This phone has no ${path} yet.`);
+        if (args.length > parameters) {
+          throw new Misuse(`${path} takes ${parameters} arguments, and got ${args.length}.`);
+        }
+        const result = body.apply(
+          self,
+          args.map((value) => behind(value) ?? value),
         );
+        return result instanceof Promise ? result.catch((error) => refuse(error, caller)) : result;
+      } catch (error) {
+        return refuse(error, caller);
       }
-      return body.apply(
-        self,
-        args.map((value) => behind(value) ?? value),
-      );
-    };
+    }
+    function refuse(error: unknown, caller: Foreign): never {
+      throw failure(path, error, caller);
+    }
     return give(function (this: Foreign, ...args: Foreign[]) {
       const self = behind(this) ?? this;
-      if (!declaration.isAsync) {
-        try {
-          return call(self, args);
-        } catch (error) {
-          throw failure(path, error);
-        }
-      }
+      // Taken now: later nothing tells who has called.
+      const caller = giveError(new Error(path));
+      if (!isAsync) return call(self, args, caller);
+      const result = callLater(self, args, caller);
+      // Nobody is there any more to get an answer.
       return new Promise((resolve, reject) => {
-        setImmediate(async () => {
-          try {
-            const result = await call(self, args);
-            if (!engine.hasEnded()) resolve(result);
-          } catch (error) {
-            if (!engine.hasEnded()) reject(failure(path, error));
-          }
-        });
+        result.then(
+          (value) => engine.hasEnded() || resolve(value),
+          (error) => engine.hasEnded() || reject(error),
+        );
       });
     });
   }

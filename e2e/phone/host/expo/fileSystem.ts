@@ -12,7 +12,7 @@ import { dirname } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
-import { bytesOf, type Foreign, Opaque } from '../realm';
+import { bytesOf, type Foreign, Misuse, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
 const statOf = (path: string) => statSync(path, { throwIfNoEntry: false });
@@ -29,7 +29,7 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
     constructor(protected readonly address: string) {
       super();
       const { pathname, protocol } = new URL(address);
-      if (protocol !== 'file:') throw new Error(`This phone reads no ${protocol} address yet.`);
+      if (protocol !== 'file:') throw new Misuse(`This phone reads no ${protocol} address yet.`);
       if (platform === 'android' && REFUSED.test(address)) {
         throw new Error(`Illegal character in path: ${address}`);
       }

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import type { PhonePlatform } from '../../phone';
-import type { Faults } from '../faults';
+import { Misuse } from '../realm';
 import type { Parts } from './expoModules';
 
 /** Beyond it a phone may refuse a value. */
@@ -17,7 +17,7 @@ const ACCESS = [
   'WHEN_UNLOCKED_THIS_DEVICE_ONLY',
 ];
 
-export function keychain(platform: PhonePlatform, file: string, faults: Faults): Parts {
+export function keychain(platform: PhonePlatform, file: string): Parts {
   const read = (): Record<string, string> =>
     existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
   const write = (values: Record<string, string | undefined>) =>
@@ -27,11 +27,9 @@ export function keychain(platform: PhonePlatform, file: string, faults: Faults):
   function set(value: string, key: string) {
     const size = Buffer.byteLength(value);
     if (size > LARGEST_VALUE) {
-      const error = new Error(
+      throw new Misuse(
         `The value of "${key}" has ${size} bytes; a keychain takes ${LARGEST_VALUE}.`,
       );
-      faults.add('Keychain', error);
-      throw error;
     }
     write({ ...read(), [key]: value });
   }

@@ -1,4 +1,5 @@
 import type { Engine } from '../engine';
+import type { Line } from '../line';
 import { bytesOf, type Foreign, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
@@ -6,7 +7,7 @@ import type { Parts } from './expoModules';
 const isHere = (url: string) => /^(127\.0\.0\.1|localhost)$/.test(new URL(url).hostname);
 
 /** The native half of the app's `fetch`. */
-export function createRequests({ tell }: Engine) {
+export function createRequests({ tell }: Engine, line: Line) {
   const running = new Set<AbortController>();
 
   class NativeResponse extends Opaque {
@@ -61,6 +62,7 @@ export function createRequests({ tell }: Engine) {
     }
     async start(url: string, { method, headers, redirect }: Foreign, body?: Foreign) {
       if (!isHere(url)) throw new Error(`Unable to resolve host "${new URL(url).hostname}"`);
+      if (line.isCut) throw new Error(`Failed to connect to ${new URL(url).host}`);
       running.add(this.#abort);
       try {
         const answer = await fetch(url, {

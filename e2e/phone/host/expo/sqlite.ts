@@ -1,5 +1,5 @@
 import Sqlite from 'better-sqlite3';
-import { bytesOf, type Foreign, Opaque } from '../realm';
+import { bytesOf, type Foreign, Misuse, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
 /** Whole numbers are stored as such; Node's binding would make them fractions. */
@@ -8,12 +8,13 @@ const bound = (value: Foreign) => (Number.isSafeInteger(value) ? BigInt(value) :
 /** SQLite as the phone's library offers it, on that of Node. */
 export function sqlite(folder: string) {
   const open = new Set<Sqlite.Database>();
+  let usedAt = Date.now();
 
   class NativeDatabase extends Opaque {
     readonly file: Sqlite.Database;
     constructor(path: string, _options: Foreign, serialized?: Foreign) {
       super();
-      if (serialized) throw new Error('This phone opens no database from memory yet.');
+      if (serialized) throw new Misuse('This phone opens no database from memory yet.');
       this.file = new Sqlite(path);
       open.add(this.file);
     }
@@ -63,6 +64,7 @@ export function sqlite(folder: string) {
     /** Binds the values and takes the first step. */
     runSync(_database: NativeDatabase, values: Foreign, blobs: Foreign, asList: boolean) {
       const { statement, counts } = this.#ready;
+      usedAt = Date.now();
       const all = new Map<string, unknown>([
         ...Object.entries(values).map(([key, value]) => [key, bound(value)] as const),
         ...Object.entries(blobs).map(([key, value]) => [key, bytesOf(value)] as const),
@@ -124,6 +126,8 @@ export function sqlite(folder: string) {
   };
   return {
     parts,
+    /** The app has written all that it had to write. */
+    isAtRest: () => Date.now() - usedAt > 300,
     end() {
       for (const file of open) file.close();
       open.clear();

@@ -1,5 +1,5 @@
 import type { PhonePlatform } from '../../phone';
-import { type Foreign, taken } from '../realm';
+import { type Foreign, Misuse, taken } from '../realm';
 import type { System } from '../system';
 import type { Parts } from './reactModules';
 
@@ -53,7 +53,7 @@ const iosDialogs = (system: System, enter: (call: () => unknown) => void): Parts
   AlertManager: {
     alertWithArgs(config: Foreign, answer: Foreign) {
       if (config.type && config.type !== 'default') {
-        throw new Error('This phone has no alert with a text field yet.');
+        throw new Misuse('This phone has no alert with a text field yet.');
       }
       // Each is an object of one key, by which the app knows it again.
       const buttons: [string, string][] = taken<Record<string, string>[]>(

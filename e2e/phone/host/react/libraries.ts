@@ -3,11 +3,14 @@ import { join, parse } from 'node:path';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
 import type { Engine } from '../engine';
-import { type Foreign, taken } from '../realm';
+import { type Foreign, Misuse, taken } from '../realm';
 import { INSETS, SCREEN } from '../screen';
 import type { Parts } from './reactModules';
 
 const quiet = () => {};
+const neverAsked = () => {
+  throw new Misuse('This phone does not fetch that way yet.');
+};
 
 /** Animations run to their end at once; one that repeats goes on until it is stopped. */
 function animations({ global, enter }: Engine) {
@@ -94,10 +97,15 @@ export function libraries(
     ...(platform === 'android' && { JPushModule: {} }),
     ReactNativeBlobUtil: {
       getConstants: () => ({}),
+      addListener: quiet,
+      removeListeners: quiet,
+      // The library looks whether they are there. The app has requests of its own.
+      fetchBlob: neverAsked,
+      fetchBlobForm: neverAsked,
       async copyToMediaStore(file: Foreign, collection: string, path: string) {
         const { name, parentFolder } = taken(file);
         if (collection !== 'Download' || parentFolder) {
-          throw new Error(`This phone saves nothing to ${collection}/${parentFolder} yet.`);
+          throw new Misuse(`This phone saves nothing to ${collection}/${parentFolder} yet.`);
         }
         copyFileSync(path, freePath(disk.downloads, name));
         return `content://media/external/downloads/${encodeURIComponent(name)}`;
@@ -107,7 +115,7 @@ export function libraries(
       install() {
         // Sound is no part of this phone: whoever makes some gets to know it.
         const silent = () => {
-          throw new Error('This phone makes no sound yet.');
+          throw new Misuse('This phone makes no sound yet.');
         };
         for (const name of ['Context', 'Recorder', 'Buffer', 'Decoder', 'FileUtils'])
           global[`createAudio${name}`] = give(silent);

@@ -1,10 +1,11 @@
 import WebSocket from 'ws';
 import type { Engine } from '../engine';
+import type { Line } from '../line';
 import type { Foreign } from '../realm';
 import { taken } from '../realm';
 
 /** The native half of the app's `WebSocket`. */
-export function createSockets({ emit, hasEnded }: Engine) {
+export function createSockets({ emit, hasEnded }: Engine, line: Line) {
   const sockets = new Map<number, WebSocket>();
   const tell = (name: string, data: object) => {
     if (!hasEnded()) emit(name, data);
@@ -12,6 +13,10 @@ export function createSockets({ emit, hasEnded }: Engine) {
 
   const module = {
     connect(url: string, protocols: Foreign, options: Foreign, id: number) {
+      if (line.isCut) {
+        const message = `Failed to connect to ${new URL(url).host}`;
+        return void setImmediate(() => tell('websocketFailed', { id, message }));
+      }
       const headers = { origin: new URL(url).origin, ...taken(options?.headers ?? {}) };
       const socket = new WebSocket(url, taken<string[]>(protocols ?? []), { headers });
       socket.on('open', () => {
@@ -46,7 +51,7 @@ export function createSockets({ emit, hasEnded }: Engine) {
   return {
     module,
     open: () => [...sockets.values()].map(({ url }) => url),
-    end() {
+    breakAll() {
       for (const socket of sockets.values()) socket.terminate();
     },
   };

@@ -31,7 +31,7 @@ function StoredAgent({ agentId, leavesAfterSave }: { agentId: string; leavesAfte
   const { agent, failed, refresh } = useDesktopAgentDetailModel(agentId, goBack);
   // An agent that is gone meanwhile takes nobody's edits with it, and its deletion is still to end.
   const [opened, open] = useState(agent);
-  if (!opened && agent?.isEditable) open(agent);
+  if (agent?.isEditable && agent !== opened) open(agent);
 
   if (opened) {
     return (

@@ -87,6 +87,20 @@ test('a picture alone saves no configuration, and a name typed back is no change
   expect([saveAgent.mock.calls.length, setAvatar.mock.calls.length]).toEqual([0, 1]);
 });
 
+test('a change made elsewhere renews the fields that the person has left alone', async () => {
+  const { editor, name, saveAgent, isChanged } = open();
+  name('Mine');
+  const agent = {
+    ...anAgent('a', { displayName: 'Theirs', description: 'New' }),
+    isEditable: true,
+  };
+  editor.follow(agent);
+  expect(editor.getState().values).toMatchObject({ displayName: 'Mine', description: 'New' });
+  await editor.submit();
+  expect(saveAgent.mock.lastCall?.[0].draft.description).toBe('New');
+  expect(isChanged()).toBe(false);
+});
+
 test('a save that the host does not show yet is only looked at again', async () => {
   const { editor, name, saveAgent, getAgent, message, onSaved } = open();
   name('b');

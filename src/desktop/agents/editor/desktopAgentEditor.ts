@@ -7,6 +7,7 @@ import {
   agentWorkspaceDraftSignature as signatureOf,
 } from '@/agents/form/agentDraft';
 import type { FormSurroundings } from '@/agents/form/formSurroundings';
+import { withEdits } from '@/agents/form/unsavedChanges';
 import type { DesktopAgent, desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
@@ -176,6 +177,15 @@ export function createDesktopAgentEditor(
         values: withOnlyChoices(held, around),
         unedited: withOnlyChoices(proposal, around),
       });
+    },
+
+    /** Takes a newer record of the agent, except for what the person has changed. */
+    follow(agent: DesktopAgent): void {
+      const { saved, busy, lock, unedited, values } = getState();
+      if (saved?.agentId !== agent.id || busy === 'saving' || busy === 'deleting' || lock) return;
+      const newer = shownAs(agent);
+      if (signatureOf(newer.saved.draft) === signatureOf(saved.draft)) return;
+      setState({ ...newer, values: withEdits(newer.values, { values, unedited }) });
     },
 
     /** Takes the values after something that the person did. */

@@ -17,10 +17,10 @@ interface Ends {
   onDeleted(): void;
 }
 
-/** The editor of the agent with which its page was opened; whatever comes later leaves it alone. */
-export function useDesktopAgentEditor(opened: DesktopAgent | null, ends: Ends) {
+/** The editor of a stored agent, which may come in newer versions, or of a new one. */
+export function useDesktopAgentEditor(agent: DesktopAgent | null, ends: Ends) {
   const latest = useLatest({ ...ends, accountId: useAccountId() });
-  // biome-ignore lint/correctness/useExhaustiveDependencies(opened): its page is made anew for another agent
+  // biome-ignore lint/correctness/useExhaustiveDependencies(agent): its page is made anew for another agent
   const [state, editor] = useModel(
     () =>
       createDesktopAgentEditor(
@@ -36,10 +36,13 @@ export function useDesktopAgentEditor(opened: DesktopAgent | null, ends: Ends) {
             latest().onDeleted();
           },
         },
-        opened,
+        agent,
       ),
     [latest],
   );
+  useLayoutEffect(() => {
+    if (agent) editor.follow(agent);
+  }, [editor, agent]);
   const machines = useMachinesStore((store) => store.machines);
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);

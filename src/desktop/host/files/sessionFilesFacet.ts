@@ -1,6 +1,7 @@
-import type {
-  DesktopSessionFileDownload,
-  DesktopSessionFileListing,
+import {
+  DESKTOP_SESSION_FILE_CHUNK_BYTES,
+  type DesktopSessionFileDownload,
+  type DesktopSessionFileListing,
 } from '@/desktop/chat/files/desktopSessionFiles';
 import { answer } from '@/desktop/host/answer';
 import { signedInId } from '@/desktop/host/events';
@@ -14,6 +15,7 @@ import type { DesktopSessionFilesFacet } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { type DesktopFilePage, saveDesktopFileStream } from '@/platform/desktopHost/files';
 import { engineRuntime } from '@/sync/account/engineRuntime';
+import { acrossBreaks } from '@/sync/previews/acrossBreaks';
 
 interface FileRequest {
   accountId: string;
@@ -69,9 +71,10 @@ async function listPage(request: ListRequest): Promise<DesktopSessionFileListing
   };
 }
 
-async function readPage(request: ReadRequest): Promise<DesktopFilePage> {
-  const { offset, limitBytes: length } = request;
-  const chunk = await askMachine('fs.read', request, { offset, length, encoding: 'base64' });
+const readChunk = ({ offset, limitBytes: length, ...file }: ReadRequest) =>
+  askMachine('fs.read', file, { offset, length, encoding: 'base64' });
+
+function pageOf(offset: number, chunk: Record<string, unknown>): DesktopFilePage {
   const bytes = base64ToBytes(typeof chunk.data === 'string' ? chunk.data : '');
   const end = offset + bytes.length;
   const totalSize = Number(chunk.totalSize ?? end);
@@ -79,9 +82,12 @@ async function readPage(request: ReadRequest): Promise<DesktopFilePage> {
 }
 
 async function download(request: SaveRequest): Promise<DesktopSessionFileDownload> {
+  const read = acrossBreaks((offset) =>
+    readChunk({ ...request, offset, limitBytes: DESKTOP_SESSION_FILE_CHUNK_BYTES }),
+  );
   const saved = await saveDesktopFileStream(
     request.name,
-    (offset, limitBytes) => readPage({ ...request, offset, limitBytes }),
+    async (offset) => pageOf(offset, await read(offset)),
     {},
     filesFacet,
   );
@@ -91,7 +97,10 @@ async function download(request: SaveRequest): Promise<DesktopSessionFileDownloa
 /** The files of a session's machine, over this page's own connection. */
 export const sessionFilesFacet: DesktopSessionFilesFacet = {
   list: (request) => forItsAccount(request as unknown as ListRequest, listPage),
-  read: (request) => forItsAccount(request as unknown as ReadRequest, readPage),
+  read: (request) =>
+    forItsAccount(request as unknown as ReadRequest, async (asked) =>
+      pageOf(asked.offset, await readChunk(asked)),
+    ),
   download: (request) => forItsAccount(request as unknown as SaveRequest, download),
 
   reveal: () =>

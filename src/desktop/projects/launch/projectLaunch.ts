@@ -83,6 +83,8 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
     };
   });
   const { getState, setState } = store;
+  /** Not offered for a moment, it is selected again as soon as it is back. */
+  let wanted: Pick<ProjectLaunchState, 'selectedAgent' | 'selectedModel'> = getState();
   const submission = createDesktopLaunchSubmission<SessionLaunchPayload, Session>({
     isCurrent: () => isShown && ports.isCurrent(),
     create: ports.createSession,
@@ -99,17 +101,18 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
   const remember = (agentType: string, modelId: string | null) =>
     saveLastLaunch(machineId, { agentType, workDir, modelId, sessionMode: 'standard' });
 
-  /** The machine has told of itself anew: what it no longer offers is no longer chosen. */
+  /** The machine has told of itself anew: only what it offers is selected. */
   function follow(): void {
     setState((state) => {
       const agentList = keptIfSame(state.agentList, getDesktopLaunchAgents(findMachine()));
+      const { selectedAgent, selectedModel } = wanted;
       const [first] = agentList;
-      if (first && !agentList.includes(state.selectedAgent)) {
-        const selectedModel = chooseModel(first, context.preferredModelId);
-        return { agentList, selectedAgent: first, selectedModel };
+      if (first && !agentList.includes(selectedAgent)) {
+        const model = chooseModel(first, context.preferredModelId);
+        return { agentList, selectedAgent: first, selectedModel: model };
       }
-      const isOffered = modelsOf(state.selectedAgent).some(({ id }) => id === state.selectedModel);
-      return { agentList, selectedModel: isOffered ? state.selectedModel : null };
+      const isOffered = modelsOf(selectedAgent).some(({ id }) => id === selectedModel);
+      return { agentList, selectedAgent, selectedModel: isOffered ? selectedModel : null };
     });
   }
 
@@ -139,7 +142,8 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
     selectAgent(agentType: string): void {
       if (!isCurrent() || getState().launching || !getState().agentList.includes(agentType)) return;
       const selectedModel = chooseModel(agentType);
-      setState({ selectedAgent: agentType, selectedModel });
+      wanted = { selectedAgent: agentType, selectedModel };
+      setState(wanted);
       remember(agentType, selectedModel);
     },
 
@@ -148,7 +152,8 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
       const isOffered =
         selectedModel === null || modelsOf(selectedAgent).some(({ id }) => id === selectedModel);
       if (!isCurrent() || launching || !isOffered) return;
-      setState({ selectedModel });
+      wanted = { selectedAgent, selectedModel };
+      setState(wanted);
       remember(selectedAgent, selectedModel);
     },
 

@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
 import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
@@ -12,13 +13,13 @@ import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomComposerInputs } from '@/rooms/composer/accountRoomComposer';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
+import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
 import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   ROOM_MESSAGE_MAX_LENGTH,
 } from '@/rooms/composer/roomComposerContents';
 import {
   canAddRoomAttachments,
-  hasFailedFile,
   roomReadOnlyKey,
   roomSendBlockReason,
   SEND_NOTICES,
@@ -83,6 +84,7 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
     ref,
   );
   const { selection, attachments } = state;
+  const { typography } = useChatFontSize();
   usePlacedCursor(input, selection, composer);
   useDictationInSight(composer.dictation, isShown);
 
@@ -107,7 +109,11 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
 
   return (
     <View style={desktopComposerArea} testID="desktop-room-public-composer">
-      <EnteredRoomMessages messages={state.entered} />
+      <EnteredRoomMessages
+        messages={state.entered}
+        textStyle={typography.body}
+        onRecall={composer.recall}
+      />
       <RoomAttachmentStrip
         roomId={room.id}
         attachments={attachments}
@@ -116,7 +122,7 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
         onPreview={composer.dictation.leave}
       />
       <ErrorLine text={state.notice && t(SEND_NOTICES[state.notice])} />
-      <ErrorLine text={hasFailedFile(state) ? t('desktop_room_attachment_failed') : null} />
+      <RoomFileNotices state={state} failure="desktop_room_attachment_failed" />
       <ErrorLine text={voiceFailure && t(voiceFailure)} />
       <View>
         {state.pickerOpen && <DesktopRoomMentionPopover {...mentions} />}

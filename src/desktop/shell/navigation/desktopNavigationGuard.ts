@@ -1,25 +1,4 @@
-type Navigation = () => void;
-/** May run the navigation at once, later or never. */
-type Guard = (navigation: Navigation) => void;
+import { createNavigationGuard } from '@/ui/frame/navigationGuard';
 
-/** One place for a screen with unsaved work to hold what would lead away from it. */
-export function createDesktopNavigationGuard() {
-  let registered: { guard: Guard } | null = null;
-  return {
-    /** The last one to register decides. The returned function ends only this registration. */
-    register(guard: Guard): () => void {
-      const registration = { guard };
-      registered = registration;
-      return () => {
-        if (registered === registration) registered = null;
-      };
-    },
-
-    request(navigation: Navigation): void {
-      if (registered) registered.guard(navigation);
-      else navigation();
-    },
-  };
-}
-
-export const desktopNavigationGuard = createDesktopNavigationGuard();
+/** For whatever leads to another page from outside the page that is shown. */
+export const desktopNavigationGuard = createNavigationGuard();

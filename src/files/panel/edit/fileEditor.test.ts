@@ -76,7 +76,7 @@ test('a save whose answer was lost is found done at the next press', async () =>
   await phone.idle();
   phone.clock.advance(31_000);
   await saving;
-  expect([text(), notice()]).toEqual(['edited', expect.stringMatching('timed out')]);
+  expect([text(), notice()]).toEqual(['edited', 'Failed to save file']);
   await panel.editor.save();
   expect([text(), notice(), asked('fs.write')]).toEqual([null, 'Saved a.md', ['fs.write']]);
 });

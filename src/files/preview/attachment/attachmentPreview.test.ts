@@ -8,7 +8,7 @@ import { requestPhotoLibraryWrite } from '@/platform/photoLibrary';
 import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
-import { subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
+import { subscribeToldConnectivity } from '@/sync/relay/status/toldConnectivity';
 import { createAttachmentPreview, shownItem } from './attachmentPreview';
 import { downloadGalleryImage } from './chatGalleryImages';
 import { readPreviewRoute } from './previewRoute';
@@ -16,7 +16,7 @@ import { createSessionMachine } from './sessionMachine';
 
 vi.mock('@/platform/downloads');
 vi.mock('@/platform/photoLibrary');
-vi.mock('@/sync/relay/relayRegistry');
+vi.mock('@/sync/relay/status/toldConnectivity');
 
 beforeEach(async () => {
   vi.resetAllMocks();
@@ -70,7 +70,7 @@ test.each(['after', 'during'])(
     control.next('fs.read', { type: 'refuse', error: 'Not connected' });
     const model = open('~/a.md');
     if (when === 'after') await model.shows({ error: 'Not connected' });
-    const [[tell] = []] = vi.mocked(subscribeRelayConnectivity).mock.calls;
+    const [[tell] = []] = vi.mocked(subscribeToldConnectivity).mock.calls;
     tell?.(null);
     tell?.({ ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, phase: 'connected' });
     await model.shows({ content: 'A' });

@@ -15,11 +15,11 @@ import { hasFinePointer } from '@/platform/browserPage';
 import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
+import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
 import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import {
   canAddRoomAttachments,
-  hasFailedFile,
   roomSendBlockReason,
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
@@ -72,7 +72,11 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
   const sendAs = t('scoped_room_send_as_placeholder', { name: currentUserName });
   return (
     <View style={[composerArea, styles.area]}>
-      <EnteredRoomMessages messages={state.entered} />
+      <EnteredRoomMessages
+        messages={state.entered}
+        textStyle={typography.body}
+        onRecall={composer.recall}
+      />
       <AttachmentStrip>
         {state.attachments.map((attachment) => (
           <RoomAttachmentCard
@@ -123,13 +127,13 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
         style={styles.note}
         testID="room-send-error"
       />
-      <ErrorLine text={hasFailedFile(state) ? t('upload_failed') : null} style={styles.note} />
+      <RoomFileNotices state={state} style={styles.note} />
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
           members={members}
           currentUserId={currentUserId}
-          searchesAtOnce={hasFinePointer()}
+          typist={hasFinePointer() ? composer : undefined}
           onSelect={composer.pickMention}
           onClose={composer.closePicker}
           onDismiss={picker.onDismiss}

@@ -35,6 +35,8 @@ export function createAgentSelection(roomId: string, ports: Ports) {
   }));
   const { getState, setState } = store;
   const loads = currentOnly(ports.isSignedIn);
+  /** Chosen once without the person, who may have thought better of it since. */
+  let proposedId = '';
 
   /** Together with what is already on its way. */
   function derive(addition: AgentAdditionState, state = getState()) {
@@ -78,10 +80,10 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     }
     const [agents, { room }, members] = loaded;
     setState({ agents, room, members, status: 'ready' });
+    if (createdAgentId === proposedId || !agents.some(({ id }) => id === createdAgentId)) return;
+    proposedId = createdAgentId;
     const isChosen = getState().chosen.some((choice) => choice.agentIdentityId === createdAgentId);
-    if (!isChosen && agents.some(({ id }) => id === createdAgentId)) {
-      choose(createdAgentId, 'auto_follow');
-    }
+    if (!isChosen) choose(createdAgentId, 'auto_follow');
   }
 
   return {

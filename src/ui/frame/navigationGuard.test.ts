@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { createDesktopNavigationGuard } from './desktopNavigationGuard';
+import { createNavigationGuard } from './navigationGuard';
 
 test('the screen that registered last holds every navigation until it lets go', () => {
-  const guard = createDesktopNavigationGuard();
+  const guard = createNavigationGuard();
   const navigate = vi.fn();
   const held: (() => void)[] = [];
   const endFirst = guard.register(vi.fn());

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { addSession } from '../support/shell';
+import { phones, platforms } from './phones';
+
+const openPhone = phones();
+
+test.each(platforms)(
+  '%s: a link and a pressed notification start the app where they lead',
+  async (platform) => {
+    const phone = await openPhone(platform, {
+      signedIn: true,
+      url: 'vantorel:///chat/s1',
+      arrange: (control) => {
+        addSession(control);
+        control.addRoom(control.signIn().user.id, { id: 'r1', name: 'Team' });
+      },
+    });
+    await (await phone.webPage()).getByText('Done.').waitFor();
+
+    await phone.restart({ notification: { id: 'n1', data: { roomId: 'r1' } } });
+    await phone.see('room-screen');
+
+    // The same press, as the system reports it again.
+    await phone.restart();
+    await phone.see('root-tab-bar');
+    expect(phone.find('room-screen')).toEqual([]);
+
+    phone.openNotification({ id: 'n2', data: { sessionId: 's1' } });
+    await (await phone.webPage()).getByText('Done.').waitFor();
+  },
+);

@@ -1,0 +1,49 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { barChartPng } from '../../local-service/demo/barChartPng';
+import { addChatWithFiles } from '../support/chatWithFiles';
+import { CONSENTED } from '../support/conversation';
+import { phones, platforms } from './phones';
+
+const openPhone = phones();
+
+test.each(platforms)('%s: a picked picture is sent, and files are saved', async (platform) => {
+  const album = await mkdtemp(join(tmpdir(), 'album-'));
+  onTestFinished(() => rm(album, { recursive: true }));
+  const picture = barChartPng([1, 2], [37, 99, 235]);
+  await writeFile(join(album, 'week.png'), picture);
+  const numbers = randomBytes(2.5 * 1024 * 1024);
+
+  const phone = await openPhone(platform, {
+    signedIn: true,
+    language: 'en',
+    stored: CONSENTED,
+    url: '/chat/sess_files',
+    arrange: (control) => addChatWithFiles(control, { files: { '数据 #1.bin': numbers } }),
+  });
+  // The model comes with the machine, which takes the files.
+  await phone.see('composer-model');
+  await phone.press('composer-plus');
+  await phone.press('composer-menu-media');
+  (await phone.photoPicker()).choose(join(album, 'week.png'));
+  await phone.see('upload-card');
+  await phone.type('chat-input', 'What does it show?');
+  await phone.press('chat-send');
+  const page = await phone.webPage();
+  await page.locator('img.attachment-thumb').waitFor();
+  const uploads = join(phone.service.folder, 'project', '.uploads');
+  expect((await readFile(join(uploads, 'week.png'))).equals(picture)).toBe(true);
+
+  await phone.press('composer-plus');
+  await phone.press('composer-menu-browser');
+  await phone.press('file-entry-1-bin');
+  if (platform === 'android') await phone.see(/数据 #1.bin was saved to Downloads/);
+  const saved =
+    platform === 'android'
+      ? join(phone.saved.downloads, '数据 #1.bin')
+      : (await phone.shareSheet()).file;
+  expect((await readFile(saved ?? '')).equals(numbers)).toBe(true);
+});

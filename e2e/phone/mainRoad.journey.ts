@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { phones, platforms } from './phones';
+
+const openPhone = phones();
+
+test.each(platforms)('%s: from the phone code to an answer with a file', async (platform) => {
+  const phone = await openPhone(platform, { demo: true });
+  const { control } = phone;
+  await phone.type('phone-input', '13800138000');
+  await phone.press('send-code-btn');
+  await phone.see(/^(60|59)/);
+  await phone.type('code-input', '123456');
+  await phone.press('login-btn');
+
+  await phone.press('root-tab-projects');
+  await phone.press(/^atlas-web$/);
+  await phone.press('session-row-sess_login');
+  const page = await phone.webPage();
+  await page.getByText('前后有空格会提示号码错误').first().waitFor();
+
+  await phone.type('chat-input', '写一份计划');
+  await phone.press('chat-send');
+  expect(control.received('sess_login')).toEqual([]);
+  (await phone.alert()).press('同意并连接');
+  await phone.press('acp-permission-allow_once');
+  await page.getByText('想改哪里告诉我。').waitFor();
+  expect(control.received('sess_login')).toMatchObject([{ text: '写一份计划' }]);
+  await page.getByRole('link', { name: '计划.md' }).click();
+  await phone.see(/先做最小的改动，并测试/);
+});

@@ -1,0 +1,255 @@
+import { createStore } from 'zustand/vanilla';
+import type { ChatSession } from '@/chat/session/chatSession';
+import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
+import { keyedQueue } from '@/model/async/keyedQueue';
+import { singleFlight } from '@/model/async/singleFlight';
+import { readable } from '@/model/screen/screenModel';
+import { whenever } from '@/model/screen/whenever';
+import { toMs } from '@/model/text/time';
+import {
+  flushChatOutboundStorage,
+  getChatOutboundMessages,
+  subscribeChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
+import type { applySessionActivity } from '@/sync/applySessionActivity';
+import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
+import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
+import {
+  buildSessionPreview,
+  PENDING_RUN_ACK_GRACE_MS,
+  shouldKeepPendingRunAfterAck,
+} from '@/sync/outbound/chatSendRules';
+import { requestDurableMessageStatus } from '@/sync/outbound/durableSend';
+import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
+import {
+  isOwed,
+  type OutgoingMessage,
+  type OutgoingMessageEvent,
+  unsentFrom,
+} from '@/sync/outbound/outgoingMessage';
+import { type ComposerContents, contentsOfMessage } from './composerContents';
+import type { ComposerDraft } from './composerDraft';
+import { deliverMessage } from './deliverMessage';
+import { dropFromQueue } from './dropFromQueue';
+
+export interface ChatOutboxPorts {
+  askConsent(): Promise<boolean>;
+  ensureLocalSession(sessionId: string): Promise<void>;
+  applySessionActivity: typeof applySessionActivity;
+}
+
+export interface ChatOutboxHooks {
+  /** Messages stand in the composer again that were not taken. */
+  onRefused(): void;
+  onAcknowledged(): void;
+}
+
+/** What has waited longer is no longer sent unasked: its words return to the composer. */
+const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
+/** Between two attempts at a message. */
+const RETRY_PAUSE_MS = 3000;
+
+type Addressed = Pick<OutgoingMessage, 'id'>;
+
+export type ChatOutbox = ReturnType<typeof createChatOutbox>;
+
+/**
+ * Sees the session's messages of the outbound cache to their machine, one at a time, in order, and
+ * none before the one ahead of it is settled.
+ */
+export function createChatOutbox(
+  chat: ChatSession,
+  draft: ComposerDraft,
+  ports: ChatOutboxPorts,
+  hooks: ChatOutboxHooks,
+) {
+  const { accountId, sessionId } = chat;
+  const store = createStore(() => ({
+    /** A send, a resend or an edit has the turn, if only to ask for the consent. */
+    isBusy: false,
+    /** A request is on its way. */
+    isSending: false,
+    /** Sent to an idle agent. They pass through its queue, but are no cards. */
+    directIds: new Set<string>() as ReadonlySet<string>,
+  }));
+  const outbound = () => getChatOutboundMessages(accountId, sessionId);
+  const find = (id: string) => outbound().find((held) => held.id === id);
+  const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
+  const askConsent = singleFlight(ports.askConsent);
+  const turns = keyedQueue();
+  /** As they stood in the composer, with their thumbnails. */
+  const typedAs = new Map<string, ComposerContents>();
+  let graceTimer: ReturnType<typeof setTimeout> | undefined;
+  let end: (() => void) | undefined;
+
+  const advance = ({ id }: Addressed, event: OutgoingMessageEvent) =>
+    advanceOutgoingMessage({ accountId, sessionId, id }, event);
+
+  function setDirect({ id }: Addressed, isDirect: boolean): void {
+    const directIds = new Set(store.getState().directIds);
+    if (isDirect) directIds.add(id);
+    else directIds.delete(id);
+    store.setState({ directIds });
+  }
+
+  async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    store.setState({ isBusy: true });
+    try {
+      return await turns.run(sessionId, work);
+    } finally {
+      store.setState({ isBusy: turns.size > 0, isSending: false });
+    }
+  }
+
+  const canReach = () => chat.getState().isReachable && !!chat.identity();
+
+  /** They stand in the composer again, in order. */
+  async function giveBack(returning: readonly OutgoingMessage[]): Promise<void> {
+    const typed = (held: OutgoingMessage) => typedAs.get(held.id) ?? contentsOfMessage(held);
+    await draft.restore(returning.map((held) => ({ id: held.id, typed: typed(held) })));
+    for (const { id } of returning) {
+      advance({ id }, { type: 'refused' });
+      typedAs.delete(id);
+    }
+  }
+
+  /** With those behind it, which were written to follow it. */
+  const giveBackFrom = ({ id }: Addressed) => giveBack(unsentFrom(outbound(), id));
+
+  async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
+    store.setState({ isSending: true });
+    clearTimeout(graceTimer);
+    mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun());
+    const outcome = await deliverMessage(chat, {
+      ...{ message, isFirst, asksFirst: !isFirst },
+      ensureSession: ports.ensureLocalSession,
+      whenStored: draft.settled,
+      markLeaving() {
+        advance(message, { type: 'leaving' });
+        return flushChatOutboundStorage();
+      },
+    });
+    const isWithdrawn = !!find(message.id)?.withdrawn;
+    if (outcome.type !== 'refused' || isWithdrawn) advance(message, outcome);
+    else {
+      await giveBackFrom(message);
+      hooks.onRefused();
+    }
+
+    const state = outcome.type === 'acknowledged' && outcome.ack.deliveryState;
+    if (state !== 'queued') setDirect(message, false);
+    if (!state || !shouldKeepPendingRunAfterAck(state)) clearPendingRun();
+    else if (end) graceTimer = setTimeout(clearPendingRun, PENDING_RUN_ACK_GRACE_MS);
+    if (!state) return;
+    console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
+    if (!chat.isSignedIn() || isWithdrawn) return;
+    const at = new Date(message.ts).toISOString();
+    ports.applySessionActivity(sessionId, at, buildSessionPreview(message), { userMessage: true });
+    hooks.onAcknowledged();
+  }
+
+  /** Sees to it that the machine doesn't keep a message that was deleted here. */
+  async function takeBack({ id, queueMessageId = id }: OutgoingMessage): Promise<void> {
+    const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
+    const asked = find(id);
+    if (!status) advance({ id }, { type: 'withdrawn' });
+    // Not known yet: its request may be on the way.
+    else if (asked && (status.state !== 'not_found' || !attemptsUnderWay.has(id)))
+      advance({ id }, { type: 'statusAnswered', asked, status });
+  }
+
+  async function isUnknown(asked: OutgoingMessage): Promise<boolean> {
+    const identity = chat.identity();
+    if (!identity) return false;
+    const status = await requestDurableMessageStatus(chat.send, {
+      ...{ ...identity, sessionId, clientMessageId: asked.id },
+    });
+    advance(asked, { type: 'statusAnswered', asked, status });
+    return status.state === 'not_found';
+  }
+
+  async function settle(held: OutgoingMessage): Promise<void> {
+    const isFirst = !held.mayHaveArrived;
+    if (held.withdrawn) return takeBack(held);
+    if (Date.now() - held.ts > LONGEST_WAIT_MS) {
+      if (isFirst || (await isUnknown(held))) await giveBack([held]);
+      return;
+    }
+    if (!(await askConsent())) return giveBackFrom(held);
+    // It may have been deleted while the person was asked.
+    if (!find(held.id)) return;
+    advance(held, { type: 'resent', message: held });
+    await deliver(held, isFirst);
+  }
+
+  /** One more try to find out about a message, or to bring it to its machine. */
+  async function attempt(held: OutgoingMessage): Promise<void> {
+    attemptsUnderWay.add(held.id);
+    await settle(held).catch(() => {});
+    attemptsUnderWay.delete(held.id);
+    const now = find(held.id);
+    if (!now) typedAs.delete(held.id);
+    else if (isOwed(now) && now.lastAttemptAt === held.lastAttemptAt)
+      advance(held, { type: 'unanswered' });
+  }
+
+  /** The message whose turn it is, and how long it has to wait. */
+  function findNext() {
+    const held = end && canReach() ? outbound().find(isOwed) : undefined;
+    if (!held || held.awaitsFiles) return undefined;
+    if (attemptsUnderWay.has(held.id)) return { held, waitMs: RETRY_PAUSE_MS };
+    const triedAt = toMs(held.lastAttemptAt);
+    // The clock may have been put back since.
+    const paused = triedAt === held.ts ? RETRY_PAUSE_MS : Math.max(0, Date.now() - triedAt);
+    return { held, waitMs: Math.max(0, RETRY_PAUSE_MS - paused) };
+  }
+
+  const sendWaiting = () =>
+    inTurn(async () => {
+      for (let next = findNext(); next?.waitMs === 0; next = findNext()) await attempt(next.held);
+    });
+
+  const planKeys = () => {
+    const next = store.getState().isBusy ? undefined : findNext();
+    return [next?.held.id, next?.held.lastAttemptAt, next?.held.withdrawn] as const;
+  };
+
+  function plan([id]: ReturnType<typeof planKeys>) {
+    if (!id) return;
+    const timer = setTimeout(sendWaiting, findNext()?.waitMs);
+    return () => clearTimeout(timer);
+  }
+
+  return {
+    ...readable(store),
+    ...{ outbound, find, advance, setDirect, typedAs, canReach, askConsent },
+    ...{ inTurn, attempt, sendWaiting, giveBack, giveBackFrom },
+
+    /** Deletes a message that waits here, wherever it may have got to meanwhile. */
+    async withdraw(id: string): Promise<void> {
+      advance({ id }, { type: 'takenBack' });
+      filesUnderWay.get(id)?.cancel();
+      const held = find(id);
+      if (held && canReach()) await takeBack(held).catch(() => {});
+    },
+
+    /** Another request that must not overlap a send, and shows as one. */
+    asSend: <Result>(request: () => Promise<Result>) =>
+      inTurn(() => {
+        store.setState({ isSending: true });
+        return request();
+      }),
+
+    start(): void {
+      end = () => {};
+      const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];
+      end = whenever(sources, planKeys, plan);
+    },
+    /** An attempt that is under way runs to its end. */
+    stop(): void {
+      end?.();
+      end = undefined;
+      clearTimeout(graceTimer);
+    },
+  };
+}

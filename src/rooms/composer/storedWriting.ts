@@ -1,0 +1,39 @@
+import type { EnteredRoomDraft, RoomDraft } from '@/storage/documents/roomDrafts';
+import { joined } from './enteredMessages';
+import {
+  contentsOfDraft,
+  type EnteredRoomMessage,
+  type RoomComposerContents,
+  toDraft,
+} from './roomComposerContents';
+
+interface Written extends RoomComposerContents {
+  entered: readonly EnteredRoomMessage[];
+  returned: readonly EnteredRoomMessage[];
+}
+
+function storedMessage(message: EnteredRoomMessage): EnteredRoomDraft {
+  const { clientMessageId, trace } = message;
+  return { ...toDraft(message), clientMessageId, ...(trace && { trace }) };
+}
+
+/** What would stand in the field if the app started now. */
+export function toStored({ entered, returned, ...field }: Written): RoomDraft {
+  const messages = [...entered, ...returned].map(storedMessage);
+  return {
+    ...toDraft(joined([...entered, field])),
+    ...(messages.length > 0 && { entered: messages }),
+  };
+}
+
+export function fromStored(stored: RoomDraft, createId: () => string): Omit<Written, 'entered'> {
+  const field = contentsOfDraft(stored, createId);
+  const returned = (stored.entered ?? []).map((message) => ({
+    ...message,
+    attachments: field.attachments.filter(({ attachmentId }) =>
+      message.attachments.some((one) => one.attachmentId === attachmentId),
+    ),
+    mentions: message.mentionMembershipIds.map((id) => ({ id, alias: null })),
+  }));
+  return { ...field, returned };
+}
