@@ -11,6 +11,7 @@ import {
   needsWindowsCodexHint,
   normalizeAgentType,
 } from '@/machines/guide/preparationRules';
+import { createReplyTest, type ReplyTestSetting } from '@/machines/guide/replyTest';
 import { SetupCopy } from '@/machines/setup/SetupCopy';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
@@ -20,6 +21,8 @@ import { onHardwareBack } from '@/platform/backHandler';
 import { openUrl } from '@/platform/openUrl';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
 import { publicAddress } from '@/service/http/serverAddress';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { askMachine } from '@/sync/account/askMachine';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { Card } from '@/ui/list/Card';
@@ -64,6 +67,14 @@ export function AgentPreparationGuide(props: Props) {
 
   const { os } = machine;
   const type = normalizeAgentType(props.agentType);
+  const accountId = useAuthStore(({ user }) => user?.id);
+  const setting = { accountId, machine, agentType: type, refreshRevision, refreshing: checking };
+  // Held here, so that what was entered outlasts the machine's being offline.
+  const [, test] = useModel(
+    (inputs: () => ReplyTestSetting) => createReplyTest(inputs, askMachine),
+    [],
+    { inputs: setting, select: () => null },
+  );
   const info = getMachineAgentInfo(machine, type);
   const state = getAgentPreparationState(machine, type, info);
   const version = info?.runtime?.cliVersion;
@@ -133,13 +144,7 @@ export function AgentPreparationGuide(props: Props) {
           <SetupText>{t('ai_setup_first_task')}</SetupText>
 
           {state !== 'missing' && state !== 'version' && (
-            <AgentPreparationTest
-              key={`${machine.id} ${type}`}
-              machine={machine}
-              agentType={type}
-              refreshRevision={refreshRevision}
-              refreshing={checking}
-            />
+            <AgentPreparationTest {...{ test, setting }} />
           )}
 
           <SetupText title>{t('ai_setup_optional_ai')}</SetupText>

@@ -3,29 +3,23 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { DirBrowser } from '@/machines/directory/DirBrowser';
-import { createReplyTest, type ReplyTestSetting, shownResult } from '@/machines/guide/replyTest';
+import { type ReplyTest, type ReplyTestSetting, shownResult } from '@/machines/guide/replyTest';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
 import { isAvailableAgentType } from '@/model/agent/agentAvailability';
 import { getMachineAgentModels } from '@/projects/launch/agentModels';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
-import { useAuthStore } from '@/service/sign-in/authStore';
-import { askMachine } from '@/sync/account/askMachine';
 import { Field } from '@/ui/input/Field';
 import { Text } from '@/ui/Text';
-import { useModel } from '@/ui/useModel';
+import { useModelState } from '@/ui/useModel';
 
 /** Sends one hello through an agent, in a chosen directory and with a chosen model. */
-export function AgentPreparationTest(props: Omit<ReplyTestSetting, 'accountId'>) {
-  const { machine, agentType, refreshing } = props;
+export function AgentPreparationTest(props: { test: ReplyTest; setting: ReplyTestSetting }) {
+  const { test, setting } = props;
+  const { machine, agentType, refreshing } = setting;
   const { t } = useTranslation();
-  const setting = { ...props, accountId: useAuthStore(({ user }) => user?.id) };
-  const [state, test] = useModel(
-    (inputs: () => ReplyTestSetting) => createReplyTest(inputs, askMachine),
-    [],
-    { inputs: setting },
-  );
+  const state = useModelState(test);
   const [isBrowsing, setBrowsing] = useState(false);
   if (!isAvailableAgentType(agentType)) return null;
 

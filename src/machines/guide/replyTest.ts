@@ -62,6 +62,8 @@ function resultKey({ workDir, modelId }: ReplyTestState, setting: ReplyTestSetti
 export const shownResult = (state: ReplyTestState, setting: ReplyTestSetting) =>
   state.result?.key === resultKey(state, setting) ? state.result : null;
 
+export type ReplyTest = ReturnType<typeof createReplyTest>;
+
 export function createReplyTest(setting: () => ReplyTestSetting, ask: AskForReply) {
   const store = createStore<ReplyTestState>()(() => ({
     workDir: '',

@@ -38,6 +38,8 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const { machines, surface, retry } = useDesktopMachineListModel();
   const machine = machines.find(({ id }) => id === machineId);
   const [question, setQuestion] = useState<Question | null>(null);
+  // Still there when the guide closes, which takes the list's place.
+  const [toolName, setToolName] = useState('');
   const [state, tools] = useModel(
     (inputs: () => { openSession(id: string): void }) =>
       createMachineTools(machineId, {
@@ -111,7 +113,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
             {rows.length === 0 && <DesktopRow muted label={t('machine_agent_none_installed')} />}
           </DesktopSection>
           {isOwner ? (
-            <DesktopAgentHelpCard />
+            <DesktopAgentHelpCard toolName={toolName} onChange={setToolName} />
           ) : (
             <Text step="desktop.body" tone="secondary">
               {t(guestHint)}

@@ -1,3 +1,4 @@
+import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import * as read from '@/model/read/fields';
 import {
   readRoomInvitationExchange,
@@ -77,6 +78,10 @@ export const desktopRoomEntryClient = {
   async create(name: string): Promise<CreatedRoom> {
     const room = { name, visibility: 'private', joinPolicy: 'open' };
     return (await call('room.create', room, readCreation)).room;
+  },
+
+  async rename(roomId: string, name: string): Promise<void> {
+    await desktopRoomManagementClient.updateRoom(roomId, { name });
   },
 
   /** `token` is empty for a link that carries none. */

@@ -96,7 +96,9 @@ function describeFailure({ failure, failedStage }: RoomEntryState): StatusProps 
 
 export function Failure({ state, entry }: StageProps) {
   const { t } = useTranslation();
-  const mayRetry = state.failure === 'offline' || state.failure === 'failed';
+  const { failure, failedStage } = state;
+  // A mistyped link is still in its field, to be corrected.
+  const mayRetry = failure === 'offline' || failure === 'failed' || failedStage === 'join-link';
   return (
     <>
       <Status failed {...describeFailure(state)} />

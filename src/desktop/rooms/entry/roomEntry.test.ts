@@ -14,6 +14,7 @@ function open(start: RoomEntryStart, joinPolicy: InvitedRoom['joinPolicy'] = 'op
   let handles = 0;
   const client = {
     create: vi.fn(async () => ({ id: 'new', name: 'Plans' })),
+    rename: vi.fn(async () => {}),
     exchange: vi.fn(async () => ({
       entryState: 'can_join' as const,
       joinHandle: `handle ${++handles}`,
@@ -39,6 +40,20 @@ test('a room that was created opens, and two quick presses create one', async ()
   entry.type({ name: ' Plans ' });
   await Promise.all([entry.create(), entry.create()]);
   expect(client.create.mock.calls).toEqual([['Plans']]);
+  expect(calls).toEqual(['refresh', 'close', 'new']);
+});
+
+test('a room whose answer was lost is asked for by its first name, and takes the one typed since', async () => {
+  const { entry, client, calls } = open('create');
+  client.create.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
+  client.rename.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
+  for (const name of ['Plans', 'Plans 2', 'Plans 3']) {
+    entry.type({ name });
+    await entry.create();
+    entry.retry();
+  }
+  expect(client.create.mock.calls).toEqual([['Plans'], ['Plans']]);
+  expect(client.rename).toHaveBeenLastCalledWith('new', 'Plans 3');
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 

@@ -81,6 +81,8 @@ export function createRoomEntry(
   const requests = currentOnly(() => ports.user()?.id);
   let invitation = { roomId: '', token: '' };
   let joinHandle = '';
+  /** Lasts from the first try on: of one that failed, only the answer may have been lost. */
+  let creation: { name: string; id?: string } | undefined;
 
   const fail = (failure: RoomEntryFailure) =>
     setState(({ stage }) => ({ stage: 'failure', failedStage: stage, failure }));
@@ -151,7 +153,10 @@ export function createRoomEntry(
       const name = getState().name.trim();
       if (!name || !ports.user()?.name.trim()) return;
       await request(async () => {
-        const { id } = await client.create(name);
+        creation ??= { name };
+        const id = creation.id ?? (await client.create(creation.name)).id;
+        creation.id = id;
+        if (name !== creation.name) await client.rename(id, name);
         return () => enter(id);
       });
     },

@@ -139,10 +139,11 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
       () => false,
     );
     if (!isWanted()) return false;
-    if (!isDone) setState({ failure: 'action' });
+    // What was refused can be corrected during the reading that follows.
+    if (!isDone) setState({ busy: null, failure: 'action' });
     if (!(isDone && leaves)) await show(isDone ? 'load' : 'action');
     if (!isCurrent()) return false;
-    setState({ busy: null });
+    if (isDone) setState({ busy: null });
     if (isOutdated) void refresh();
     return isDone;
   }
