@@ -86,6 +86,15 @@ export async function openPhone(
       app.faults.throwCrash();
       return condition();
     }, what);
+  /** Counted in turns, since a busy computer gives the app none for a while. */
+  async function writingEnds() {
+    let statements = -1;
+    for (let calm = 0; calm < 20; calm += 1) {
+      await pause(15);
+      if (app.databases.statements() !== statements) calm = 0;
+      statements = app.databases.statements();
+    }
+  }
   const nodeFor = (target: Target, isWanted = (_node: ShadowNode) => true) =>
     waitFor(
       () => nodesOf(target).filter(isWanted).at(-1),
@@ -173,7 +182,7 @@ export async function openPhone(
     },
 
     async restart(start = {}) {
-      if (app.system.activity === 'background') await until(() => app.databases.isAtRest());
+      if (app.system.activity === 'background') await writingEnds();
       await app.end();
       service = start.service ?? service;
       app = launch(start);

@@ -73,7 +73,7 @@ export function installExpoModules(
     // The app may well catch it, and go on without what it needs.
     if (error instanceof Misuse) {
       const { message, stack } = giveError(error);
-      faults.add('Refused', { message, stack: caller?.stack ?? stack });
+      faults.crash('Refused', { message, stack: caller?.stack ?? stack });
     }
     const { message, code } = error as { message: string; code?: string };
     const [place, name] = /^(.*)\.(.*?)$/.exec(path)?.slice(1) ?? ['', path];
