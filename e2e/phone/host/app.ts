@@ -14,7 +14,7 @@ import { createRequests } from './expo/requests';
 import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
 import { isKnownView } from './knownViews';
-import { layOut } from './layout';
+import { createLayout } from './layout';
 import type { Line } from './line';
 import { blobs } from './react/blobs';
 import { device } from './react/device';
@@ -53,14 +53,13 @@ export function startApp(
   const engine = createEngine(faults);
   const stopCollecting = collectRejections(engine, faults);
 
+  const layout = createLayout(
+    (tag) => views.scrolled(tag),
+    (node, text) => faults.addView(text, node),
+  );
   const tree = createShadowTree(engine, {
+    ...layout,
     committed: (root) => views.committed(root),
-    layOut: (root) =>
-      layOut(
-        root,
-        (tag) => views.scrolled(tag),
-        (node, text) => faults.addView(text, node),
-      ),
     command: (node, name, args) => views.command(node, name, args),
   });
   const webViews = createWebViews(platform, browser, engine, tree, faults);
@@ -135,6 +134,7 @@ export function startApp(
       sockets.breakAll();
       requests.end();
       databases.end();
+      layout.end();
       await Promise.all([webViews.end(), pictures.end()]);
       stopCollecting();
     },
