@@ -16,6 +16,7 @@ import { createFaults } from './faults';
 import { isKnownView } from './knownViews';
 import { createLayout } from './layout';
 import type { Line } from './line';
+import { createLook } from './look';
 import { blobs } from './react/blobs';
 import { device } from './react/device';
 import { dialogs } from './react/dialogs';
@@ -119,6 +120,7 @@ export function startApp(
     system,
     tree,
     views,
+    look: createLook(tree, views),
     webViews,
     sockets,
     databases,

@@ -14,7 +14,6 @@ const FIELD = /TextInput(View)?$/;
 const SCROLL = /ScrollView$/;
 /** What a finger rests on a button. */
 const PRESS_MS = 60;
-const LONG_PRESS_MS = 700;
 
 /** The system's half of each view: what it tells the app of itself, and what a person does to it. */
 export function createViews(
@@ -176,7 +175,7 @@ export function createViews(
     return met ? viewAt(met, x, y) : node;
   }
 
-  async function touch(target: ShadowNode, ms: number) {
+  async function press(target: ShadowNode) {
     const frame = tree.layoutOf(target)?.frame ?? { x: 0, y: 0, width: 0, height: 0 };
     const { x, y, width, height } = frame;
     const node = viewAt(target, x + width / 2, y + height / 2);
@@ -191,23 +190,13 @@ export function createViews(
       force: 1,
     });
     const first = at();
-    tree.send(
-      node,
-      'topTouchStart',
-      { ...first, touches: [first], changedTouches: [first] },
-      'Discrete',
-    );
-    await pause(ms);
+    const start = { ...first, touches: [first], changedTouches: [first] };
+    tree.send(node, 'topTouchStart', start, 'Discrete');
+    await pause(PRESS_MS);
     const last = at();
     const current = tree.latest(node.tag);
-    if (current) {
-      tree.send(
-        current,
-        'topTouchEnd',
-        { ...last, touches: [], changedTouches: [last] },
-        'Discrete',
-      );
-    }
+    const end = { ...last, touches: [], changedTouches: [last] };
+    if (current) tree.send(current, 'topTouchEnd', end, 'Discrete');
   }
 
   return {
@@ -222,9 +211,7 @@ export function createViews(
       setTimeout(drawn, 4);
     },
     scrolled: (tag: number) => scrolls.get(tag) ?? { x: 0, y: 0 },
-    scrollTo,
-    press: (node: ShadowNode) => touch(node, PRESS_MS),
-    longPress: (node: ShadowNode) => touch(node, LONG_PRESS_MS),
+    press,
     isField: ({ view }: ShadowNode) => FIELD.test(view),
     textIn: (node: ShadowNode) => fieldOf(node).text,
     type(node: ShadowNode, text: string) {
