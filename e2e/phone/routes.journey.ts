@@ -72,10 +72,11 @@ test.each(platforms)(
   async (platform) => {
     const phone = await openPhone(platform, { signedIn: true, demo: true });
     const workDir = phone.control.session('sess_login')?.workDir ?? '';
+    const urls = routes.map((route) => [route, urlOf(route, { ...PARAMS, workDir })] as const);
     await phone.see('root-tab-bar');
     const faults: string[] = [];
-    for (const route of routes) {
-      phone.openUrl(urlOf(route, { ...PARAMS, workDir }));
+    for (const [route, url] of urls) {
+      phone.openUrl(url);
       const screen = LEADS_TO[route] ?? route;
       await phone.until(() => phone.route() === screen, `${route} shows ${screen}`);
       await comesToRest(phone);
