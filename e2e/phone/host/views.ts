@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { PhonePlatform } from '../phone';
 import type { Engine } from './engine';
 import type { Faults } from './faults';
+import type { createImages } from './images';
 import { isKnownView } from './knownViews';
 import type { Foreign } from './realm';
 import { INSETS, SCREEN } from './screen';
@@ -21,6 +22,7 @@ export function createViews(
   { enter, hasEnded }: Engine,
   tree: ShadowTree,
   webViews: ReturnType<typeof createWebViews>,
+  images: ReturnType<typeof createImages>,
   faults: Faults,
 ) {
   const checked = new WeakSet<ShadowNode>();
@@ -79,6 +81,7 @@ export function createViews(
     if (hasEnded()) return;
     webViews.follow();
     for (const { node } of tree.all()) {
+      images.follow(node);
       if (node.view === 'RNCSafeAreaProvider') {
         const frame = { x: 0, y: 0, width: SCREEN.width, height: SCREEN.height };
         tell(node, 'topInsetsChange', { insets: INSETS, frame });
