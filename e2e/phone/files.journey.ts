@@ -32,18 +32,24 @@ test.each(platforms)('%s: a picked picture is sent, and files are saved', async 
   await phone.see('upload-card');
   await phone.type('chat-input', 'What does it show?');
   await phone.press('chat-send');
-  const page = await phone.webPage();
-  await page.locator('img.attachment-thumb').waitFor();
   const uploads = join(phone.service.folder, 'project', '.uploads');
-  expect((await readFile(join(uploads, 'week.png'))).equals(picture)).toBe(true);
+  const holds = async (file: string, bytes: Uint8Array) => (await readFile(file)).equals(bytes);
+  await (await phone.webPage()).locator('img.attachment-thumb').click();
+  expect(await holds(join(uploads, 'week.png'), picture)).toBe(true);
 
+  await phone.press('preview-download');
+  await phone.see(/^Saved to Photos$/);
+  expect(await holds(join(phone.saved.photos, 'week.png'), picture)).toBe(true);
+
+  await phone.press('preview-close');
   await phone.press('composer-plus');
   await phone.press('composer-menu-browser');
   await phone.press('file-entry-1-bin');
-  if (platform === 'android') await phone.see(/数据 #1.bin was saved to Downloads/);
-  const saved =
-    platform === 'android'
-      ? join(phone.saved.downloads, '数据 #1.bin')
-      : (await phone.shareSheet()).file;
-  expect((await readFile(saved ?? '')).equals(numbers)).toBe(true);
+  if (platform === 'ios') {
+    const { file = '' } = await phone.shareSheet();
+    expect(await holds(file, numbers)).toBe(true);
+  } else {
+    await phone.see(/数据 #1.bin was saved to Downloads/);
+    expect(await holds(join(phone.saved.downloads, '数据 #1.bin'), numbers)).toBe(true);
+  }
 });

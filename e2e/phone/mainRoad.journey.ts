@@ -27,4 +27,6 @@ test.each(platforms)('%s: from the phone code to an answer with a file', async (
   expect(control.received('sess_login')).toMatchObject([{ text: '写一份计划' }]);
   await page.getByRole('link', { name: '计划.md' }).click();
   await phone.see(/先做最小的改动，并测试/);
+  phone.goBack();
+  await phone.see('chat-input');
 });

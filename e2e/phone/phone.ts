@@ -5,7 +5,14 @@ import type { Truthy } from './host/until';
 
 export type PhonePlatform = 'android' | 'ios';
 
-export interface PhoneOpening {
+/** What makes the person start the app; without either they press its icon. */
+export interface PhoneStart {
+  /** A route ("/chat/s1") or a whole address. */
+  url?: string;
+  notification?: PushedNotification;
+}
+
+export interface PhoneOpening extends PhoneStart {
   language?: 'zh' | 'en';
   /** Documents that the device keeps from an earlier run. */
   stored?: Record<string, string>;
@@ -13,10 +20,6 @@ export interface PhoneOpening {
   demo?: boolean;
   /** That of another phone of the same test. */
   service?: LocalService;
-  /** A link that starts the app: a route ("/chat/s1") or a whole address. */
-  url?: string;
-  /** A notification whose press starts the app. */
-  notification?: PushedNotification;
   /** Prepares the service before the app asks its first question. */
   arrange?(control: Control): unknown;
 }
@@ -73,11 +76,8 @@ export interface Phone {
   /** Waits until it can be seen, and gives the front-most. */
   see(target: Target): Promise<PhoneElement>;
   press(target: Target): Promise<void>;
-  longPress(target: Target): Promise<void>;
   /** Into a text field, in place of what is there. */
   type(target: Target, text: string): Promise<void>;
-  /** Moves a scrolling view so far down. */
-  scroll(target: Target, y: number): Promise<void>;
   /** Waits until the condition holds, and gives its value. */
   until<T>(condition: () => T | Promise<T>, what?: string): Promise<Truthy<T>>;
 
@@ -101,19 +101,17 @@ export interface Phone {
   photoPicker(): Promise<SystemPicker>;
   documentPicker(): Promise<SystemPicker>;
   shareSheet(): Promise<ShareSheet>;
-  /** What the app handed to other apps, in order. */
-  openedUrls: string[];
   /** Folders on this computer with what was saved for the person. */
   saved: { downloads: string; photos: string };
 
-  /** The page in a web view: the only one on the screen, or the one with a test id. */
-  webPage(testID?: string): Promise<Page>;
+  /** The page in the front-most web view. */
+  webPage(): Promise<Page>;
 
   /**
    * Kills the app and starts it anew on the same disk. In the background it may finish its writing
    * before; in front it dies at once.
    */
-  restart(start?: Pick<PhoneOpening, 'url' | 'notification' | 'service'>): Promise<void>;
+  restart(start?: PhoneStart): Promise<void>;
   /** What a phone would have shown or reported as a fault since the last call. */
   takeFaults(): string[];
   close(): Promise<void>;

@@ -16,7 +16,7 @@ export const platforms: PhonePlatform[] = ['android', 'ios'];
  *       const phone = await openPhone(platform, { signedIn: true, demo: true, url: '/chat/sess_login' });
  *       await phone.type('chat-input', '你好');
  *       await phone.press('chat-send');
- *       (await phone.alert()).press('同意');
+ *       (await phone.alert()).press('同意并连接');
  *       await (await phone.webPage()).getByText('你好').waitFor();
  *     });
  */

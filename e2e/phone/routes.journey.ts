@@ -7,6 +7,9 @@ import { phones, platforms } from './phones';
 
 const openPhone = phones();
 
+/** For fifty screens, on a computer that does other things besides. */
+const TIMEOUT = 300_000;
+
 /** Whatever a screen is opened with, as the demo account has it. */
 const PARAMS: Record<string, string> = {
   machineId: HOME.machineId,
@@ -63,17 +66,22 @@ async function comesToRest(phone: Phone) {
   }
 }
 
-test.each(platforms)('%s: every route draws its screen, without a fault', async (platform) => {
-  const phone = await openPhone(platform, { signedIn: true, demo: true });
-  const workDir = phone.control.session('sess_login')?.workDir ?? '';
-  await phone.see('root-tab-bar');
-  const faults: string[] = [];
-  for (const route of routes) {
-    phone.openUrl(urlOf(route, { ...PARAMS, workDir }));
-    const screen = LEADS_TO[route] ?? route;
-    await phone.until(() => phone.route() === screen, `${route} shows ${screen}`);
-    await comesToRest(phone);
-    faults.push(...phone.takeFaults().map((fault) => `${route}: ${fault}`));
-  }
-  expect(faults.join('\n\n')).toBe('');
-});
+test.each(platforms)(
+  '%s: every route draws its screen, without a fault',
+  { timeout: TIMEOUT },
+  async (platform) => {
+    const phone = await openPhone(platform, { signedIn: true, demo: true });
+    const workDir = phone.control.session('sess_login')?.workDir ?? '';
+    const urls = routes.map((route) => [route, urlOf(route, { ...PARAMS, workDir })] as const);
+    await phone.see('root-tab-bar');
+    const faults: string[] = [];
+    for (const [route, url] of urls) {
+      phone.openUrl(url);
+      const screen = LEADS_TO[route] ?? route;
+      await phone.until(() => phone.route() === screen, `${route} shows ${screen}`);
+      await comesToRest(phone);
+      faults.push(...phone.takeFaults().map((fault) => `${route}: ${fault}`));
+    }
+    expect(faults.join('\n\n')).toBe('');
+  },
+);

@@ -1,11 +1,18 @@
 import { relative } from 'node:path';
+import { stripVTControlCharacters } from 'node:util';
 import type { Reporter, TestCase } from 'vitest/node';
+
+/** A long reason has told enough by then. */
+const LONGEST_REASON = 600;
 
 function lineFor(test: TestCase): string {
   const [first] = test.result().errors ?? [];
+  // The message of a comparison leaves out most of what it compares.
+  const told = stripVTControlCharacters(`${first?.message} ${first?.diff ?? ''}`);
+  const reason = told.replace(/\s+/g, ' ').slice(0, LONGEST_REASON);
   const place = first?.stacks?.find(({ file }) => !file.includes('/node_modules/'));
   const where = place ? ` (${relative('', place.file)}:${place.line})` : '';
-  return `↻ ${test.module.relativeModuleId} > ${test.fullName}: ${first?.message.replace(/\s+/g, ' ')}${where}`;
+  return `↻ ${test.module.relativeModuleId} > ${test.fullName}: ${reason}${where}`;
 }
 
 /** Names each journey that failed before it passed. `npm test` repeats these lines at its end. */

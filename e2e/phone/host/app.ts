@@ -13,13 +13,16 @@ import { createPictures } from './expo/pictures';
 import { createRequests } from './expo/requests';
 import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
+import { createImages } from './images';
 import { isKnownView } from './knownViews';
-import { layOut } from './layout';
+import { createLayout } from './layout';
 import type { Line } from './line';
+import { createLook } from './look';
 import { blobs } from './react/blobs';
 import { device } from './react/device';
 import { dialogs } from './react/dialogs';
 import { featureFlags } from './react/featureFlags';
+import { imageLoader } from './react/imageLoader';
 import { ABSENT, libraries } from './react/libraries';
 import { installReactModules } from './react/reactModules';
 import { scheduling } from './react/scheduling';
@@ -53,23 +56,23 @@ export function startApp(
   const engine = createEngine(faults);
   const stopCollecting = collectRejections(engine, faults);
 
+  const layout = createLayout(
+    (tag) => views.scrolled(tag),
+    (node, text) => faults.addView(text, node),
+  );
   const tree = createShadowTree(engine, {
+    ...layout,
     committed: (root) => views.committed(root),
-    layOut: (root) =>
-      layOut(
-        root,
-        (tag) => views.scrolled(tag),
-        (node, text) => faults.addView(text, node),
-      ),
     command: (node, name, args) => views.command(node, name, args),
   });
+  const pictures = createPictures(browser, disk);
+  const images = createImages(engine, tree, pictures);
   const webViews = createWebViews(platform, browser, engine, tree, faults);
-  const views = createViews(platform, engine, tree, webViews, faults);
+  const views = createViews(platform, engine, tree, webViews, images, faults);
 
   const sockets = createSockets(engine, line);
   const requests = createRequests(engine, line);
   const databases = sqlite(disk.databases);
-  const pictures = createPictures(browser, disk);
   const pushes = notifications(platform, system, launch.notification);
 
   const { strict } = installReactModules(
@@ -81,6 +84,7 @@ export function startApp(
       ...dialogs(platform, system, engine.enter),
       ...libraries(platform, engine, webViews.answer, disk),
       ...blobs(),
+      ...imageLoader(platform, pictures.sizeOf),
       ...featureFlags(),
       ...scheduling(engine),
       WebSocketModule: sockets.module,
@@ -120,6 +124,7 @@ export function startApp(
     system,
     tree,
     views,
+    look: createLook(tree, views),
     webViews,
     sockets,
     databases,
@@ -135,6 +140,7 @@ export function startApp(
       sockets.breakAll();
       requests.end();
       databases.end();
+      layout.end();
       await Promise.all([webViews.end(), pictures.end()]);
       stopCollecting();
     },

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { SourceMap, type SourceMapPayload } from 'node:module';
 import { fileURLToPath } from 'node:url';
 import { Script } from 'node:vm';
@@ -23,8 +23,8 @@ function readBundle(platform: PhonePlatform) {
   const folder = fileURLToPath(
     new URL(`../../../dist/${platform}/_expo/static/js/${platform}/`, import.meta.url),
   );
-  const name = readdirSync(folder).find((file) => file.endsWith('.js'));
-  if (!name) throw new Error(`There is no bundle in ${folder}.`);
+  const name = existsSync(folder) && readdirSync(folder).find((file) => file.endsWith('.js'));
+  if (!name) throw new Error(`There is no app yet: npm run bundle ${platform}`);
   const code = readFileSync(folder + name, 'utf8');
   let map: SourceMap | undefined;
 

@@ -45,7 +45,8 @@ export interface Layout {
 
 export interface TreeUses {
   committed(root: ShadowNode): void;
-  layOut(root: ShadowNode): Map<number, Layout>;
+  layOut(roots: Iterable<ShadowNode>): void;
+  layoutOf(tag: number): Layout | undefined;
   command(node: ShadowNode, name: string, args: Foreign[]): void;
 }
 
@@ -59,7 +60,7 @@ export type ShadowTree = ReturnType<typeof createShadowTree>;
 export function createShadowTree({ global, behind, give, enter }: Engine, uses: TreeUses) {
   const roots = new Map<number, ShadowNode>();
   let places = new Map<number, { node: ShadowNode; parent?: ShadowNode }>();
-  let layouts: Map<number, Layout> | undefined;
+  let isLaidOut = false;
   let dispatch: Foreign;
   let priority: number = PRIORITIES.Default;
 
@@ -71,12 +72,13 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     roots.set(root.surface, root);
     places = new Map();
     for (const each of roots.values()) index(each);
-    layouts = undefined;
+    isLaidOut = false;
     uses.committed(root);
   }
   function layoutOf({ tag }: ShadowNode): Layout | undefined {
-    layouts ??= new Map([...roots.values()].flatMap((root) => [...uses.layOut(root)]));
-    return layouts.get(tag);
+    if (!isLaidOut) uses.layOut(roots.values());
+    isLaidOut = true;
+    return uses.layoutOf(tag);
   }
   const frameOf = (node: ShadowNode) => layoutOf(node)?.frame ?? NOWHERE;
   const rootOf = (surface: number) =>
@@ -186,7 +188,7 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     all: () => [...places.values()],
     /** The positions have changed though the tree has not. */
     moved() {
-      layouts = undefined;
+      isLaidOut = false;
     },
     send(
       target: ShadowNode,

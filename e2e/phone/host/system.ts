@@ -7,7 +7,6 @@ export function createSystem() {
     photoPickers: [] as SystemPicker[],
     documentPickers: [] as SystemPicker[],
     shareSheets: [] as ShareSheet[],
-    openedUrls: [] as string[],
     /** The link that has started the app. */
     launchUrl: null as string | null,
     clipboard: '',

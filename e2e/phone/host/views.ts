@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { PhonePlatform } from '../phone';
 import type { Engine } from './engine';
 import type { Faults } from './faults';
+import type { createImages } from './images';
 import { isKnownView } from './knownViews';
 import type { Foreign } from './realm';
 import { INSETS, SCREEN } from './screen';
@@ -14,7 +15,6 @@ const FIELD = /TextInput(View)?$/;
 const SCROLL = /ScrollView$/;
 /** What a finger rests on a button. */
 const PRESS_MS = 60;
-const LONG_PRESS_MS = 700;
 
 /** The system's half of each view: what it tells the app of itself, and what a person does to it. */
 export function createViews(
@@ -22,6 +22,7 @@ export function createViews(
   { enter, hasEnded }: Engine,
   tree: ShadowTree,
   webViews: ReturnType<typeof createWebViews>,
+  images: ReturnType<typeof createImages>,
   faults: Faults,
 ) {
   const checked = new WeakSet<ShadowNode>();
@@ -80,6 +81,7 @@ export function createViews(
     if (hasEnded()) return;
     webViews.follow();
     for (const { node } of tree.all()) {
+      images.follow(node);
       if (node.view === 'RNCSafeAreaProvider') {
         const frame = { x: 0, y: 0, width: SCREEN.width, height: SCREEN.height };
         tell(node, 'topInsetsChange', { insets: INSETS, frame });
@@ -176,7 +178,7 @@ export function createViews(
     return met ? viewAt(met, x, y) : node;
   }
 
-  async function touch(target: ShadowNode, ms: number) {
+  async function press(target: ShadowNode) {
     const frame = tree.layoutOf(target)?.frame ?? { x: 0, y: 0, width: 0, height: 0 };
     const { x, y, width, height } = frame;
     const node = viewAt(target, x + width / 2, y + height / 2);
@@ -191,23 +193,13 @@ export function createViews(
       force: 1,
     });
     const first = at();
-    tree.send(
-      node,
-      'topTouchStart',
-      { ...first, touches: [first], changedTouches: [first] },
-      'Discrete',
-    );
-    await pause(ms);
+    const start = { ...first, touches: [first], changedTouches: [first] };
+    tree.send(node, 'topTouchStart', start, 'Discrete');
+    await pause(PRESS_MS);
     const last = at();
     const current = tree.latest(node.tag);
-    if (current) {
-      tree.send(
-        current,
-        'topTouchEnd',
-        { ...last, touches: [], changedTouches: [last] },
-        'Discrete',
-      );
-    }
+    const end = { ...last, touches: [], changedTouches: [last] };
+    if (current) tree.send(current, 'topTouchEnd', end, 'Discrete');
   }
 
   return {
@@ -222,9 +214,7 @@ export function createViews(
       setTimeout(drawn, 4);
     },
     scrolled: (tag: number) => scrolls.get(tag) ?? { x: 0, y: 0 },
-    scrollTo,
-    press: (node: ShadowNode) => touch(node, PRESS_MS),
-    longPress: (node: ShadowNode) => touch(node, LONG_PRESS_MS),
+    press,
     isField: ({ view }: ShadowNode) => FIELD.test(view),
     textIn: (node: ShadowNode) => fieldOf(node).text,
     type(node: ShadowNode, text: string) {

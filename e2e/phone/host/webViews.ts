@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, Page, Route } from 'playwright-core';
 import type { PhonePlatform } from '../phone';
 import type { Engine } from './engine';
 import type { Faults } from './faults';
@@ -15,6 +15,15 @@ interface Source {
   baseUrl?: string;
 }
 
+interface WebView {
+  /** Settles when the page has loaded. */
+  opened: Promise<Page | undefined>;
+  /** There from the moment when the page can hear the app. */
+  page?: Page;
+  /** One after the other. */
+  commands: Promise<unknown>;
+}
+
 /** Each web view is a page in a browser, in a window of the view's size. */
 export function createWebViews(
   platform: PhonePlatform,
@@ -23,8 +32,9 @@ export function createWebViews(
   tree: ShadowTree,
   faults: Faults,
 ) {
-  const pages = new Map<number, Promise<Page | undefined>>();
+  const views = new Map<number, WebView>();
   const questions = new Map<number, (mayLoad: boolean) => void>();
+  let lastQuestion = 0;
 
   function tell(tag: number, type: string, data: object = {}) {
     const node = tree.latest(tag);
@@ -33,60 +43,57 @@ export function createWebViews(
     tree.send(node, type, { loading: false, lockIdentifier: 0, ...state, ...data });
   }
 
-  /** An iPhone asks the app for every page, also for the first. */
-  function mayLoad(tag: number, url: string): Promise<boolean> {
-    if (platform === 'android') return Promise.resolve(true);
-    const lockIdentifier = questions.size + 1;
+  /** The app decides on every page that a web view is about to load. */
+  function mayLoad(tag: number, url: string, isTopFrame: boolean): Promise<boolean> {
+    lastQuestion += 1;
+    const asked = { url, lockIdentifier: lastQuestion, isTopFrame, navigationType: 'other' };
     return new Promise((resolve) => {
-      questions.set(lockIdentifier, resolve);
-      tell(tag, 'topShouldStartLoadWithRequest', {
-        url,
-        lockIdentifier,
-        isTopFrame: true,
-        navigationType: 'other',
-      });
+      questions.set(asked.lockIdentifier, resolve);
+      tell(tag, 'topShouldStartLoadWithRequest', asked);
     });
   }
 
-  async function open(node: ShadowNode): Promise<Page | undefined> {
+  /** Pages that the page itself leads to; nobody outside this computer is asked. */
+  async function followLink(tag: number, route: Route) {
+    const request = route.request();
+    const isTopFrame = request.frame().parentFrame() === null;
+    const isHere = ['localhost', '127.0.0.1'].includes(new URL(request.url()).hostname);
+    const isRefused =
+      request.isNavigationRequest() && !(await mayLoad(tag, request.url(), isTopFrame));
+    return isRefused || !isHere ? route.abort() : route.continue();
+  }
+
+  async function open(node: ShadowNode, view: WebView): Promise<Page | undefined> {
     const { tag, props } = node;
     const source = taken<Source>(props.newSource);
     const url = source.uri ?? source.baseUrl ?? 'about:blank';
-    if (!(await mayLoad(tag, url))) return undefined;
+    // Only an iPhone asks for the first one too.
+    if (platform === 'ios' && !(await mayLoad(tag, url, true))) return undefined;
     const { width, height } = tree.layoutOf(tree.latest(tag) ?? node)?.frame ?? SCREEN;
     const context = await browser.newContext({
       viewport: { width: Math.ceil(width) || 1, height: Math.ceil(height) || 1 },
       javaScriptEnabled: props.javaScriptEnabled ?? true,
     });
     const page = await context.newPage();
+    await page.route(/^https?:/, (route) => followLink(tag, route));
     if (props.messagingEnabled) {
       await page.exposeFunction('postToApp', (data: string) => tell(tag, 'topMessage', { data }));
       await page.addInitScript(() => {
         const { postToApp } = window as unknown as { postToApp(text: string): void };
         Object.assign(window, { ReactNativeWebView: { postMessage: postToApp } });
       });
+      // A page that cannot talk to the app is not the app's own.
+      page.on('pageerror', (error) => faults.add('An uncaught error in a web view', error));
     }
-    page.on('pageerror', (error) => faults.add('An uncaught error in a web view', error));
     tell(tag, 'topLoadingStart', { url, loading: true, navigationType: 'other' });
-    if (source.uri) await page.goto(source.uri);
-    else await page.setContent(source.html ?? '');
+    if (source.uri) await page.goto(source.uri, { waitUntil: 'commit' });
+    const filled = source.uri ? page.waitForLoadState() : page.setContent(source.html ?? '');
+    view.page = page;
+    await filled;
     if (props.injectedJavaScript) await page.evaluate(props.injectedJavaScript);
     tell(tag, 'topLoadingProgress', { url, progress: 1 });
     tell(tag, 'topLoadingFinish', { url });
     return page;
-  }
-
-  /** One after the other, as the system's own queue does. */
-  function next(tag: number, step: (page: Page) => Promise<unknown>) {
-    const before = pages.get(tag);
-    if (!before) return;
-    pages.set(
-      tag,
-      before.then(async (page) => {
-        if (page && !page.isClosed()) await step(page).catch(() => {});
-        return page;
-      }),
-    );
   }
 
   return {
@@ -96,30 +103,36 @@ export function createWebViews(
       for (const { node } of tree.all()) {
         if (node.view !== VIEW || !node.props.newSource) continue;
         present.add(node.tag);
-        if (pages.has(node.tag)) continue;
-        const opened = open(node).catch((error) => {
+        if (views.has(node.tag)) continue;
+        const view: WebView = { opened: Promise.resolve(undefined), commands: Promise.resolve() };
+        view.opened = open(node, view).catch((error) => {
           if (!hasEnded() && tree.latest(node.tag)) faults.add('A web view', error);
           return undefined;
         });
-        pages.set(node.tag, opened);
+        views.set(node.tag, view);
       }
-      for (const [tag, page] of pages) {
+      for (const [tag, { opened }] of views) {
         if (present.has(tag)) continue;
-        pages.delete(tag);
-        void page.then((gone) => gone?.context().close()).catch(() => {});
+        views.delete(tag);
+        void opened.then((gone) => gone?.context().close()).catch(() => {});
       }
     },
     answer: (mayLoad: boolean, question: number) => questions.get(question)?.(mayLoad),
-    command(tag: number, name: string, args: Foreign[]) {
-      if (name === 'injectJavaScript') next(tag, (page) => page.evaluate(args[0]));
-      else if (name === 'reload') next(tag, (page) => page.reload());
-      else if (name !== 'requestFocus' && name !== 'stopLoading') return false;
+    command(tag: number, name: string, [script]: Foreign[]) {
+      if (name === 'requestFocus' || name === 'stopLoading') return true;
+      if (name !== 'injectJavaScript' && name !== 'reload') return false;
+      const view = views.get(tag);
+      const page = view?.page;
+      // Without a page there is nobody to hear it, on a phone as here.
+      if (!page) return true;
+      const run = () => (name === 'reload' ? page.reload() : page.evaluate(script));
+      view.commands = view.commands.then(run).catch(() => {});
       return true;
     },
-    pageOf: (tag: number) => pages.get(tag),
+    pageOf: (tag: number) => views.get(tag)?.opened,
     async end() {
-      for (const page of pages.values()) {
-        const closed = page.then((open) => open?.context().close()).catch(() => {});
+      for (const { opened } of views.values()) {
+        const closed = opened.then((open) => open?.context().close()).catch(() => {});
         // A busy browser takes its pages along at the end.
         await Promise.race([closed, pause(10_000, undefined, { ref: false })]);
       }

@@ -2,6 +2,7 @@ import type { PhonePlatform } from '../../phone';
 import type { Engine } from '../engine';
 import type { Faults } from '../faults';
 import { type Foreign, Misuse, Opaque } from '../realm';
+import { installExpoCore } from './expoCore';
 import { type Declared, declaredModules, type Signature } from './nativeSources';
 
 /** What stands for one native module here: functions, values, and classes of things that it makes. */
@@ -11,39 +12,6 @@ type OpaqueClass = new (...args: Foreign[]) => Opaque;
 
 const isClass = (value: unknown): value is OpaqueClass =>
   typeof value === 'function' && value.prototype instanceof Opaque;
-
-/** The classes that Expo's own C++ puts into the engine. */
-const CORE = `
-  const listeners = new WeakMap();
-  const of = (emitter, name) => {
-    if (!listeners.has(emitter)) listeners.set(emitter, new Map());
-    const all = listeners.get(emitter);
-    if (!all.has(name)) all.set(name, new Set());
-    return all.get(name);
-  };
-  class EventEmitter {
-    constructor(emitter) { if (emitter instanceof EventEmitter) return emitter; }
-    addListener(name, listener) {
-      of(this, name).add(listener);
-      if (of(this, name).size === 1) this.startObserving?.(name);
-      return { remove: () => this.removeListener(name, listener) };
-    }
-    removeListener(name, listener) {
-      if (of(this, name).delete(listener) && of(this, name).size === 0) this.stopObserving?.(name);
-    }
-    removeAllListeners(name) { of(this, name).clear(); }
-    listenerCount(name) { return of(this, name).size; }
-    emit(name, ...args) {
-      for (const listener of [...of(this, name)]) {
-        try { listener.apply(this, args); } catch (error) { RN$handleException(error, false); }
-      }
-    }
-  }
-  class NativeModule extends EventEmitter {}
-  class SharedObject extends EventEmitter { release() {} }
-  class SharedRef extends SharedObject {}
-  globalThis.expo = { EventEmitter, NativeModule, SharedObject, SharedRef };
-`;
 
 /** Read by the libraries themselves, which know that they may be missing. */
 const OPTIONAL = new Set([
@@ -63,17 +31,19 @@ export function installExpoModules(
   absent: Set<string>,
 ) {
   const { global, run, give, giveError, behind, hold, represent } = engine;
-  run(`{${CORE}}`);
-  const { SharedObject, NativeModule } = global.expo;
   const declared = declaredModules(platform);
+  installExpoCore(engine, declared);
+  const { SharedObject, NativeModule } = global.expo;
   const modules = new Map<string, Foreign>();
+
+  const missing = (text: string) => faults.add('Missing', giveError(new Error(text)));
 
   /** What the app gets to hear. The caller is known where the call itself is over. */
   const failure = (path: string, error: unknown, caller?: Foreign) => {
     // The app may well catch it, and go on without what it needs.
     if (error instanceof Misuse) {
       const { message, stack } = giveError(error);
-      faults.add('Refused', { message, stack: caller?.stack ?? stack });
+      faults.crash('Refused', { message, stack: caller?.stack ?? stack });
     }
     const { message, code } = error as { message: string; code?: string };
     const [place, name] = /^(.*)\.(.*?)$/.exec(path)?.slice(1) ?? ['', path];
@@ -131,8 +101,8 @@ export function installExpoModules(
     const Theirs = run(
       '(Base, create) => class extends Base { constructor(...args) { super(); create(this, args); } }',
     )(SharedObject, (self: Foreign, args: Foreign[]) => {
-      if (!Ours) return void functionOf(`${path}.constructor`, { parameters: 9, isAsync: false })();
       try {
+        if (!Ours) throw new Misuse(`This phone has no ${path} yet.`);
         hold(self, new Ours(...args.map((value) => behind(value) ?? value)));
       } catch (error) {
         throw failure(`${path}.constructor`, error);
@@ -152,9 +122,8 @@ export function installExpoModules(
         configurable: true,
         enumerable: true,
         get: give(function (this: Foreign) {
-          if (!get)
-            faults.add('Unbuilt', giveError(new Error(`This phone has no ${path}.${name} yet.`)));
-          return get?.call(behind(this));
+          if (!get) throw new Misuse(`This phone has no ${path}.${name} yet.`);
+          return get.call(behind(this));
         }),
         set:
           set &&
@@ -182,11 +151,7 @@ export function installExpoModules(
   function moduleOf(name: string): Foreign {
     const declaration = declared.get(name);
     if (!declaration) {
-      if (!absent.has(name))
-        faults.add(
-          'Missing',
-          giveError(new Error(`The ${platform} build has no native module ${name}.`)),
-        );
+      if (!absent.has(name)) missing(`The ${platform} build has no native module ${name}.`);
       return undefined;
     }
     const parts = allParts[name] ?? {};
@@ -209,7 +174,7 @@ export function installExpoModules(
           const lacks = declaration.values.has(member)
             ? 'This phone has no'
             : `The ${platform} build has no`;
-          faults.add('Missing', giveError(new Error(`${lacks} ${name}.${member}.`)));
+          missing(`${lacks} ${name}.${member}.`);
         }
         return target[member];
       },
@@ -223,19 +188,6 @@ export function installExpoModules(
   global.expo.modules = new Proxy(run('({})'), {
     get: (target, name) => (typeof name === 'symbol' ? target[name] : find(name)),
     has: (_, name) => typeof name === 'string' && declared.has(name),
-  });
-  global.expo.getViewConfig = give((module: string, view?: string) => {
-    const views = declared.get(module)?.views;
-    const found = view ? views?.get(view) : views?.values().next().value;
-    if (!found) return null;
-    const all = (names: Set<string>, value: (name: string) => unknown) =>
-      Object.fromEntries([...names].map((name) => [name, value(name)]));
-    return {
-      validAttributes: all(found.props, () => true),
-      directEventTypes: Object.fromEntries(
-        [...found.events].map((name) => [name.replace(/^on/, 'top'), { registrationName: name }]),
-      ),
-    };
   });
 
   return {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFileSync, mkdirSync, statSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Disk } from '../disk';
@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
 export function handovers(
   system: System,
   disk: Disk,
-  sizeOf: (picture: string) => Promise<{ width: number; height: number }>,
+  sizeOf: (picture: Buffer) => Promise<{ width: number; height: number }>,
 ): Record<string, Parts> {
   /** The app never gets the original. */
   function copy(file: string, folder: string) {
@@ -73,7 +73,9 @@ export function handovers(
             files.map(async (file) => {
               const { uri, path, name, size, type } = copy(file, 'ImagePicker');
               const isVideo = type.startsWith('video/');
-              const { width, height } = isVideo ? { width: 0, height: 0 } : await sizeOf(path);
+              const { width, height } = isVideo
+                ? { width: 0, height: 0 }
+                : await sizeOf(readFileSync(path));
               return {
                 uri,
                 width,

@@ -113,7 +113,8 @@ export function createPictures(browser: Browser, disk: Disk) {
   };
   return {
     parts,
-    sizeOf: (path: string) => edit(readFileSync(path, 'base64')),
+    sizeOf: (picture: Buffer): Promise<{ width: number; height: number }> =>
+      edit(picture.toString('base64')),
     end: async () => (await opened)?.close().catch(() => {}),
   };
 }

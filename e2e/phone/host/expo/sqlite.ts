@@ -8,7 +8,7 @@ const bound = (value: Foreign) => (Number.isSafeInteger(value) ? BigInt(value) :
 /** SQLite as the phone's library offers it, on that of Node. */
 export function sqlite(folder: string) {
   const open = new Set<Sqlite.Database>();
-  let usedAt = Date.now();
+  let statements = 0;
 
   class NativeDatabase extends Opaque {
     readonly file: Sqlite.Database;
@@ -64,7 +64,7 @@ export function sqlite(folder: string) {
     /** Binds the values and takes the first step. */
     runSync(_database: NativeDatabase, values: Foreign, blobs: Foreign, asList: boolean) {
       const { statement, counts } = this.#ready;
-      usedAt = Date.now();
+      statements += 1;
       const all = new Map<string, unknown>([
         ...Object.entries(values).map(([key, value]) => [key, bound(value)] as const),
         ...Object.entries(blobs).map(([key, value]) => [key, bytesOf(value)] as const),
@@ -126,8 +126,8 @@ export function sqlite(folder: string) {
   };
   return {
     parts,
-    /** The app has written all that it had to write. */
-    isAtRest: () => Date.now() - usedAt > 300,
+    /** How many have run. */
+    statements: () => statements,
     end() {
       for (const file of open) file.close();
       open.clear();

@@ -79,7 +79,6 @@ export function libraries(
     RNCSafeAreaContext: {
       getConstants: () => ({ initialWindowMetrics: { insets: INSETS, frame } }),
     },
-    ImageLoader: { getConstants: () => ({}) },
     RNSModule: {},
     RNGestureHandlerModule: {
       install: () => true,

@@ -1,0 +1,57 @@
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import type { Engine } from './engine';
+import type { createPictures } from './expo/pictures';
+import type { Foreign } from './realm';
+import type { ShadowNode, ShadowTree } from './shadowTree';
+
+const REACT = 'RCTImageView';
+const EXPO = 'ViewManagerAdapter_ExpoImage';
+
+/** The bytes of a picture, from this computer alone. */
+export async function readPicture(uri: string): Promise<Buffer> {
+  if (uri.startsWith('file:')) return readFileSync(fileURLToPath(uri.replace(/\?.*/, '')));
+  const answer = await fetch(uri);
+  if (!answer.ok) throw new Error(`Unexpected HTTP code ${answer.status}`);
+  return Buffer.from(await answer.arrayBuffer());
+}
+
+const isReadable = (uri: unknown): uri is string =>
+  /^(file:|data:|https?:\/\/(127\.0\.0\.1|localhost)[:/])/.test(`${uri}`);
+
+/** Loads the pictures of image views, and tells the views whether that worked. */
+export function createImages(
+  { hasEnded }: Engine,
+  tree: ShadowTree,
+  { sizeOf }: Pick<ReturnType<typeof createPictures>, 'sizeOf'>,
+) {
+  const shown = new Map<number, string>();
+
+  async function load({ tag, view }: ShadowNode, uri: string) {
+    const tell = (type: string, data: object) => {
+      const node = tree.latest(tag);
+      if (node && !hasEnded() && shown.get(tag) === uri) tree.send(node, type, data);
+    };
+    tell('topLoadStart', {});
+    try {
+      const { width, height } = await sizeOf(await readPicture(uri));
+      const source = { width, height, ...(view === EXPO ? { url: uri } : { uri }) };
+      tell('topLoad', view === EXPO ? { source, cacheType: 'none' } : { source });
+    } catch (error) {
+      tell('topError', { error: (error as Error).message });
+    }
+    if (view === REACT) tell('topLoadEnd', {});
+  }
+
+  return {
+    /** After each change of the tree. */
+    follow(node: ShadowNode) {
+      if (node.view !== REACT && node.view !== EXPO) return;
+      const { onLoad, onError } = node.instance.pendingProps as Foreign;
+      const { uri } = (node.props.src ?? node.props.source)?.[0] ?? {};
+      if (shown.get(node.tag) === uri || !(onLoad || onError) || !isReadable(uri)) return;
+      shown.set(node.tag, uri);
+      void load(node, uri);
+    },
+  };
+}
