@@ -116,6 +116,11 @@ export function createComposerDraft(
     replace(draft);
   }
 
+  function bringBackSoon(): void {
+    if (aside) bringBack();
+    else whenFree(bringBack);
+  }
+
   /** The stored draft, without what has become a message and with what was on its way to be one. */
   function readStored(): ComposerContents {
     const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
@@ -132,6 +137,14 @@ export function createComposerDraft(
     known = stored;
     if (stored.becomes) becomes = stored.becomes;
     const { text, attachments } = readStored();
+    const shown = aside ?? contents();
+    if (shown.text && text.endsWith(`\n\n${shown.text}`)) {
+      // Something has come in front of it, and the person may be in the middle of a word.
+      const added = { text: text.slice(0, -shown.text.length - 2), attachments };
+      returning = joinContents([returning ?? NO_CONTENTS, added]);
+      bringBackSoon();
+      return;
+    }
     whenFree(() => {
       const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
       replace({ text, attachments: [...attachments, ...uploading] });
@@ -152,8 +165,11 @@ export function createComposerDraft(
     if (!stored && returning.length === 0) return;
     const draft = joinContents([...returning.map(contentsOfMessage), readStored()]);
     const ids = returning.map(({ id }) => id);
+    // Another composer may hold the same text.
+    const isSent = held.some(({ id }) => id === stored?.becomes);
+    const id = (!isSent && stored?.becomes) || becomes;
     saveChatDraft(accountId, sessionId, {
-      ...{ ...toPersistedDraft(draft), becomes, returned: ids, ...whereabouts() },
+      ...{ ...toPersistedDraft(draft), becomes: id, returned: ids, ...whereabouts() },
       ...(stored?.isOrphan && { isOrphan: true }),
     });
     for (const message of returning) advance(message, 'refused');
@@ -175,8 +191,7 @@ export function createComposerDraft(
     // Both changes are in one write of the document.
     for (const { id } of left) removeChatDraft(accountId, id);
     write(whole());
-    if (aside) bringBack();
-    else whenFree(bringBack);
+    bringBackSoon();
   }
 
   /**
@@ -258,8 +273,7 @@ export function createComposerDraft(
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
         write(whole());
-        if (aside) bringBack();
-        else whenFree(bringBack);
+        bringBackSoon();
       } else write(mergeFailedSend(failed, readStored()));
       await flushChatDraftStorage().catch(() => {});
     },
