@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { resolveComposerInputChange } from '@/chat/composer/composerText';
+import { NOTICED_AFTER_MS, typedAtReturn } from '@/chat/composer/typedAtReturn';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
@@ -62,6 +63,8 @@ export function createComposerDraft(
   let returned: readonly string[] = [];
   /** Comes in front of what stands in the field, as soon as no input method is at work there. */
   let returning: ComposerContents | null = null;
+  /** What the field last told of since a text came back into it, which may not have been seen yet. */
+  let unnoticed: { before: string; isTyping: boolean; until: number } | null = null;
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
   let whenWritten: (() => Promise<void>) | undefined;
@@ -113,6 +116,8 @@ export function createComposerDraft(
     if (!returning) return;
     const draft = whole();
     returning = null;
+    const until = Date.now() + NOTICED_AFTER_MS;
+    if (!aside) unnoticed = { before: contents().text, isTyping: false, until };
     replace(draft);
   }
 
@@ -211,6 +216,16 @@ export function createComposerDraft(
     await flushChatDraftStorage().catch(() => {});
   }
 
+  const isUnnoticed = () => !!unnoticed && Date.now() < unnoticed.until;
+
+  /** What the person means by a text that the field reports. */
+  function asTyped(reported: string): string {
+    if (!unnoticed || !isUnnoticed()) return reported;
+    const { before } = unnoticed;
+    unnoticed = { before: reported, isTyping: true, until: Date.now() + NOTICED_AFTER_MS };
+    return typedAtReturn(reported, store.getState().text, before);
+  }
+
   function setText(next: string | ((text: string) => string)): void {
     pendingClearedValue = null;
     store.setState(({ text }) => ({ text: typeof next === 'string' ? next : next(text) }));
@@ -229,8 +244,18 @@ export function createComposerDraft(
     /** What the text field reports. */
     change(nextValue: string): void {
       if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
-        setText(nextValue);
+        setText(asTyped(nextValue));
       }
+    },
+
+    /**
+     * Whether an Enter only ends a line: it comes from somebody who has gone on typing and has not
+     * seen yet that an earlier message is back.
+     */
+    endsLine(): boolean {
+      if (!unnoticed?.isTyping || !isUnnoticed()) return false;
+      setText((text) => `${text}\n`);
+      return true;
     },
 
     /** Whatever the field reports from now on was typed. */

@@ -1,3 +1,4 @@
+import { NOTICED_AFTER_MS } from '@/chat/composer/typedAtReturn';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { deliverRoomMessage, type RoomCarrier } from './deliverRoomMessage';
@@ -19,8 +20,6 @@ interface Ports {
   /** Settles when the latest state is on disk; fails when it could not be written. */
   written(): Promise<void>;
 }
-
-const NOTICED_AFTER_MS = 1000;
 
 /** Brings what was entered into the room, one message after the other, or back into the field. */
 export function createRoomDelivery({ getState, setState, createId, written }: Ports) {

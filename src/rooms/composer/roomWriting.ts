@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { typedAtReturn } from '@/chat/composer/typedAtReturn';
 import { readable } from '@/model/screen/screenModel';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
@@ -15,7 +16,6 @@ import { createRoomComposerUploads, type UploadRoomFile } from './roomComposerUp
 import { createRoomDelivery } from './roomDelivery';
 import type { RoomDraftStore } from './roomDraftStore';
 import { fromStored, toStored } from './storedWriting';
-import { typedAtReturn } from './typedAtReturn';
 
 export interface RoomWritingState extends RoomComposerContents {
   /** They have left the field and are on their way, one after the other. */

@@ -1,3 +1,6 @@
+/** How long a text that has come back into a field may go unseen by somebody who is typing. */
+export const NOTICED_AFTER_MS = 1000;
+
 /**
  * What a field reports just after a message has come back into it. A phone's field may not have shown
  * that yet, and then tells only of what stood there `before`. Whoever goes on typing in an empty one
