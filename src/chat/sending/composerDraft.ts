@@ -241,7 +241,9 @@ export function createComposerDraft(
     inherit,
     bringFiles: uploads.bringFiles,
 
-    /** What the text field reports. */
+    /** What a text field reports that never repeats itself. */
+    type: (nextValue: string) => setText(asTyped(nextValue)),
+    /** What any text field reports. */
     change(nextValue: string): void {
       if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
         setText(asTyped(nextValue));
