@@ -70,9 +70,9 @@ export function startApp(
   const webViews = createWebViews(platform, browser, engine, tree, faults);
   const views = createViews(platform, engine, tree, webViews, images, faults);
 
-  const sockets = createSockets(engine, line);
-  const requests = createRequests(engine, line);
-  const databases = sqlite(disk.databases);
+  const sockets = createSockets(platform, engine, line);
+  const requests = createRequests(platform, engine, line);
+  const databases = sqlite(platform, disk.databases);
   const pushes = notifications(platform, system, launch.notification);
 
   const { strict } = installReactModules(
