@@ -9,11 +9,7 @@ import { taken } from '../realm';
 const [NO_CODE, BROKEN] = [1005, 1006];
 
 /** The native half of the app's `WebSocket`. */
-export function createSockets(
-  platform: PhonePlatform,
-  { emit, hasEnded }: Engine,
-  line: Line,
-) {
+export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engine, line: Line) {
   /** From their opening on: before, Android's library passes over a wish to close one. */
   const sockets = new Map<number, WebSocket>();
   const tell = (name: string, data: object) => {

@@ -1,0 +1,88 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { phoneRoutes } from '@/routeTables/phone';
+import { HOME } from '../../local-service/server';
+import type { Phone, PhonePlatform } from './phone';
+import { phones } from './phones';
+
+/** For fifty screens, on a computer that does other things besides. */
+const TIMEOUT = 300_000;
+
+/** Whatever a screen is opened with, as the demo account has it. */
+const PARAMS: Record<string, string> = {
+  machineId: HOME.machineId,
+  sessionId: 'sess_login',
+  agentId: 'agent_helper',
+  roomId: 'room_launch',
+  path: 'README.md',
+  token: 'no-such-invitation',
+  intentId: 'no-such-sign-in',
+};
+
+/** Routes that give way to another at once, or once they have asked the service. */
+const LEADS_TO: Record<string, string> = {
+  index: '(main)/index',
+  desktop: '(main)/index',
+  docs: '(main)/index',
+  landing: '(main)/index',
+  '(auth)/login': '(main)/index',
+  'account-security': '(main)/profile',
+  '(main)/organizations': '(main)/profile',
+  privacy: '(main)/spaces/index',
+  support: '(main)/spaces/index',
+  'notification-open': '(main)/room-workspace',
+  'spaces/[roomId]': '(main)/room-workspace',
+  '(main)/room-join': '(main)/room-workspace',
+  '(main)/spaces/agents': '(main)/spaces/details',
+  '(main)/spaces/browser-sessions': '(main)/spaces/details',
+  '(main)/spaces/open-on-computer': '(main)/spaces/invite',
+};
+
+const routes = Object.keys(phoneRoutes).filter((path) => !/(^|\/)_layout$|^\+/.test(path));
+
+/** Every parameter goes along, as a part of the path or behind it: each screen takes its own. */
+function urlOf(route: string, params: Record<string, string>): string {
+  const query = new URLSearchParams(params);
+  const path = route.replace(/\([^)]*\)\/|\/?index$/g, '').replace(/\[(\w+)\]/g, (_, name) => {
+    const value = params[name];
+    if (!value) throw new Error(`"${route}" needs a "${name}" to be opened with.`);
+    query.delete(name);
+    return value;
+  });
+  return `/${path}?${query}`;
+}
+
+/** Waits until the screen has drawn what it had to load. */
+async function comesToRest(phone: Phone) {
+  for (let seen = '', rounds = 0; rounds < 3; rounds++) {
+    const now = phone
+      .find(/./)
+      .map(({ text }) => text)
+      .join();
+    if (now !== seen) [seen, rounds] = [now, 0];
+    await pause(40);
+  }
+}
+
+/** The longest journey: each platform has a file of its own for it, so that they run side by side. */
+export function walkAllRoutes(platform: PhonePlatform) {
+  const openPhone = phones();
+
+  test(`${platform}: every route draws its screen, without a fault`, {
+    timeout: TIMEOUT,
+  }, async () => {
+    const phone = await openPhone(platform, { signedIn: true, demo: true });
+    const workDir = phone.control.session('sess_login')?.workDir ?? '';
+    const urls = routes.map((route) => [route, urlOf(route, { ...PARAMS, workDir })] as const);
+    await phone.see('root-tab-bar');
+    const faults: string[] = [];
+    for (const [route, url] of urls) {
+      phone.openUrl(url);
+      const screen = LEADS_TO[route] ?? route;
+      await phone.until(() => phone.route() === screen, `${route} shows ${screen}`);
+      await comesToRest(phone);
+      faults.push(...phone.takeFaults().map((fault) => `${route}: ${fault}`));
+    }
+    expect(faults.join('\n\n')).toBe('');
+  });
+}
