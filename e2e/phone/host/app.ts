@@ -34,6 +34,8 @@ import { createViews } from './views';
 import { createWebViews } from './webViews';
 import { installWorklets } from './worklets';
 
+const START_MS = 50;
+
 export interface Launch {
   url?: string;
   notification?: PushedNotification;
@@ -53,6 +55,8 @@ export function startApp(
   const faults = createFaults(bundle);
   const system = createSystem();
   system.launchUrl = launch.url ?? null;
+  const starting = platform === 'ios' ? 'inactive' : 'background';
+  system.activity = starting;
   const engine = createEngine(faults);
   const stopCollecting = collectRejections(engine, faults);
 
@@ -70,9 +74,9 @@ export function startApp(
   const webViews = createWebViews(platform, browser, engine, tree, faults);
   const views = createViews(platform, engine, tree, webViews, images, faults);
 
-  const sockets = createSockets(engine, line);
-  const requests = createRequests(engine, line);
-  const databases = sqlite(disk.databases);
+  const sockets = createSockets(platform, engine, line);
+  const requests = createRequests(platform, engine, line);
+  const databases = sqlite(platform, disk.databases);
   const pushes = notifications(platform, system, launch.notification);
 
   const { strict } = installReactModules(
@@ -118,6 +122,13 @@ export function startApp(
   const parameters = engine.give({ rootTag: 1, initialProps: {}, fabric: true });
   engine.enter(() => engine.module('AppRegistry').runApplication('main', parameters));
 
+  function setActivity(state: System['activity']) {
+    system.activity = state;
+    engine.emit('appStateDidChange', { app_state: state });
+  }
+  // The app runs before it stands in front.
+  setTimeout(() => system.activity === starting && setActivity('active'), START_MS);
+
   return {
     engine,
     faults,
@@ -130,10 +141,7 @@ export function startApp(
     databases,
     modules,
     pushes,
-    setActivity(state: System['activity']) {
-      system.activity = state;
-      engine.emit('appStateDidChange', { app_state: state });
-    },
+    setActivity,
     /** As when the system kills it: nothing of the app hears of it. */
     async end() {
       engine.end();

@@ -6,7 +6,10 @@ export type Engine = ReturnType<typeof createEngine>;
 
 /** The script engine with what React Native's own C++ puts beside it: timers, log, error reports. */
 export function createEngine(faults: Faults) {
-  const realm = createRealm((error) => faults.crash('Refused', error));
+  const realm = createRealm(
+    (error) => faults.crash('Refused', error),
+    (name) => faults.missed(name, realm.run('new Error().stack')),
+  );
   const { global, give } = realm;
   const modules = new Map<string, () => Foreign>();
   const timers = new Map<number, NodeJS.Timeout>();

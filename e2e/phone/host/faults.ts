@@ -17,6 +17,17 @@ export function createFaults(bundle: Bundle) {
   /** What the app has written to its log, and the place of an error in it. */
   const log = new Map<string, string | undefined>();
   let loggedStack: string | undefined;
+  /** Who has looked for what the engine lacks, by name and place. */
+  const misses = new Map<string, { name: string; stack: string }>();
+
+  /** A library may well ask whether something is there. The app's own code means to use it. */
+  function tellMisses(): string[] {
+    const told = [...misses.values()].map(({ name, stack }) => ({ name, way: readable(stack) }));
+    misses.clear();
+    return told
+      .filter(({ way }) => / src\/.*$/m.test(way.split('\n')[0] ?? ''))
+      .map(({ name, way }) => `No phone's engine has ${name}.\n${way}`);
+  }
 
   /** The frames in the bundle as places in the sources: where it was thrown, and the way there. */
   function readable(stack: string): string {
@@ -37,7 +48,7 @@ export function createFaults(bundle: Bundle) {
 
   let hasCrashed = false;
   function take(): string[] {
-    const found = [...faults.values()].map((tell) => tell());
+    const found = [...tellMisses(), ...[...faults.values()].map((tell) => tell())];
     faults.clear();
     hasCrashed = false;
     return found;
@@ -62,6 +73,10 @@ export function createFaults(bundle: Bundle) {
           .filter(Boolean)
           .join('\n'),
       );
+    },
+    missed(name: string, stack: string) {
+      const caller = stack.split('\n').find((line) => line.includes(bundle.name));
+      if (caller) misses.set(`${name}${caller}`, { name, stack });
     },
     /** Something wrong with a view. */
     addView(text: string, node: ShadowNode) {

@@ -5,12 +5,22 @@ export type Foreign = any;
 
 /** What the phones' engine lacks, though Node has it. */
 const MISSING = `
-  delete Array.prototype.toSorted;
-  delete Array.fromAsync;
-  delete Object.groupBy;
-  delete Map.groupBy;
-  for (const name of ['toBase64', 'toHex', 'setFromBase64', 'setFromHex']) delete Uint8Array.prototype[name];
-  for (const name of ['fromBase64', 'fromHex']) delete Uint8Array[name];
+  const lacks = (owner, path, names) => {
+    for (const name of names) {
+      Object.defineProperty(owner, name, {
+        configurable: true,
+        get() { missed(path + name); },
+        set(value) { Object.defineProperty(this, name, { value, configurable: true, writable: true }); },
+      });
+    }
+  };
+  lacks(globalThis, '', ['localStorage', 'sessionStorage', 'indexedDB', 'addEventListener', 'matchMedia']);
+  lacks(Array.prototype, 'Array.prototype.', ['toSorted']);
+  lacks(Array, 'Array.', ['fromAsync']);
+  lacks(Object, 'Object.', ['groupBy']);
+  lacks(Map, 'Map.', ['groupBy']);
+  lacks(Uint8Array.prototype, 'Uint8Array.prototype.', ['toBase64', 'toHex', 'setFromBase64', 'setFromHex']);
+  lacks(Uint8Array, 'Uint8Array.', ['fromBase64', 'fromHex']);
   for (const name of ['PluralRules', 'Segmenter', 'ListFormat', 'RelativeTimeFormat', 'DisplayNames', 'Locale', 'DurationFormat'])
     delete Intl[name];
   const iterator = Object.getPrototypeOf(Object.getPrototypeOf([][Symbol.iterator]()));
@@ -49,10 +59,11 @@ export abstract class Opaque {
 /** An empty script world as a phone's engine has it, and the way in for values. */
 export type Realm = ReturnType<typeof createRealm>;
 
-export function createRealm(misused: (error: Foreign) => void) {
+/** `missed` hears of each look for what the engine lacks: the app may catch what comes of it. */
+export function createRealm(misused: (error: Foreign) => void, missed: (name: string) => void) {
   const context = vm.createContext();
   const run = (code: string): Foreign => vm.runInContext(code, context);
-  run(`{${MISSING}}`);
+  run(`(missed) => {${MISSING}}`)((name: string) => missed(name));
   run('Error.stackTraceLimit = 60; void 0');
   const make = run(HELPERS);
   const handles = new WeakMap<Opaque, Foreign>();

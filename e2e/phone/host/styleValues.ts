@@ -17,22 +17,31 @@ const KNOWN: Record<string, Set<string>> = {
   pointerEvents: words('auto none box-none box-only'),
 };
 
+/** A browser's "12px" is no number to a phone. */
+const NUMBERS = [
+  ...['fontSize', 'lineHeight', 'letterSpacing', 'opacity', 'zIndex', 'elevation'],
+  ...['shadowOpacity', 'shadowRadius', 'textShadowRadius'],
+];
+
 const flat = (style: Foreign): [string, Foreign][] =>
   Array.isArray(style) ? style.flatMap(flat) : Object.entries(style ?? {});
 
-/** The styles of a new view that a phone would leave out, as "name: value". */
-export function unknownStyles({ props, instance }: ShadowNode): string[] {
+/** The styles that a phone would leave out, as "name: value". */
+export function unknownStyles({ props, instance }: ShadowNode, isNew: boolean): string[] {
   const wrongWords = Object.entries(KNOWN).filter(
     ([name, known]) => typeof props[name] === 'string' && !known.has(props[name]),
   );
+  const wrongNumbers = NUMBERS.filter((name) => typeof props[name] === 'string');
+  const wrong = [...wrongWords.map(([name]) => name), ...wrongNumbers].map(
+    (name) => `${name}: ${props[name]}`,
+  );
+  // Later the component's own record may be older than the view.
+  if (!isNew) return wrong;
   // A colour that React Native cannot read never gets here: only the component still has it.
   const written = Object.entries<Foreign>(Object.fromEntries(flat(instance?.pendingProps?.style)));
   const lostColors = written.filter(
     ([name, value]) =>
       /color$/i.test(name) && typeof value === 'string' && (props[name] ?? null) === null,
   );
-  return [
-    ...wrongWords.map(([name]) => `${name}: ${props[name]}`),
-    ...lostColors.map(([name, value]) => `${name}: ${value}`),
-  ];
+  return [...wrong, ...lostColors.map(([name, value]) => `${name}: ${value}`)];
 }

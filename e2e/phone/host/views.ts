@@ -26,6 +26,7 @@ export function createViews(
   faults: Faults,
 ) {
   const checked = new WeakSet<ShadowNode>();
+  const checkedProps = new WeakSet<object>();
   const known = new Set<number>();
   const told = new Map<string, string>();
   const scrolls = new Map<number, { x: number; y: number }>();
@@ -48,9 +49,11 @@ export function createViews(
     if (parent && !isKnownView(platform, node.view)) {
       faults.addView(`The ${platform} build has no view ${node.view}.`, node);
     }
-    if (!known.has(node.tag)) {
+    if (!checkedProps.has(node.props)) {
+      checkedProps.add(node.props);
+      const isNew = !known.has(node.tag);
       known.add(node.tag);
-      for (const style of unknownStyles(node)) {
+      for (const style of unknownStyles(node, isNew)) {
         faults.addView(`No phone knows the style "${style}".`, node);
       }
     }

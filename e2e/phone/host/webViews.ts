@@ -46,7 +46,12 @@ export function createWebViews(
   /** The app decides on every page that a web view is about to load. */
   function mayLoad(tag: number, url: string, isTopFrame: boolean): Promise<boolean> {
     lastQuestion += 1;
-    const asked = { url, lockIdentifier: lastQuestion, isTopFrame, navigationType: 'other' };
+    const asked = {
+      url,
+      lockIdentifier: lastQuestion,
+      // Android tells no more than the address.
+      ...(platform === 'ios' && { isTopFrame, navigationType: 'other' }),
+    };
     return new Promise((resolve) => {
       questions.set(asked.lockIdentifier, resolve);
       tell(tag, 'topShouldStartLoadWithRequest', asked);
@@ -58,8 +63,9 @@ export function createWebViews(
     const request = route.request();
     const isTopFrame = request.frame().parentFrame() === null;
     const isHere = ['localhost', '127.0.0.1'].includes(new URL(request.url()).hostname);
-    const isRefused =
-      request.isNavigationRequest() && !(await mayLoad(tag, request.url(), isTopFrame));
+    // Android asks for no frame within a page.
+    const isAsked = request.isNavigationRequest() && (isTopFrame || platform === 'ios');
+    const isRefused = isAsked && !(await mayLoad(tag, request.url(), isTopFrame));
     return isRefused || !isHere ? route.abort() : route.continue();
   }
 

@@ -2,9 +2,10 @@ import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
 import { readAttachmentDownload } from '@/model/read/readRoomTransfer';
 import type { RoomMessageAttachment } from '@/model/room/room';
+import { withDeadline } from '@/service/http/requestDeadline';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { UNKNOWN_MIME_TYPE } from './roomAttachmentSource';
-import { STORAGE_REQUEST, usableStorageAddress } from './storageAddress';
+import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
 
 export type DownloadableAttachment = Pick<
   RoomMessageAttachment,
@@ -39,9 +40,12 @@ export async function downloadRoomAttachment(
   { attachmentId, name, mimeType, byteSize }: DownloadableAttachment,
 ): Promise<NativeSaveResult> {
   const address = await getRoomAttachmentDownloadUrl(roomId, attachmentId);
-  const response = await fetch(address, STORAGE_REQUEST);
-  if (!response.ok) throw new Error('room_attachment_download_failed');
-  const bytes = new Uint8Array(await response.arrayBuffer());
+  // An iPhone never tells that a connection has broken in the middle of a file.
+  const bytes = await withDeadline(transferLimitMs(Number(byteSize)), null, async (signal) => {
+    const response = await fetch(address, { ...STORAGE_REQUEST, signal });
+    if (!response.ok) throw new Error('room_attachment_download_failed');
+    return new Uint8Array(await response.arrayBuffer());
+  });
   if (bytes.length !== Number(byteSize)) throw new Error('room_attachment_download_size_changed');
   return saveByMediaType(name, bytes, mimeType || UNKNOWN_MIME_TYPE);
 }

@@ -244,4 +244,24 @@ describe('saving', () => {
     await expect(downloadRoomAttachment(roomId, file)).rejects.toThrow(failure);
     expect(await written()).toEqual([]);
   });
+
+  test('a file that stops coming in the middle is given up', async () => {
+    const file = await uploaded('a.pdf');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    try {
+      const { fetch } = globalThis;
+      const arrayBuffer = vi.fn(() => new Promise(() => {}));
+      vi.stubGlobal('fetch', (url: string, request?: RequestInit) =>
+        url.includes('/storage/')
+          ? Promise.resolve({ ok: true, arrayBuffer })
+          : fetch(url, request),
+      );
+      const saving = downloadRoomAttachment(roomId, file).catch(({ message }) => message);
+      await vi.waitFor(() => expect(arrayBuffer).toHaveBeenCalled());
+      await vi.advanceTimersByTimeAsync(31_000);
+      expect(await saving).toBe('Request timeout');
+    } finally {
+      vi.useRealTimers();
+    }
+  });
 });

@@ -18,5 +18,13 @@ export function usableStorageAddress(address: string, expiresAt: string): string
   }
 }
 
+/** Whoever is slower than this has gone silent, and would hold up whatever waits. */
+const SLOWEST_BYTES_PER_MS = 16;
+const PATIENCE_MS = 30_000;
+
+/** How long the bytes of a file may be on their way. */
+export const transferLimitMs = (bytes: number): number =>
+  PATIENCE_MS + bytes / SLOWEST_BYTES_PER_MS;
+
 /** The signature is all that the storage needs, and a redirect would lead past every check. */
 export const STORAGE_REQUEST = { redirect: 'error', credentials: 'omit' } as const;

@@ -11,13 +11,9 @@ import {
   roomAttachmentSize,
   UNKNOWN_MIME_TYPE,
 } from './roomAttachmentSource';
-import { STORAGE_REQUEST, usableStorageAddress } from './storageAddress';
+import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
 
 export const ROOM_ATTACHMENT_MAX_BYTES = 100 * 1024 * 1024;
-
-/** Whoever is slower than this has gone silent, and would hold up the files behind. */
-const SLOWEST_BYTES_PER_MS = 16;
-const PATIENCE_MS = 30_000;
 
 /** What the service does before and after the bytes go to the storage. The answers are read here. */
 export interface RoomUploadSteps {
@@ -47,7 +43,7 @@ export async function uploadRoomAttachmentWith(
   const ticket = await runUploadStage('init', () => steps.initialize(request));
   const { attachmentId, address, headers } = validateUpload(ticket, roomId, request);
   const response = await runUploadStage('put', () =>
-    withDeadline(PATIENCE_MS + bytes.length / SLOWEST_BYTES_PER_MS, signal, (deadline) =>
+    withDeadline(transferLimitMs(bytes.length), signal, (deadline) =>
       fetch(address, { ...STORAGE_REQUEST, method: 'PUT', headers, body: bytes, signal: deadline }),
     ),
   );

@@ -57,7 +57,8 @@ export function installExpoModules(
     });
   };
 
-  function functionOf(path: string, { parameters, isAsync }: Signature, body?: Foreign) {
+  function functionOf(path: string, signature: Signature, body?: Foreign) {
+    const { parameters, required, isAsync } = signature;
     async function callLater(self: unknown, args: Foreign[], caller: Foreign) {
       await new Promise(setImmediate);
       return call(self, args, caller);
@@ -65,8 +66,9 @@ export function installExpoModules(
     function call(self: unknown, args: Foreign[], caller: Foreign) {
       try {
         if (!body) throw new Misuse(`This phone has no ${path} yet.`);
-        if (args.length > parameters) {
-          throw new Misuse(`${path} takes ${parameters} arguments, and got ${args.length}.`);
+        if (args.length > parameters || args.length < required) {
+          const takes = [...new Set([required, parameters])].join(' to ');
+          throw new Misuse(`${path} takes ${takes} arguments, and got ${args.length}.`);
         }
         const result = body.apply(
           self,

@@ -6,6 +6,8 @@ import type { PhonePlatform } from '../../phone';
 export interface Signature {
   /** Infinite where the source names another function. */
   parameters: number;
+  /** Without those at the end that may be left out. */
+  required: number;
   isAsync: boolean;
 }
 
@@ -105,10 +107,14 @@ function readDefinition(code: string): Declared {
     else if (kind === 'Property' || kind === 'Constant') owner.values.add(name);
     else {
       const isStatic = kind.startsWith('Static');
-      const parameters = block ? parametersOf(code.slice(match.index + match[0].length)) : Infinity;
+      const all = block && parametersOf(code.slice(match.index + match[0].length));
       // One of an object gets the object first.
-      const own = Math.max(0, parameters - (inner && !isStatic ? 1 : 0));
-      const signature = { parameters: own, isAsync: kind.includes('Async') };
+      const own = all && inner && !isStatic ? all.slice(1) : all;
+      const signature = {
+        parameters: own ? own.length : Infinity,
+        required: own ? own.findLastIndex((parameter) => !/\?\s*$/.test(parameter)) + 1 : 0,
+        isAsync: kind.includes('Async'),
+      };
       (isStatic ? owner.statics : owner.functions).set(name, signature);
     }
   }
@@ -116,13 +122,13 @@ function readDefinition(code: string): Declared {
 }
 
 /** "{ one: String, two: Map<String, Int> ->" in Kotlin, "{ (one: String, two: Int) in" in Swift. */
-function parametersOf(body: string): number {
+function parametersOf(body: string): string[] {
   const kotlin = /^\s*([^{}()=]*?)\s*->/.exec(body)?.[1];
   const swift = /^\s*(?:\[[^\]]*\]\s*)?\(([^{}]*?)\)[^{}\n]*\bin\b/.exec(body)?.[1];
   const list = swift ?? kotlin ?? /^\s*(\w+)\s+in\b/.exec(body)?.[1];
-  if (!list) return 0;
+  if (!list) return [];
   return list
     .replace(/<[^<>]*(?:<[^<>]*>[^<>]*)*>|\[[^\]]*\]/g, '')
     .split(',')
-    .filter((parameter) => !/:\s*Promise\b/.test(parameter)).length;
+    .filter((parameter) => parameter.trim() && !/:\s*Promise\b/.test(parameter));
 }

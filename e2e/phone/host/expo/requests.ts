@@ -1,3 +1,4 @@
+import type { PhonePlatform } from '../../phone';
 import type { Engine } from '../engine';
 import type { Line } from '../line';
 import { bytesOf, type Foreign, Opaque } from '../realm';
@@ -7,22 +8,30 @@ import type { Parts } from './expoModules';
 const isHere = (url: string) => /^(127\.0\.0\.1|localhost)$/.test(new URL(url).hostname);
 
 /** The native half of the app's `fetch`. */
-export function createRequests({ tell }: Engine, line: Line) {
+export function createRequests(platform: PhonePlatform, { tell }: Engine, line: Line) {
   const running = new Set<AbortController>();
 
   class NativeResponse extends Opaque {
     answer?: Response;
-    #body?: Promise<ArrayBuffer>;
+    #body?: Promise<Buffer>;
     #used = false;
 
     arrived(answer: Response) {
       this.answer = answer;
-      // Read at once, as the system does; a connection that breaks shows when the app asks.
-      this.#body = answer.arrayBuffer();
-      this.#body.then(
-        () => tell(this, 'readyForJSFinalization'),
-        () => tell(this, 'readyForJSFinalization'),
-      );
+      // Read at once, as the system does.
+      this.#body = this.#read(answer);
+    }
+    /** When the connection breaks, Android's library gives what has come, an iPhone's no answer at all. */
+    async #read({ body }: Response): Promise<Buffer> {
+      const pieces: Uint8Array[] = [];
+      let isWhole = true;
+      try {
+        for await (const piece of body ?? []) pieces.push(piece);
+      } catch {
+        isWhole = false;
+      }
+      tell(this, 'readyForJSFinalization');
+      return isWhole || platform === 'android' ? Buffer.concat(pieces) : new Promise(() => {});
     }
     get bodyUsed() {
       return this.#used;
@@ -42,15 +51,18 @@ export function createRequests({ tell }: Engine, line: Line) {
     get redirected() {
       return this.answer?.redirected ?? false;
     }
-    async arrayBuffer() {
+    async #bytes() {
       this.#used = true;
-      return (await this.#body) ?? new ArrayBuffer(0);
+      return (await this.#body) ?? Buffer.alloc(0);
+    }
+    async arrayBuffer() {
+      return new Uint8Array(await this.#bytes()).buffer;
     }
     async text() {
-      return Buffer.from(await this.arrayBuffer()).toString();
+      return (await this.#bytes()).toString();
     }
-    async startStreaming() {
-      return new Uint8Array(await this.arrayBuffer());
+    startStreaming() {
+      return this.#bytes();
     }
     cancelStreaming() {}
   }

@@ -1,14 +1,20 @@
 import Sqlite from 'better-sqlite3';
+import type { PhonePlatform } from '../../phone';
 import { bytesOf, type Foreign, Misuse, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
-/** Whole numbers are stored as such; Node's binding would make them fractions. */
-const bound = (value: Foreign) => (Number.isSafeInteger(value) ? BigInt(value) : value);
-
 /** SQLite as the phone's library offers it, on that of Node. */
-export function sqlite(folder: string) {
+export function sqlite(platform: PhonePlatform, folder: string) {
   const open = new Set<Sqlite.Database>();
   let statements = 0;
+
+  function bound(value: Foreign) {
+    if (platform === 'ios' && typeof value === 'string' && value.includes('\0')) {
+      throw new Misuse('An iPhone stores a text only up to its first NUL.');
+    }
+    // Whole numbers are stored as such; Node's binding would make them fractions.
+    return Number.isSafeInteger(value) ? BigInt(value) : value;
+  }
 
   class NativeDatabase extends Opaque {
     readonly file: Sqlite.Database;

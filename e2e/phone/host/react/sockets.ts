@@ -1,15 +1,31 @@
 import WebSocket from 'ws';
+import type { PhonePlatform } from '../../phone';
 import type { Engine } from '../engine';
 import type { Line } from '../line';
 import type { Foreign } from '../realm';
 import { taken } from '../realm';
 
+/** Of a close without a code, and of an end without a close. */
+const [NO_CODE, BROKEN] = [1005, 1006];
+
 /** The native half of the app's `WebSocket`. */
-export function createSockets({ emit, hasEnded }: Engine, line: Line) {
+export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engine, line: Line) {
+  /** From their opening on: before, Android's library passes over a wish to close one. */
   const sockets = new Map<number, WebSocket>();
   const tell = (name: string, data: object) => {
     if (!hasEnded()) emit(name, data);
   };
+
+  /** To Android a socket that is not there has failed, and is closed. */
+  function use(id: number, act: (socket: WebSocket) => void) {
+    const socket = sockets.get(id);
+    if (socket) return act(socket);
+    if (platform === 'ios') return;
+    setImmediate(() => {
+      tell('websocketFailed', { id, message: 'client is null' });
+      tell('websocketClosed', { id, code: 0, reason: 'client is null' });
+    });
+  }
 
   const module = {
     connect(url: string, protocols: Foreign, options: Foreign, id: number) {
@@ -36,14 +52,24 @@ export function createSockets({ emit, hasEnded }: Engine, line: Line) {
       socket.on('close', (code, reason) => {
         sockets.delete(id);
         // The system reports the one or the other.
-        if (!failed) tell('websocketClosed', { id, code, reason: reason.toString() });
+        if (failed) return;
+        if (platform === 'android' && (code === BROKEN || code === NO_CODE)) {
+          tell('websocketFailed', { id, message: null });
+        } else if (code === BROKEN) {
+          tell('websocketClosed', { id, code: 1001, reason: 'Stream end encountered' });
+        } else {
+          tell('websocketClosed', { id, code, reason: reason.toString() });
+        }
       });
     },
-    send: (text: string, id: number) => sockets.get(id)?.send(text),
+    send: (text: string, id: number) => use(id, (socket) => socket.send(text)),
     sendBinary: (base64: string, id: number) =>
-      sockets.get(id)?.send(Buffer.from(base64, 'base64')),
-    ping: (id: number) => sockets.get(id)?.ping(),
-    close: (code: number, reason: string, id: number) => sockets.get(id)?.close(code, reason),
+      use(id, (socket) => socket.send(Buffer.from(base64, 'base64'))),
+    ping: (id: number) => use(id, (socket) => socket.ping()),
+    close(code: number, reason: string, id: number) {
+      sockets.get(id)?.close(code, reason);
+      sockets.delete(id);
+    },
     addListener() {},
     removeListeners() {},
   };

@@ -35,7 +35,9 @@ export const openRelaySocket: OpenRelaySocket = (url, events) => {
   return {
     send: (data) => socket.send(data as string | Uint8Array<ArrayBuffer>),
     close(code, reason) {
-      socket.onopen = socket.onmessage = socket.onclose = null;
+      socket.onmessage = socket.onclose = null;
+      // Android passes over the close of an unfinished connection, which then stays for good.
+      socket.onopen = () => socket.close(code, reason);
       // Closing an unfinished connection is an error to some platforms; somebody has to take it.
       socket.onerror = () => {};
       socket.close(code, reason);

@@ -2,10 +2,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { phoneRoutes } from '@/routeTables/phone';
 import { HOME } from '../../local-service/server';
-import type { Phone } from './phone';
-import { phones, platforms } from './phones';
-
-const openPhone = phones();
+import type { Phone, PhonePlatform } from './phone';
+import { phones } from './phones';
 
 /** For fifty screens, on a computer that does other things besides. */
 const TIMEOUT = 300_000;
@@ -66,10 +64,13 @@ async function comesToRest(phone: Phone) {
   }
 }
 
-test.each(platforms)(
-  '%s: every route draws its screen, without a fault',
-  { timeout: TIMEOUT },
-  async (platform) => {
+/** The longest journey: each platform has a file of its own for it, so that they run side by side. */
+export function walkAllRoutes(platform: PhonePlatform) {
+  const openPhone = phones();
+
+  test(`${platform}: every route draws its screen, without a fault`, {
+    timeout: TIMEOUT,
+  }, async () => {
     const phone = await openPhone(platform, { signedIn: true, demo: true });
     const workDir = phone.control.session('sess_login')?.workDir ?? '';
     const urls = routes.map((route) => [route, urlOf(route, { ...PARAMS, workDir })] as const);
@@ -83,5 +84,5 @@ test.each(platforms)(
       faults.push(...phone.takeFaults().map((fault) => `${route}: ${fault}`));
     }
     expect(faults.join('\n\n')).toBe('');
-  },
-);
+  });
+}

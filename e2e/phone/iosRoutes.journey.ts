@@ -1,0 +1,3 @@
+import { walkAllRoutes } from './walkAllRoutes';
+
+walkAllRoutes('ios');

@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { openRelaySocket } from './relaySocket';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('a socket that is closed before it has opened does not stay', () => {
+  /** As on Android, where only an open socket hears of a wish to close it. */
+  class PhoneSocket {
+    static made: PhoneSocket[] = [];
+    isOpen = false;
+    onopen?: () => void;
+    constructor() {
+      PhoneSocket.made.push(this);
+    }
+    open() {
+      this.isOpen = true;
+      this.onopen?.();
+    }
+    close() {
+      this.isOpen = false;
+    }
+  }
+  vi.stubGlobal('WebSocket', PhoneSocket);
+  const opened = vi.fn();
+  openRelaySocket('wss://relay.example', { opened, message: vi.fn(), closed: vi.fn() }).close();
+  PhoneSocket.made[0]?.open();
+  expect(PhoneSocket.made[0]?.isOpen).toBe(false);
+  expect(opened).not.toHaveBeenCalled();
+});
