@@ -136,7 +136,7 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await at(page, 'room-offline-banner').waitFor({ state: 'hidden' });
   expect(messages()).toEqual([]);
   await page.reload();
-  await expect.poll(() => input.inputValue(), PATIENTLY).toBe('你好 @Builder ');
+  await expect.poll(() => input.inputValue(), PATIENTLY).toBe('你好 @Builder \n');
   await expect.poll(() => at(page, 'upload-card').count()).toBe(10);
   await input.press('Enter');
   await page.getByRole('button', { name: 'Allow and send' }).click();

@@ -1,4 +1,5 @@
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
+import { runtimePlatform } from '@/platform/os';
 import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { roomDraftStore } from './roomDraftStore';
@@ -44,6 +45,7 @@ export const openRoomWriting = (accountId: string, roomId: string) =>
     createRoomWriting({
       upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
       createId: createRoomClientMessageId,
+      fieldLags: runtimePlatform !== 'web',
       drafts: roomDraftStore(accountId, roomId),
     }),
   );

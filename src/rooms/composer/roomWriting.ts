@@ -5,6 +5,7 @@ import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSou
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 import type { RoomMessageEnd } from './deliverRoomMessage';
 import { messagesIn } from './enteredMessages';
+import { type ExchangedText, exchanged, typedUnseen } from './exchangedText';
 import {
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
@@ -15,7 +16,6 @@ import { createRoomComposerUploads, type UploadRoomFile } from './roomComposerUp
 import { createRoomDelivery } from './roomDelivery';
 import type { RoomDraftStore } from './roomDraftStore';
 import { fromStored, toStored } from './storedWriting';
-import { typedAtReturn } from './typedAtReturn';
 
 export interface RoomWritingState extends RoomComposerContents {
   /** They have left the field and are on their way, one after the other. */
@@ -24,14 +24,16 @@ export interface RoomWritingState extends RoomComposerContents {
   returned: readonly EnteredRoomMessage[];
   /** Why they came back; until the next try. */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
-  /** What the field last told of before a message came back, which may not have been seen yet. */
-  unnoticed: { before: string; until: number } | null;
+  /** By a message that left the field or came back. */
+  exchange: ExchangedText | null;
 }
 
 export interface RoomWritingPorts {
   upload: UploadRoomFile;
   /** For messages and for the cards of the strip. */
   createId(): string;
+  /** A phone's field shows late what the app puts into it. A browser's never does. */
+  fieldLags?: boolean;
   /** Without it nothing outlasts the process. */
   drafts?: RoomDraftStore;
 }
@@ -40,7 +42,7 @@ export type RoomWriting = ReturnType<typeof createRoomWriting>;
 
 export const NOTHING_WRITTEN: RoomWritingState = {
   ...{ text: '', attachments: [], mentions: [] },
-  ...{ entered: [], returned: [], notice: null, unnoticed: null },
+  ...{ entered: [], returned: [], notice: null, exchange: null },
 };
 
 /**
@@ -52,7 +54,7 @@ export const NOTHING_WRITTEN: RoomWritingState = {
  *
  * All of it stands in the stored draft, and after a start in the field again.
  */
-export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts) {
+export function createRoomWriting({ upload, createId, fieldLags, drafts }: RoomWritingPorts) {
   const store = createStore<RoomWritingState>(() => NOTHING_WRITTEN);
   const { getState } = store;
   /** The stored draft as it was last written or read here. */
@@ -120,10 +122,10 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     },
     /** What the person means by a text that the field reports. */
     asTyped(reported: string): string {
-      const { text, unnoticed } = getState();
-      if (!unnoticed || Date.now() > unnoticed.until) return reported;
-      store.setState({ unnoticed: { ...unnoticed, before: reported } });
-      return typedAtReturn(reported, text, unnoticed.before);
+      const { text, exchange } = getState();
+      if (!exchange || Date.now() > exchange.until) return reported;
+      store.setState({ exchange: { ...exchange, before: reported } });
+      return fieldLags ? typedUnseen(reported, text, exchange.before) : reported;
     },
 
     /** What stands in the field leaves it, except for files that could not be uploaded. */
@@ -131,7 +133,10 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
       const messages = messagesIn(field, returned, createId);
-      setState({ ...NOTHING_WRITTEN, attachments, entered: [...entered, ...messages] });
+      setState({
+        ...{ ...NOTHING_WRITTEN, attachments, entered: [...entered, ...messages] },
+        exchange: exchanged(field.text, ''),
+      });
       delivery.goOn();
     },
 

@@ -1,0 +1,30 @@
+/** The app has put a text in the place of what the field showed, and nobody may have seen it yet. */
+export interface ExchangedText {
+  text: string;
+  /** What the field has told of last. */
+  before: string;
+  until: number;
+}
+
+const SEEN_AFTER_MS = 1000;
+
+export const exchanged = (before: string, text: string): ExchangedText => ({
+  ...{ before, text },
+  until: Date.now() + SEEN_AFTER_MS,
+});
+
+/**
+ * What was typed in a phone's field that did not show `text` yet, and tells of what stood there `before`
+ * with one more key.
+ */
+export function typedUnseen(reported: string, text: string, before: string): string {
+  const isEmptied = !reported && !before;
+  const isShown =
+    !!text && (reported.startsWith(text) || (!!reported && text.startsWith(reported)));
+  if (isEmptied || isShown) return reported;
+  if (reported.startsWith(before)) return text + reported.slice(before.length);
+  if (text && before.startsWith(reported)) {
+    return text.slice(0, text.length - (before.length - reported.length));
+  }
+  return reported;
+}
