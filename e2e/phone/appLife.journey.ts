@@ -33,7 +33,7 @@ test.each(platforms)(
     const page = await phone.webPage();
     await page.getByText('Answer 2').waitFor();
     await phone.see(/^A message that waits$/);
-    expect((await phone.see('chat-input')).text).toBe('Half a thou');
+    await phone.until(() => phone.find('chat-input')[0]?.text === 'Half a thou', 'the draft');
     expect(control.received('talk')).toEqual([]);
 
     phone.background();

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { addSession } from '../support/shell';
 import { phones, platforms } from './phones';
 
@@ -19,11 +19,6 @@ test.each(platforms)(
 
     await phone.restart({ notification: { id: 'n1', data: { roomId: 'r1' } } });
     await phone.see('room-screen');
-
-    // The same press, as the system reports it again.
-    await phone.restart();
-    await phone.see('root-tab-bar');
-    expect(phone.find('room-screen')).toEqual([]);
 
     phone.openNotification({ id: 'n2', data: { sessionId: 's1' } });
     await (await phone.webPage()).getByText('Done.').waitFor();

@@ -53,3 +53,37 @@ test.each(platforms)('%s: a picked picture is sent, and files are saved', async 
     expect(await holds(join(phone.saved.downloads, '数据 #1.bin'), numbers)).toBe(true);
   }
 });
+
+test.each(platforms)(
+  '%s: an edited text outlasts the app, and an agent at the same file',
+  async (platform) => {
+    const url = '/chat/sess_files';
+    const phone = await openPhone(platform, {
+      signedIn: true,
+      language: 'en',
+      url,
+      arrange: (control) =>
+        addChatWithFiles(control, { files: { 'plan.md': '\uFEFFfirst\r\n你\n' } }),
+    });
+    const onDisk = join(phone.service.folder, 'project', 'plan.md');
+    async function openFiles() {
+      await phone.see('composer-model');
+      await phone.press('composer-plus');
+      await phone.press('composer-menu-browser');
+    }
+    await openFiles();
+    await phone.press('file-entry-plan-md');
+    await phone.press('file-preview-edit');
+    await phone.type('file-preview-draft', 'first\nsecond\n你\n');
+
+    phone.background();
+    await phone.restart({ url });
+    await openFiles();
+    expect((await phone.see('file-preview-draft')).text).toBe('first\nsecond\n你\n');
+    await writeFile(onDisk, 'by an agent');
+    await phone.press('file-preview-save-markdown');
+    (await phone.alert()).press('Keep mine');
+    await phone.see(/Saved plan.md/);
+    expect(await readFile(onDisk, 'utf8')).toBe('\uFEFFfirst\r\nsecond\r\n你\n');
+  },
+);

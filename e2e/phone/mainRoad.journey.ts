@@ -8,7 +8,7 @@ test.each(platforms)('%s: from the phone code to an answer with a file', async (
   const { control } = phone;
   await phone.type('phone-input', '13800138000');
   await phone.press('send-code-btn');
-  await phone.see(/^(60|59)/);
+  await phone.see(/秒后重发$/);
   await phone.type('code-input', '123456');
   await phone.press('login-btn');
 

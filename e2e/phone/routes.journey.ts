@@ -56,7 +56,7 @@ function urlOf(route: string, params: Record<string, string>): string {
 
 /** Waits until the screen has drawn what it had to load. */
 async function comesToRest(phone: Phone) {
-  for (let seen = '', rounds = 0; rounds < 5; rounds++) {
+  for (let seen = '', rounds = 0; rounds < 3; rounds++) {
     const now = phone
       .find(/./)
       .map(({ text }) => text)

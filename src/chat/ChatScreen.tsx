@@ -102,7 +102,8 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
         />
       ) : (
         <ChatScreenColumn
-          {...{ chat, chatWebViewRef, header, composer }}
+          {...{ chat, chatWebViewRef, header, composer, toast }}
+          onToastHide={hideToast}
           {...links}
           onOpenAttachmentPreview={previews.openAttachmentPreview}
           onSaveImage={previews.handleSaveImage}
@@ -111,7 +112,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
       )}
       <ChatSheets chat={chat} workspace={props} />
       <ChatFileDrawer chat={chat}>{toastView}</ChatFileDrawer>
-      {toastView}
+      {isUnavailable && toastView}
     </Screen>
   );
 }

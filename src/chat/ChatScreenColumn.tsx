@@ -1,6 +1,7 @@
 import type { ReactNode, RefObject } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
+import { Toast, type ToastState } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { AcpPermissionNotice } from './notices/AcpPermissionNotice';
 import { WeChatRpaDeliveryNotice } from './notices/WeChatRpaDeliveryNotice';
@@ -11,12 +12,14 @@ export interface ChatScreenColumnProps extends ChatTranscriptViewProps {
   chatWebViewRef: RefObject<ChatWebViewHandle | null>;
   header?: ReactNode;
   composer: ReactNode;
+  toast: ToastState;
+  onToastHide(): void;
   onOpenExternalChannel?(): void;
 }
 
 /** A conversation from top to bottom: header, notices, transcript, composer. */
 export function ChatScreenColumn(props: ChatScreenColumnProps) {
-  const { header, composer, onOpenExternalChannel, ...transcript } = props;
+  const { header, composer, toast, onToastHide, onOpenExternalChannel, ...transcript } = props;
   const { chat, chatWebViewRef } = props;
   const showScrollBtn = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
   return (
@@ -38,6 +41,8 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
         )}
       </View>
       <AcpPermissionNotice chat={chat} desktop={props.desktop} />
+      {/* It may speak of what stands in the composer, however high that is. */}
+      <View>{toast && <Toast visible {...toast} bottom={12} onHide={onToastHide} />}</View>
       {composer}
     </View>
   );

@@ -51,6 +51,7 @@ export function createChatSender(
 
   /** Makes a message of the composer's contents, as they stand at this moment. */
   function enter({ bypassVoicePhaseGuard, besideDraft, onTaken }: SendOptions) {
+    if (!besideDraft && draft.endsLine()) return undefined;
     const typed = besideDraft ?? draft.contents();
     const finished = typed.attachments.filter((task) => !isUnfinished(task));
     const attachments = finished.map(toAttachment);

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { resolveComposerInputChange } from '@/chat/composer/composerText';
+import { NOTICED_AFTER_MS, typedAtReturn } from '@/chat/composer/typedAtReturn';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
@@ -62,6 +63,8 @@ export function createComposerDraft(
   let returned: readonly string[] = [];
   /** Comes in front of what stands in the field, as soon as no input method is at work there. */
   let returning: ComposerContents | null = null;
+  /** What the field last told of since a text came back into it, which may not have been seen yet. */
+  let unnoticed: { before: string; isTyping: boolean; until: number } | null = null;
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
   let whenWritten: (() => Promise<void>) | undefined;
@@ -113,7 +116,14 @@ export function createComposerDraft(
     if (!returning) return;
     const draft = whole();
     returning = null;
+    const until = Date.now() + NOTICED_AFTER_MS;
+    if (!aside) unnoticed = { before: contents().text, isTyping: false, until };
     replace(draft);
+  }
+
+  function bringBackSoon(): void {
+    if (aside) bringBack();
+    else whenFree(bringBack);
   }
 
   /** The stored draft, without what has become a message and with what was on its way to be one. */
@@ -132,6 +142,14 @@ export function createComposerDraft(
     known = stored;
     if (stored.becomes) becomes = stored.becomes;
     const { text, attachments } = readStored();
+    const shown = aside ?? contents();
+    if (shown.text && text.endsWith(`\n\n${shown.text}`)) {
+      // Something has come in front of it, and the person may be in the middle of a word.
+      const added = { text: text.slice(0, -shown.text.length - 2), attachments };
+      returning = joinContents([returning ?? NO_CONTENTS, added]);
+      bringBackSoon();
+      return;
+    }
     whenFree(() => {
       const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
       replace({ text, attachments: [...attachments, ...uploading] });
@@ -152,8 +170,11 @@ export function createComposerDraft(
     if (!stored && returning.length === 0) return;
     const draft = joinContents([...returning.map(contentsOfMessage), readStored()]);
     const ids = returning.map(({ id }) => id);
+    // Another composer may hold the same text.
+    const isSent = held.some(({ id }) => id === stored?.becomes);
+    const id = (!isSent && stored?.becomes) || becomes;
     saveChatDraft(accountId, sessionId, {
-      ...{ ...toPersistedDraft(draft), becomes, returned: ids, ...whereabouts() },
+      ...{ ...toPersistedDraft(draft), becomes: id, returned: ids, ...whereabouts() },
       ...(stored?.isOrphan && { isOrphan: true }),
     });
     for (const message of returning) advance(message, 'refused');
@@ -175,8 +196,7 @@ export function createComposerDraft(
     // Both changes are in one write of the document.
     for (const { id } of left) removeChatDraft(accountId, id);
     write(whole());
-    if (aside) bringBack();
-    else whenFree(bringBack);
+    bringBackSoon();
   }
 
   /**
@@ -196,6 +216,16 @@ export function createComposerDraft(
     await flushChatDraftStorage().catch(() => {});
   }
 
+  const isUnnoticed = () => !!unnoticed && Date.now() < unnoticed.until;
+
+  /** What the person means by a text that the field reports. */
+  function asTyped(reported: string): string {
+    if (!unnoticed || !isUnnoticed()) return reported;
+    const { before } = unnoticed;
+    unnoticed = { before: reported, isTyping: true, until: Date.now() + NOTICED_AFTER_MS };
+    return typedAtReturn(reported, store.getState().text, before);
+  }
+
   function setText(next: string | ((text: string) => string)): void {
     pendingClearedValue = null;
     store.setState(({ text }) => ({ text: typeof next === 'string' ? next : next(text) }));
@@ -211,11 +241,23 @@ export function createComposerDraft(
     inherit,
     bringFiles: uploads.bringFiles,
 
-    /** What the text field reports. */
+    /** What a text field reports that never repeats itself. */
+    type: (nextValue: string) => setText(asTyped(nextValue)),
+    /** What any text field reports. */
     change(nextValue: string): void {
       if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
-        setText(nextValue);
+        setText(asTyped(nextValue));
       }
+    },
+
+    /**
+     * Whether an Enter only ends a line: it comes from somebody who has gone on typing and has not
+     * seen yet that an earlier message is back.
+     */
+    endsLine(): boolean {
+      if (!unnoticed?.isTyping || !isUnnoticed()) return false;
+      setText((text) => `${text}\n`);
+      return true;
     },
 
     /** Whatever the field reports from now on was typed. */
@@ -258,8 +300,7 @@ export function createComposerDraft(
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
         write(whole());
-        if (aside) bringBack();
-        else whenFree(bringBack);
+        bringBackSoon();
       } else write(mergeFailedSend(failed, readStored()));
       await flushChatDraftStorage().catch(() => {});
     },

@@ -336,6 +336,17 @@ describe('a refused message', () => {
     expect(chat.transcript.getState().isTyping).toBe(false);
   });
 
+  it('stands apart from what somebody types who has not seen it come back', async () => {
+    const { chat, phone, received, until } = await refuse(() => {});
+    for (const key of 'two') chat.draft.change(chat.text() + key);
+    await chat.actions.handleComposerSend();
+    expect([chat.text(), received()]).toEqual(['a\ntwo\n', []]);
+    await phone.pass(2000);
+    await chat.actions.handleComposerSend();
+    await until(() => received().length);
+    expect(received()).toEqual(['a\ntwo']);
+  });
+
   it('reaches the composer of a chat that was opened again meanwhile', async () => {
     let again: Awaited<ReturnType<typeof start>>['chat'] | undefined;
     await refuse(async ({ chat, open }) => {

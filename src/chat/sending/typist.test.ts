@@ -25,7 +25,7 @@ const KEYBOARDS: Record<string, (chat: OpenChat, text: string) => void> = {
     if (!chat.text()) chat.draft.focused();
     chat.draft.change(text);
   },
-  desktop: (chat, text) => chat.draft.setText(text),
+  desktop: (chat, text) => chat.draft.type(text),
 };
 
 const run = fc.record({

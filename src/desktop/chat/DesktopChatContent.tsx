@@ -161,6 +161,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
           <ChatScreenColumn
             desktop
             {...{ chat, composer }}
+            toast={files.isOpen ? null : toast}
+            onToastHide={hideToast}
             {...links}
             chatWebViewRef={page}
             header={
@@ -177,12 +179,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         }
       />
       {!hideHeader && <DesktopChatMenu {...{ chat, menu, showToast }} />}
-      <Toast
-        visible={!!toast}
-        message={toast?.message ?? ''}
-        type={toast?.type}
-        onHide={hideToast}
-      />
+      {/* The files may have taken the conversation's place. */}
+      {files.isOpen && toast && <Toast visible {...toast} onHide={hideToast} />}
     </Screen>
   );
 }

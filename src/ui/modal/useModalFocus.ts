@@ -76,10 +76,13 @@ export function useReturnedFocus(): void {
   useInsertionEffect(() => {
     if (!hasKeyboard) return;
     const before = document.activeElement;
+    const giveBack = () => {
+      if (isAstray(before)) restoreWebModalFocus(before);
+    };
     return () => {
-      requestAnimationFrame(() => {
-        if (isAstray(before)) restoreWebModalFocus(before);
-      });
+      // At once for the next key, and again once a modal beneath has taken it.
+      queueMicrotask(giveBack);
+      requestAnimationFrame(giveBack);
     };
   }, []);
 }

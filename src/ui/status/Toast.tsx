@@ -25,6 +25,8 @@ export interface ToastProps {
   onHide?: () => void;
   /** How long it stays fully visible, in milliseconds. */
   duration?: number;
+  /** How far above the foot of its frame it stands. */
+  bottom?: number;
   textStyle?: Omit<TextStyle, 'color'>;
 }
 
@@ -52,6 +54,7 @@ export function Toast({
   type = 'error',
   onHide,
   duration = 2800,
+  bottom = 96,
   textStyle,
 }: ToastProps) {
   const comeAndGo = useMemo(() => fading(duration), [duration]);
@@ -67,7 +70,7 @@ export function Toast({
   if (!visible) return null;
   const { text, ...pill } = schemes[type];
   return (
-    <View style={styles.layer}>
+    <View style={[styles.layer, { bottom }]}>
       <AnimatedView
         key={message}
         role="alert"
@@ -94,7 +97,6 @@ const styles = StyleSheet.create({
     position: 'absolute',
     left: 24,
     right: 24,
-    bottom: 96,
     zIndex: 1000,
     elevation: 1000,
     alignItems: 'center',

@@ -73,7 +73,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         inputStyle={desktopComposerMetrics.input}
         value={composer.input}
         // Whatever the field reports was typed: it has no replays that would have to be told apart.
-        onChangeText={dictated.isReadOnly ? undefined : draft.setText}
+        onChangeText={dictated.isReadOnly ? undefined : draft.type}
         onFocus={dictated.onFocus}
         onKeyPress={(event) => {
           const press = event.nativeEvent as unknown as KeyboardEvent;
