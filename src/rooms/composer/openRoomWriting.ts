@@ -1,5 +1,4 @@
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
-import { runtimePlatform } from '@/platform/os';
 import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { roomDraftStore } from './roomDraftStore';
@@ -45,7 +44,6 @@ export const openRoomWriting = (accountId: string, roomId: string) =>
     createRoomWriting({
       upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
       createId: createRoomClientMessageId,
-      fieldLags: runtimePlatform !== 'web',
       drafts: roomDraftStore(accountId, roomId),
     }),
   );

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { setApart } from '@/chat/composer/exchangedText';
 import { singleFlight } from '@/model/async/singleFlight';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
@@ -104,15 +105,11 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     write(text, { mentions, selection, pickerOpen: false });
   }
 
-  /**
-   * Whoever goes on typing just as a message comes back into an empty field has not seen it, and
-   * writes another one.
-   */
   async function keepApart(returned: string): Promise<void> {
     await ports.whenWritten();
     const { text } = getState();
-    const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
-    if (returned && typed) write(`${returned}\n${typed}`);
+    const parted = setApart(text, returned);
+    if (parted !== text) write(parted);
   }
 
   async function whenFree(): Promise<void> {

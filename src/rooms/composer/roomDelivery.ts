@@ -1,8 +1,8 @@
+import { exchanged } from '@/chat/composer/exchangedText';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { deliverRoomMessage, type RoomCarrier } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
-import { exchanged } from './exchangedText';
 import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
 import type { RoomWritingState } from './roomWriting';
 

@@ -1,11 +1,16 @@
 import { createStore } from 'zustand/vanilla';
+import {
+  type ExchangedText,
+  exchanged,
+  fieldLags,
+  typedUnseen,
+} from '@/chat/composer/exchangedText';
 import { readable } from '@/model/screen/screenModel';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 import type { RoomMessageEnd } from './deliverRoomMessage';
 import { messagesIn } from './enteredMessages';
-import { type ExchangedText, exchanged, typedUnseen } from './exchangedText';
 import {
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
@@ -32,8 +37,6 @@ export interface RoomWritingPorts {
   upload: UploadRoomFile;
   /** For messages and for the cards of the strip. */
   createId(): string;
-  /** A phone's field shows late what the app puts into it. A browser's never does. */
-  fieldLags?: boolean;
   /** Without it nothing outlasts the process. */
   drafts?: RoomDraftStore;
 }
@@ -54,7 +57,7 @@ export const NOTHING_WRITTEN: RoomWritingState = {
  *
  * All of it stands in the stored draft, and after a start in the field again.
  */
-export function createRoomWriting({ upload, createId, fieldLags, drafts }: RoomWritingPorts) {
+export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts) {
   const store = createStore<RoomWritingState>(() => NOTHING_WRITTEN);
   const { getState } = store;
   /** The stored draft as it was last written or read here. */

@@ -1,3 +1,5 @@
+import { runtimePlatform } from '@/platform/os';
+
 /** The app has put a text in the place of what the field showed, and nobody may have seen it yet. */
 export interface ExchangedText {
   text: string;
@@ -12,6 +14,18 @@ export const exchanged = (before: string, text: string): ExchangedText => ({
   ...{ before, text },
   until: Date.now() + SEEN_AFTER_MS,
 });
+
+/** A phone's field shows late what the app puts into it. A browser's never does. */
+export const fieldLags = runtimePlatform !== 'web';
+
+/**
+ * Whoever goes on typing just as a message comes back into an empty field has not seen it, and writes
+ * another one. To be called once no input method is at work.
+ */
+export function setApart(text: string, returned: string): string {
+  const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
+  return returned && typed ? `${returned}\n${typed}` : text;
+}
 
 /**
  * What was typed in a phone's field that did not show `text` yet, and tells of what stood there `before`
