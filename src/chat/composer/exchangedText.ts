@@ -8,11 +8,14 @@ export interface ExchangedText {
   until: number;
 }
 
+/** By somebody who is typing. */
 const SEEN_AFTER_MS = 1000;
+/** By a phone's field. Nobody sends a letter and types the same one again that soon. */
+const EMPTIED_AFTER_MS = 300;
 
 export const exchanged = (before: string, text: string): ExchangedText => ({
   ...{ before, text },
-  until: Date.now() + SEEN_AFTER_MS,
+  until: Date.now() + (text ? SEEN_AFTER_MS : EMPTIED_AFTER_MS),
 });
 
 /** A phone's field shows late what the app puts into it. A browser's never does. */
