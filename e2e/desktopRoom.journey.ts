@@ -5,7 +5,7 @@ import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED } from './support/conversation';
-import { sent } from './support/shell';
+import { answer, sent } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const PATIENTLY = { timeout: 20_000 };
@@ -136,10 +136,15 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await at(page, 'room-offline-banner').waitFor({ state: 'hidden' });
   expect(messages()).toEqual([]);
   await page.reload();
-  await expect.poll(() => input.inputValue(), PATIENTLY).toBe('你好 @Builder ');
+  await expect.poll(() => input.inputValue(), PATIENTLY).toBe('你好 @Builder \n');
   await expect.poll(() => at(page, 'upload-card').count()).toBe(10);
   await input.press('Enter');
-  await page.getByRole('button', { name: 'Allow and send' }).click();
+  await answer(page, 'Not now');
+  await page.keyboard.type('!');
+  await expect.poll(() => input.inputValue()).toBe('你好 @Builder \n!');
+  await page.keyboard.press('Backspace');
+  await input.press('Enter');
+  await answer(page, 'Allow and send');
   await said(page, '你好 @Builder').waitFor();
   expect(messages()).toMatchObject([{ attachmentIds: { length: 10 } }]);
   await expect.poll(() => input.inputValue()).toBe('');

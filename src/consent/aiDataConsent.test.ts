@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { chooseButton, dismissDialog, drawnDialogs } from '@/platform/dialogs/drawnDialogs';
 import { clear, setItem } from '@/platform/keyValue';
 import { openUrl } from '@/platform/openUrl';
+import { noteTyping } from '@/ui/input/typing';
 import {
   grantAiDataConsent,
   hasAiDataConsent,
@@ -66,3 +67,17 @@ test.each(['{"ann":{"personal":true}}', '{"ann":null}', 'null', '{"ann'])(
     expect(await hasAiDataConsent('ann', 'personal')).toBe(false);
   },
 );
+
+test('a question takes no key for its answer from somebody who still types', async () => {
+  vi.useFakeTimers();
+  noteTyping();
+  const answer = ask();
+  await vi.advanceTimersByTimeAsync(600);
+  noteTyping();
+  await vi.advanceTimersByTimeAsync(600);
+  expect(drawnDialogs.getState().stack).toEqual([]);
+  await vi.advanceTimersByTimeAsync(100);
+  vi.useRealTimers();
+  for (const dialog of drawnDialogs.getState().stack) dismissDialog(dialog);
+  expect(await answer).toBe(false);
+});

@@ -5,6 +5,7 @@ import { alert } from '@/platform/dialogs';
 import { getItem, setItem } from '@/platform/keyValue';
 import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
+import { whenNobodyTypes } from '@/ui/input/typing';
 
 /** Sending to one's own agents, sending into a room that has agents, and speaking. */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
@@ -82,6 +83,7 @@ export async function requestAiDataConsent(request: AiDataConsentRequest): Promi
   const { accountId, kind } = request;
   if (!accountId) return false;
   if (await hasAiDataConsent(accountId, kind)) return true;
+  await whenNobodyTypes();
 
   const choice = await new Promise<'decline' | 'privacy' | 'allow'>((choose) =>
     alert(request.title, request.message, [

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { TextInput, type TextInputProps, type TextStyle, View } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
+import { noteTyping } from '@/ui/input/typing';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -46,6 +47,19 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
   const focused = inputFocused ?? hasFocus;
   const { size, ...growing } = useGrowingInput(props);
 
+  const isEmpty = input.value === '';
+  const cameUnseen = useRef(false);
+  useEffect(() => {
+    cameUnseen.current = !isEmpty && !field.current?.isFocused();
+  }, [isEmpty, field]);
+  /** A browser has the cursor in front of a text that came while the focus was elsewhere. */
+  function placeCursor(): void {
+    if (runtimePlatform !== 'web' || !cameUnseen.current) return;
+    cameUnseen.current = false;
+    const { length } = input.value;
+    (field.current as unknown as HTMLTextAreaElement).setSelectionRange(length, length);
+  }
+
   const card = useRef<View>(null);
   const focusesOnPress = desktop && input.editable !== false;
   useEffect(() => {
@@ -76,8 +90,17 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
         disableFullscreenUI
         // Android would cut a longer text that was put there by the app, as a refused message is.
         maxLength={input.maxLength && Math.max(input.maxLength, input.value.length)}
+        onKeyPress={(event) => {
+          noteTyping();
+          input.onKeyPress?.(event);
+        }}
+        onChangeText={(text) => {
+          noteTyping();
+          input.onChangeText?.(text);
+        }}
         onFocus={(event) => {
           setHasFocus(true);
+          placeCursor();
           input.onFocus?.(event);
         }}
         onBlur={(event) => {

@@ -1,6 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { resolveComposerInputChange } from '@/chat/composer/composerText';
-import { NOTICED_AFTER_MS, typedAtReturn } from '@/chat/composer/typedAtReturn';
+import {
+  type ExchangedText,
+  exchanged,
+  fieldLags,
+  setApart,
+  typedUnseen,
+} from '@/chat/composer/exchangedText';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
@@ -63,8 +69,8 @@ export function createComposerDraft(
   let returned: readonly string[] = [];
   /** Comes in front of what stands in the field, as soon as no input method is at work there. */
   let returning: ComposerContents | null = null;
-  /** What the field last told of since a text came back into it, which may not have been seen yet. */
-  let unnoticed: { before: string; isTyping: boolean; until: number } | null = null;
+  /** By a message that left the field or came back. `isTyping`: on, below one that came back. */
+  let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
   let whenWritten: (() => Promise<void>) | undefined;
@@ -116,8 +122,7 @@ export function createComposerDraft(
     if (!returning) return;
     const draft = whole();
     returning = null;
-    const until = Date.now() + NOTICED_AFTER_MS;
-    if (!aside) unnoticed = { before: contents().text, isTyping: false, until };
+    if (!aside) exchange = { ...exchanged(contents().text, draft.text), isTyping: false };
     replace(draft);
   }
 
@@ -216,20 +221,21 @@ export function createComposerDraft(
     await flushChatDraftStorage().catch(() => {});
   }
 
-  const isUnnoticed = () => !!unnoticed && Date.now() < unnoticed.until;
-
-  /** What the person means by a text that the field reports. */
-  function asTyped(reported: string): string {
-    if (!unnoticed || !isUnnoticed()) return reported;
-    const { before } = unnoticed;
-    unnoticed = { before: reported, isTyping: true, until: Date.now() + NOTICED_AFTER_MS };
-    return typedAtReturn(reported, store.getState().text, before);
-  }
-
   function setText(next: string | ((text: string) => string)): void {
     pendingClearedValue = null;
     store.setState(({ text }) => ({ text: typeof next === 'string' ? next : next(text) }));
     save();
+  }
+
+  const unseen = () => (exchange && Date.now() < exchange.until ? exchange : null);
+
+  /** Takes over what the person means by a text that the field reports. */
+  function type(reported: string): void {
+    const last = unseen();
+    if (last) exchange = { ...exchanged(reported, last.text), isTyping: last.text !== '' };
+    const { text } = store.getState();
+    setText(last && fieldLags ? typedUnseen(reported, text, last.before) : reported);
+    if (last?.text && !last.before) whenFree(() => setText((text) => setApart(text, last.text)));
   }
 
   return {
@@ -242,11 +248,11 @@ export function createComposerDraft(
     bringFiles: uploads.bringFiles,
 
     /** What a text field reports that never repeats itself. */
-    type: (nextValue: string) => setText(asTyped(nextValue)),
+    type,
     /** What any text field reports. */
     change(nextValue: string): void {
       if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
-        setText(asTyped(nextValue));
+        type(nextValue);
       }
     },
 
@@ -255,7 +261,7 @@ export function createComposerDraft(
      * seen yet that an earlier message is back.
      */
     endsLine(): boolean {
-      if (!unnoticed?.isTyping || !isUnnoticed()) return false;
+      if (!unseen()?.isTyping) return false;
       setText((text) => `${text}\n`);
       return true;
     },
@@ -284,6 +290,7 @@ export function createComposerDraft(
       returned = [];
       show(NO_CONTENTS);
       pendingClearedValue = sent.text;
+      exchange = { ...exchanged(sent.text, ''), isTyping: false };
       save();
       // Whoever sends it may be another, as when the person has gone to another chat.
       settled().catch(() => {});

@@ -10,53 +10,53 @@ export const joined = (parts: readonly RoomComposerContents[]): RoomComposerCont
     .filter(({ id }, index, all) => all.findIndex((one) => one.id === id) === index),
 });
 
-/** What was written below the lines that came back; null once those were changed. */
-function belowReturned(
+/** The lines that came back, down to the first that was changed since. */
+function untouched(
   field: RoomComposerContents,
   returned: readonly EnteredRoomMessage[],
-): string | null {
-  const holds = (id: string) => field.attachments.some((card) => card.id === id);
-  const lacksFile = returned.some(
-    ({ trace, attachments }) => trace && !attachments.every(({ id }) => holds(id)),
-  );
-  const { text } = joined(returned);
-  if (returned.length === 0 || lacksFile) return null;
-  if (field.text === text) return '';
-  return field.text.startsWith(`${text}\n`) ? field.text.slice(text.length + 1) : null;
+): readonly EnteredRoomMessage[] {
+  const isHeld = ({ id }: { id: string }) => field.attachments.some((card) => card.id === id);
+  const changed = returned.findIndex(({ trace, attachments }, index) => {
+    const { text } = joined(returned.slice(0, index + 1));
+    const stands = !text || `${field.text}\n`.startsWith(`${text}\n`);
+    return !stands || (trace && !attachments.every(isHeld));
+  });
+  return changed < 0 ? returned : returned.slice(0, changed);
 }
 
 /**
  * What stands in the field, as the messages that leave it. Lines that came back go again as they were
- * entered, and what was written below them is a message of its own. Once they were changed, all of it
- * is one. A file that could not be uploaded goes with none.
+ * entered, and all from the first change on is one message. A file that could not be uploaded goes
+ * with none.
  */
 export function messagesIn(
   field: RoomComposerContents,
   returned: readonly EnteredRoomMessage[],
   createId: () => string,
 ): EnteredRoomMessage[] {
-  const files = field.attachments.filter(({ status }) => status !== 'failed');
-  const below = belowReturned(field, returned);
-  if (below === null) {
-    const trace = returned.find((message) => message.trace)?.trace;
-    return [{ ...field, attachments: files, clientMessageId: createId(), ...(trace && { trace }) }];
-  }
+  const again = untouched(field, returned);
   const isOf = (message: RoomComposerContents) => (one: { id: string }) =>
     [...message.attachments, ...message.mentions].some(({ id }) => id === one.id);
-  const again = returned.map((message) => ({
+  const isOfNone = (one: { id: string }) => !again.some((message) => isOf(message)(one));
+
+  const files = field.attachments.filter(({ status }) => status !== 'failed');
+  const { text: above } = joined(again);
+  const text = above ? field.text.slice(above.length + 1) : field.text;
+  const trace = returned.slice(again.length).find((message) => message.trace)?.trace;
+  const rest: EnteredRoomMessage = {
+    ...{ clientMessageId: createId(), text, ...(trace && { trace }) },
+    attachments: files.filter(isOfNone),
+    mentions: field.mentions.filter(
+      (mention) =>
+        isOfNone(mention) || (mention.alias !== null && containsMentionToken(text, mention.alias)),
+    ),
+  };
+  const messages = again.map((message) => ({
     ...message,
     attachments: files.filter(isOf(message)),
     mentions: field.mentions.filter(isOf(message)),
   }));
-  const rest: EnteredRoomMessage = {
-    clientMessageId: createId(),
-    text: below,
-    attachments: files.filter((file) => !returned.some((message) => isOf(message)(file))),
-    mentions: field.mentions.filter(
-      (mention) =>
-        (mention.alias !== null && containsMentionToken(below, mention.alias)) ||
-        !returned.some((message) => isOf(message)(mention)),
-    ),
-  };
-  return [...again, rest].filter(({ text, attachments }) => text.trim() || attachments.length > 0);
+  return [...messages, rest].filter(
+    ({ text, attachments }) => text.trim() || attachments.length > 0,
+  );
 }

@@ -205,15 +205,22 @@ describe('sending', () => {
     expect(onSent).toHaveBeenCalledOnce();
   });
 
-  test('a yes that comes after the room was closed sends nothing', async () => {
-    const composer = open();
-    const allow = hold(askConsent);
-    composer.change('hi');
-    void composer.submit();
-    composer.stop();
-    await allow(true);
-    expect([sent(), getRoomDraft('me', 'room')?.text]).toEqual([[], 'hi']);
-  });
+  test.each([
+    [true, ['hi', 'more'], ''],
+    [false, [], 'hi\nmore'],
+  ])(
+    'what is entered during the question is a message of its own, also if the room closes: %s',
+    async (answer, arrived, draft) => {
+      const composer = open();
+      const reply = hold(askConsent);
+      await composer.say('hi');
+      await composer.say('more');
+      expect([composer.text(), composer.entered(), sent()]).toEqual(['', ['hi', 'more'], []]);
+      composer.stop();
+      await reply(answer);
+      expect([texts(), open().text()]).toEqual([arrived, draft]);
+    },
+  );
 
   test.each(['open', 'closed', 'opened again'])(
     'what is written while others are on their way is a message of its own: %s room',
@@ -267,11 +274,30 @@ describe('sending', () => {
   });
 
   test('whoever types on as a message comes back writes another one', async () => {
-    const composer = open();
+    let free = () => {};
+    const whenWritten = vi.fn(async () => {});
+    const composer = open({ whenWritten });
     send.mockRejectedValueOnce(refusal);
     await composer.say('ok');
-    await composer.say(`${composer.text()}yes`);
-    expect(texts()).toEqual(['ok', 'ok', 'yes']);
+    // An input method is at work, and must find the letters where it has left them.
+    whenWritten.mockReturnValueOnce(new Promise((resolve) => (free = resolve)));
+    composer.change('okhao');
+    composer.change('ok好');
+    await settled();
+    expect(composer.text()).toBe('ok好');
+    free();
+    await settled();
+    await composer.submit();
+    expect(texts()).toEqual(['ok', 'ok', '好']);
+  });
+
+  test('of the lines that came back, those above a change stay messages of their own', async () => {
+    const composer = open();
+    const answer = hold(askConsent);
+    for (const text of ['one', 'two', 'three']) await composer.say(text);
+    await answer(false);
+    await composer.say('one\ntwo!\nthree');
+    expect(texts()).toEqual(['one', 'two!\nthree']);
   });
 
   test('a message waits for its own file, and those behind it for the message', async () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { setApart } from '@/chat/composer/exchangedText';
 import { singleFlight } from '@/model/async/singleFlight';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
@@ -32,7 +33,7 @@ interface ViewState {
 
 export type RoomComposerState = RoomWritingState & ViewState;
 
-export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree'> {
+export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'mayLeave'> {
   /** Given back by its `release`. */
   openWriting(): { writing: RoomWriting; release(): void };
   /** Asked each time. */
@@ -104,6 +105,13 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     write(text, { mentions, selection, pickerOpen: false });
   }
 
+  async function keepApart(returned: string): Promise<void> {
+    await ports.whenWritten();
+    const { text } = getState();
+    const parted = setApart(text, returned);
+    if (parted !== text) write(parted);
+  }
+
   async function whenFree(): Promise<void> {
     await ports.whenWritten();
     if (!isDictating(phase())) return;
@@ -116,14 +124,16 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     });
   }
 
+  const mayLeave = async () =>
+    !ports.situation().members.some(({ principalType }) => principalType === 'agent') ||
+    ports.askConsent();
+
   async function enter(): Promise<void> {
     // Its last words reach the text through `onDraftReady`.
     if (phase() === 'listening') await dictation.stopRecording({ skipRefine: true });
     else dictation.cancelRecording();
     await ports.whenWritten();
     if (!canSend()) return;
-    const hasAgent = ports.situation().members.some((member) => member.principalType === 'agent');
-    if (hasAgent && !((await ports.askConsent()) && canSend())) return;
     write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });
     writing?.enter();
   }
@@ -136,12 +146,15 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     change(reported: string): void {
       if (phase() === 'listening') return;
       if (phase() === 'error') dictation.clearError();
-      const { text } = getState();
+      const { text, exchange, notice } = getState();
       const typed = writing?.asTyped(reported) ?? reported;
       const next = withinLimit(withPlainAt(typed));
       if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
       // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
+      // What came back on request has been seen.
+      const isUnseen = notice !== null && exchange?.before === '' && Date.now() <= exchange.until;
+      if (isUnseen) void keepApart(exchange.text);
     },
 
     mention,
@@ -195,7 +208,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       end = endAll(
         held.release,
         held.writing.subscribe(follow),
-        held.writing.show({ ...ports, whenFree }),
+        held.writing.show({ ...ports, whenFree, mayLeave }),
       );
       dictation.start();
     },

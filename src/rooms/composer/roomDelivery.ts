@@ -1,4 +1,4 @@
-import { NOTICED_AFTER_MS } from '@/chat/composer/typedAtReturn';
+import { exchanged } from '@/chat/composer/exchangedText';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { deliverRoomMessage, type RoomCarrier } from './deliverRoomMessage';
@@ -8,6 +8,8 @@ import type { RoomWritingState } from './roomWriting';
 
 /** A composer that shows what is written. */
 export interface RoomWritingView extends RoomCarrier {
+  /** Whether the person lets those in the room have a message. May ask, and never fails. */
+  mayLeave(): Promise<boolean>;
   /** Settles once the text may change without disturbing whoever writes or speaks. */
   whenFree(): Promise<void>;
   onSent(): void;
@@ -25,8 +27,10 @@ interface Ports {
 export function createRoomDelivery({ getState, setState, createId, written }: Ports) {
   const views = new Set<RoomWritingView>();
   /** The one opened last, also after it has closed. */
-  let carrier: RoomCarrier | undefined;
+  let carrier: RoomWritingView | undefined;
   let isWorking = false;
+  /** The message that the person lets those in the room have. */
+  let allowed: string | undefined;
   /** Ends the delivery under way. */
   let arrive = () => {};
 
@@ -37,12 +41,18 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
-    const unnoticed = { before: field.text, until: Date.now() + NOTICED_AFTER_MS };
     // What was to be replaced has been seen to have arrived: that is told once.
     const returned = entered.map((message) =>
       notice === 'sentBefore' ? { ...message, trace: undefined } : message,
     );
-    setState({ ...joined([...entered, field]), entered: [], returned, notice, unnoticed });
+    const all = joined([...entered, field]);
+    const exchange = exchanged(field.text, all.text);
+    setState({ ...all, entered: [], returned, notice, exchange });
+  }
+
+  async function ask(clientMessageId: string): Promise<void> {
+    if (await carrier?.mayLeave()) allowed = clientMessageId;
+    else await takeBack(null);
   }
 
   async function deliverFirst(first: EnteredRoomMessage): Promise<void> {
@@ -101,7 +111,9 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
 
   function goOn(): void {
     const [first] = getState().entered;
-    if (first && !isWorking && !waitsForFile(first)) work(deliverFirst(first));
+    if (!first || isWorking) return;
+    if (first.clientMessageId !== allowed) work(ask(first.clientMessageId));
+    else if (!waitsForFile(first)) work(deliverFirst(first));
   }
 
   return {

@@ -1,5 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { typedAtReturn } from '@/chat/composer/typedAtReturn';
+import {
+  type ExchangedText,
+  exchanged,
+  fieldLags,
+  typedUnseen,
+} from '@/chat/composer/exchangedText';
 import { readable } from '@/model/screen/screenModel';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
@@ -24,8 +29,8 @@ export interface RoomWritingState extends RoomComposerContents {
   returned: readonly EnteredRoomMessage[];
   /** Why they came back; until the next try. */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
-  /** What the field last told of before a message came back, which may not have been seen yet. */
-  unnoticed: { before: string; until: number } | null;
+  /** By a message that left the field or came back. */
+  exchange: ExchangedText | null;
 }
 
 export interface RoomWritingPorts {
@@ -40,7 +45,7 @@ export type RoomWriting = ReturnType<typeof createRoomWriting>;
 
 export const NOTHING_WRITTEN: RoomWritingState = {
   ...{ text: '', attachments: [], mentions: [] },
-  ...{ entered: [], returned: [], notice: null, unnoticed: null },
+  ...{ entered: [], returned: [], notice: null, exchange: null },
 };
 
 /**
@@ -120,10 +125,10 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     },
     /** What the person means by a text that the field reports. */
     asTyped(reported: string): string {
-      const { text, unnoticed } = getState();
-      if (!unnoticed || Date.now() > unnoticed.until) return reported;
-      store.setState({ unnoticed: { ...unnoticed, before: reported } });
-      return typedAtReturn(reported, text, unnoticed.before);
+      const { text, exchange } = getState();
+      if (!exchange || Date.now() > exchange.until) return reported;
+      store.setState({ exchange: { ...exchange, before: reported } });
+      return fieldLags ? typedUnseen(reported, text, exchange.before) : reported;
     },
 
     /** What stands in the field leaves it, except for files that could not be uploaded. */
@@ -131,7 +136,10 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
       const messages = messagesIn(field, returned, createId);
-      setState({ ...NOTHING_WRITTEN, attachments, entered: [...entered, ...messages] });
+      setState({
+        ...{ ...NOTHING_WRITTEN, attachments, entered: [...entered, ...messages] },
+        exchange: exchanged(field.text, ''),
+      });
       delivery.goOn();
     },
 

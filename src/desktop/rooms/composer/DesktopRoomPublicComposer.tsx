@@ -137,7 +137,11 @@ function WritableComposer(props: Omit<Props, 'membershipId'>) {
           onKeyPress={(event) => {
             const press = event.nativeEvent as unknown as KeyboardEvent;
             if (mentions.takeKey(press)) event.preventDefault();
-            else if (resolveDesktopComposerKeyboardAction(press) === 'submit') {
+            // Offline it begins a new line, or the next words would run on in this one.
+            else if (
+              blocked !== 'offline' &&
+              resolveDesktopComposerKeyboardAction(press) === 'submit'
+            ) {
               event.preventDefault();
               void composer.submit();
             }

@@ -1,0 +1,47 @@
+import { runtimePlatform } from '@/platform/os';
+
+/** The app has put a text in the place of what the field showed, and nobody may have seen it yet. */
+export interface ExchangedText {
+  text: string;
+  /** What the field has told of last. */
+  before: string;
+  until: number;
+}
+
+/** By somebody who is typing. */
+const SEEN_AFTER_MS = 1000;
+/** By a phone's field. Nobody sends a letter and types the same one again that soon. */
+const EMPTIED_AFTER_MS = 300;
+
+export const exchanged = (before: string, text: string): ExchangedText => ({
+  ...{ before, text },
+  until: Date.now() + (text ? SEEN_AFTER_MS : EMPTIED_AFTER_MS),
+});
+
+/** A phone's field shows late what the app puts into it. A browser's never does. */
+export const fieldLags = runtimePlatform !== 'web';
+
+/**
+ * Whoever goes on typing just as a message comes back into an empty field has not seen it, and writes
+ * another one. To be called once no input method is at work.
+ */
+export function setApart(text: string, returned: string): string {
+  const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
+  return returned && typed ? `${returned}\n${typed}` : text;
+}
+
+/**
+ * What was typed in a phone's field that did not show `text` yet, and tells of what stood there `before`
+ * with one more key.
+ */
+export function typedUnseen(reported: string, text: string, before: string): string {
+  const isEmptied = !reported && !before;
+  const isShown =
+    !!text && (reported.startsWith(text) || (!!reported && text.startsWith(reported)));
+  if (isEmptied || isShown) return reported;
+  if (reported.startsWith(before)) return text + reported.slice(before.length);
+  if (text && before.startsWith(reported)) {
+    return text.slice(0, text.length - (before.length - reported.length));
+  }
+  return reported;
+}
