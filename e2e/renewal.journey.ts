@@ -83,4 +83,8 @@ test('a renewal of the sign-in leaves the phone as it is', async () => {
   await openLaunchPanel(page);
   await at(page, 'project-inline-launch-panel').getByRole('radio').last().click();
   expect(await changesThroughRenewals(page, control)).toEqual([]);
+
+  await at(page, 'project-launch-button').click();
+  await at(page, 'chat-input').fill('Half a sen');
+  expect(await changesThroughRenewals(page, control)).toEqual([]);
 });

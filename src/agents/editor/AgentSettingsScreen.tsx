@@ -30,7 +30,9 @@ export function AgentSettingsScreen() {
   const goBack = useGoBack('/(main)/agents');
   const afterSave = useLatest((message: string) => {
     tellSaved({ agentId, message });
-    if (returnAfterSave === '1' && navigation.isFocused()) leave(goBack);
+    // What was typed while the save was on its way is still to be saved.
+    const isDone = !hasUnsavedChanges(editor.form.getState());
+    if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
   });
   const afterDeletion = useLatest(() => leave(() => router.dismissTo('/(main)/agents')));
   const [{ agent, loadFailed, deleting, avatarBusy }, editor] = useModel(

@@ -30,14 +30,15 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     isCreated = true;
     const { picture } = store.getState();
     let { avatar } = agent;
-    if (picture && isCurrent()) {
+    if (picture && ports.isSignedIn()) {
       try {
         avatar = await ports.client.setAgentAvatar(agent.id, picture, 'image/jpeg');
       } catch {
         if (isCurrent()) screen.tellAvatarFailed();
       }
     }
-    if (isCurrent()) await keepAgent(ports, { ...agent, avatar });
+    // The list shows it even if this screen has left.
+    if (ports.isSignedIn()) await keepAgent(ports, { ...agent, avatar });
     if (isCurrent()) screen.onCreated(agent.id);
   }
 

@@ -83,7 +83,11 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
 
   const submission = createSubmission({
     isCurrent: () => isCurrent() && !!getState().agent,
-    prepare: form.prepareSubmit,
+    async prepare() {
+      // All fields are sent, and nobody tells of those that another device has changed.
+      await loader.load();
+      return form.prepareSubmit();
+    },
     needsTest(draft) {
       const { agent } = getState();
       return !agent || agentWorkspaceRequiresValidation(agent, draft);

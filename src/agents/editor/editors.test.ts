@@ -99,6 +99,19 @@ describe('creating', () => {
     expect(client.createAgent).toHaveBeenCalledOnce();
   });
 
+  test('an agent is known and gets its picture, though its screen has left meanwhile', async () => {
+    const creation = openCreation();
+    await creation.chooseAvatar();
+    const create = holdNext(creation.client.createAgent);
+    void creation.submission.submit();
+    await settle();
+    creation.stop?.();
+    await create(anAgent('new'));
+    expect([...creation.stored.keys()]).toEqual(['new']);
+    expect(creation.client.setAgentAvatar).toHaveBeenCalledOnce();
+    expect(creation.onCreated).not.toHaveBeenCalled();
+  });
+
   test('a failed upload is told once, and the agent stays', async () => {
     const creation = openCreation();
     creation.client.setAgentAvatar.mockRejectedValue(new Error('413'));
@@ -135,7 +148,7 @@ describe('editing', () => {
     expect(editor.offersSave()).toBe(true);
     await editor.submission.submit();
     expect(editor.validate).toHaveBeenCalledTimes(tests);
-    expect([...phases]).toEqual(tests ? ['validating', 'saving', 'hidden'] : ['hidden']);
+    expect([...phases]).toEqual(tests ? ['hidden', 'validating', 'saving'] : ['hidden']);
     expect(editor.onSaved.mock.calls).toEqual([[message]]);
     expect(editor.offersSave()).toBe(false);
   });
@@ -166,6 +179,14 @@ describe('editing', () => {
     await load(agent);
     expect([ports.stored.get('a')?.displayName, editor.values().displayName]).toEqual(['b', 'bc']);
     expect(editor.offersSave()).toBe(true);
+  });
+
+  test('a save takes back nothing that another device has saved meanwhile', async () => {
+    const { form, submission, change, service } = await openEditor();
+    edit(form, { displayName: 'b' });
+    change('a', { displayName: 'c', systemPrompt: 'Theirs' });
+    await submission.submit();
+    expect(service.get('a')).toMatchObject({ displayName: 'b', systemPrompt: 'Theirs' });
   });
 
   test('a refused save keeps the edit: an alert says so, or after a test the modal', async () => {

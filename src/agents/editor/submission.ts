@@ -45,7 +45,7 @@ export function createSubmission(steps: Steps) {
   /** Gives the words for what went wrong, if the modal is to say any. */
   async function testThenStore(draft: AgentWorkspaceDraft): Promise<PlainMessageKey | null> {
     const needsTest = steps.needsTest(draft);
-    store.setState({ busy: true, validation: needsTest ? { phase: 'validating' } : HIDDEN });
+    store.setState({ validation: needsTest ? { phase: 'validating' } : HIDDEN });
     if (needsTest) {
       try {
         await steps.validate(draft);
@@ -64,16 +64,17 @@ export function createSubmission(steps: Steps) {
   async function run(getDraft: Steps['prepare']): Promise<void> {
     if (isRunning) return;
     isRunning = true;
+    store.setState({ busy: true });
+    let messageKey: PlainMessageKey | null = null;
     try {
       submitted = await getDraft();
-      if (!submitted || !steps.isCurrent()) return;
-      const messageKey = await testThenStore(submitted);
+      if (submitted && steps.isCurrent()) messageKey = await testThenStore(submitted);
+    } finally {
+      isRunning = false;
       store.setState({
         busy: false,
         validation: messageKey && steps.isCurrent() ? { phase: 'failed', messageKey } : HIDDEN,
       });
-    } finally {
-      isRunning = false;
     }
   }
 

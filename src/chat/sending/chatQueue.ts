@@ -97,8 +97,9 @@ export function createChatQueue(
   }
 
   const refreshKeys = () => {
-    const { isDraft, isReachable, daemonInstallationId } = chat.getState();
-    return [chat.isShown() && !isDraft && isReachable && daemonInstallationId] as const;
+    const { isDraft, isReachable, daemonInstallationId, connectedAt } = chat.getState();
+    const canAsk = chat.isShown() && !isDraft && isReachable && daemonInstallationId;
+    return [canAsk, connectedAt] as const;
   };
 
   function keepAsking([canAsk]: ReturnType<typeof refreshKeys>) {

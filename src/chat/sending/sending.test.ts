@@ -138,6 +138,20 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
   });
 });
 
+it('no card outlasts a short break, of which its screen hears nothing', async () => {
+  const { control, phone, open, keepAgentBusy } = await startChatWorld();
+  const { followMachine, sendToMachine: send } = phone.app.accountRuntime;
+  const hold: typeof followMachine = (id, onState) =>
+    followMachine(id, (state) => state === 'connected' && onState(state));
+  const chat = await open('a', { ports: { channel: { hold, send } } });
+  await keepAgentBusy(chat);
+  await chat.say('later');
+  control.closeSockets(1006);
+  control.cancelQueued('a');
+  await phone.pass(2000);
+  expect(chat.cards()).toEqual([]);
+});
+
 it('a press on a message whose turn failed sends it anew, beside what is being typed', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();

@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
@@ -13,6 +14,7 @@ import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
+import { connectionTime, relayStatus } from '@/sync/relay/status/connectivity';
 import { type AgentSessionOptions, askAgentSessionOptions } from './agentSessionOptions';
 import {
   type ChatAddress,
@@ -31,7 +33,7 @@ interface MachineChannel {
 export interface ChatSessionPorts {
   channel: MachineChannel;
   context: ChatContextPorts;
-  runtime: Pick<typeof accountRuntime, 'requestMachine'>;
+  runtime: Pick<typeof accountRuntime, 'requestMachine' | 'subscribeConnectivity'>;
   /** Who is signed in at this moment. */
   signedInId(): string | undefined;
   t: TFunction;
@@ -40,12 +42,21 @@ export interface ChatSessionPorts {
 export type ChatSession = ReturnType<typeof createChatSession>;
 export type ChatFacts = ReturnType<ChatSession['getState']>;
 
+function shownState(relay: RelayConnectivitySnapshot | null): RelayConnectionState {
+  const status = relayStatus(relay);
+  return status === 'unknown' ? 'disconnected' : status;
+}
+
 /** The session of a chat and the way to its machine: what all other models of the chat go by. */
 export function createChatSession(address: ChatAddress, ports: ChatSessionPorts) {
   const { accountId, sessionId } = address;
   const context = createChatSessionContext(address, ports.context);
   const own = createStore(() => ({
+    /** The channel to the machine, which goes with every break. */
+    isConnected: false,
+    /** What a person may see of it. */
     relayState: 'disconnected' as RelayConnectionState,
+    connectedAt: null as number | null,
     sessionOptions: null as AgentSessionOptions | null,
     unsaved: null as SessionPatch | null,
   }));
@@ -57,7 +68,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
 
   function gather() {
     const found = context.getState();
-    const { relayState, sessionOptions, unsaved } = own.getState();
+    const { isConnected, relayState, connectedAt, sessionOptions, unsaved } = own.getState();
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
     const described = describeChat({ ...records, userId: accountId }, ports.t);
@@ -68,7 +79,9 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       ...records,
       ...described,
       relayState,
-      isReachable: relayState === 'connected' && !described.machineOffline,
+      /** Another number is another connection: what was told between the two is lost. */
+      connectedAt,
+      isReachable: isConnected && !described.machineOffline,
       isDraft: session?.localCreationState === 'draft',
       runtimeLoading: runtime.includes('loading'),
       runtimeLoadFailed: runtime.includes('failed'),
@@ -93,14 +106,17 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   }
 
   function holdMachine([machineId]: readonly [string | undefined]) {
-    if (!machineId) return own.setState({ relayState: 'disconnected' });
-    return ports.channel.hold(machineId, (relayState) => own.setState({ relayState }));
+    if (!machineId) return own.setState({ isConnected: false });
+    return ports.channel.hold(machineId, (state) =>
+      own.setState({ isConnected: state === 'connected' }),
+    );
   }
 
   /** A run may change what the agent offers, so it is asked again after each. */
   const optionsKeys = () => {
     const isIdle = !isShown() || !useChatStore.getState().currentRunId;
-    return [facts().machineId, facts().agentType, isIdle && facts().isReachable] as const;
+    const { machineId, agentType, isReachable, connectedAt } = facts();
+    return [machineId, agentType, isIdle && isReachable, connectedAt] as const;
   };
 
   function loadOptions([machineId, agentType, canAsk]: ReturnType<typeof optionsKeys>) {
@@ -155,6 +171,9 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
           [context, own, useMachinesStore],
           () => [context.getState(), own.getState(), findMachine()],
           showFacts,
+        ),
+        ports.runtime.subscribeConnectivity((relay) =>
+          own.setState({ relayState: shownState(relay), connectedAt: connectionTime(relay) }),
         ),
         whenever([store], () => [facts().machineId], holdMachine),
         whenever([store], () => [facts().session?.activity], restoreRunPhase),

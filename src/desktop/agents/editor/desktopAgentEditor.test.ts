@@ -87,24 +87,33 @@ test('a picture alone saves no configuration, and a name typed back is no change
   expect([saveAgent.mock.calls.length, setAvatar.mock.calls.length]).toEqual([0, 1]);
 });
 
-test('a change made elsewhere renews the fields that the person has left alone', async () => {
-  const { editor, name, saveAgent, isChanged } = open();
-  name('Mine');
-  const agent = {
-    ...anAgent('a', { displayName: 'Theirs', description: 'New' }),
-    isEditable: true,
-  };
-  editor.follow(agent);
-  expect(editor.getState().values).toMatchObject({ displayName: 'Mine', description: 'New' });
-  await editor.submit();
-  expect(saveAgent.mock.lastCall?.[0].draft.description).toBe('New');
-  expect(isChanged()).toBe(false);
-});
+test.each([true, false])(
+  'a change made elsewhere renews what the person has left alone; told: %s',
+  async (isTold) => {
+    const { editor, name, saveAgent, getAgent, isChanged } = open();
+    name('Mine');
+    const agent = {
+      ...anAgent('a', { displayName: 'Theirs', description: 'New' }),
+      isEditable: true,
+    };
+    getAgent.mockResolvedValueOnce(agent);
+    if (isTold) {
+      editor.follow(agent);
+      expect(editor.getState().values).toMatchObject({ displayName: 'Mine', description: 'New' });
+    }
+    await editor.submit();
+    expect(saveAgent.mock.lastCall?.[0].draft).toMatchObject({
+      displayName: 'Mine',
+      description: 'New',
+    });
+    expect(isChanged()).toBe(false);
+  },
+);
 
 test('a save that the host does not show yet is only looked at again', async () => {
   const { editor, name, saveAgent, getAgent, message, onSaved } = open();
   name('b');
-  getAgent.mockResolvedValueOnce(null);
+  getAgent.mockResolvedValueOnce(null).mockResolvedValueOnce(null);
   await editor.submit();
   expect(message()).toBe('agents_save_projection_pending');
   name('c');

@@ -121,6 +121,21 @@ export function createDesktopAgentEditor(
     if (isCurrent()) await ports.reconcile().catch(() => {});
   }
 
+  /** A newer record, except for what the person has changed. */
+  function take(agent: DesktopAgent): void {
+    const { saved, unedited, values } = getState();
+    const newer = shownAs(agent);
+    if (!saved || signatureOf(newer.saved.draft) === signatureOf(saved.draft)) return;
+    setState({ ...newer, values: withEdits(newer.values, { values, unedited }) });
+  }
+
+  /** All fields are sent, and nobody tells of those that another device has changed. */
+  async function takeNewest(): Promise<void> {
+    const { saved } = getState();
+    const agent = saved && (await ports.getAgent(saved.agentId).catch(() => null));
+    if (agent?.isEditable && agent.id === saved?.agentId && isCurrent()) take(agent);
+  }
+
   function explain(error: unknown): void {
     const reason = errorMessage(error);
     if (reason === 'agent_projection_pending') {
@@ -179,13 +194,11 @@ export function createDesktopAgentEditor(
       });
     },
 
-    /** Takes a newer record of the agent, except for what the person has changed. */
+    /** Takes a newer record of the agent, unless one is being saved. */
     follow(agent: DesktopAgent): void {
-      const { saved, busy, lock, unedited, values } = getState();
+      const { saved, busy, lock } = getState();
       if (saved?.agentId !== agent.id || busy === 'saving' || busy === 'deleting' || lock) return;
-      const newer = shownAs(agent);
-      if (signatureOf(newer.saved.draft) === signatureOf(saved.draft)) return;
-      setState({ ...newer, values: withEdits(newer.values, { values, unedited }) });
+      take(agent);
     },
 
     /** Takes the values after something that the person did. */
@@ -216,12 +229,16 @@ export function createDesktopAgentEditor(
 
     /** One at a time. While a save is still to be seen, only that is asked for again. */
     async submit(): Promise<void> {
-      const { busy, lock, values, around, saved } = getState();
+      const { busy, lock } = getState();
       if (busy || lock === 'uncertain' || !isCurrent()) return;
-      if (!lock) submitted = prepareDesktopAgentDraft(values, around, saved?.draft ?? null);
-      if (!submitted) return say('agents_permission_update_required_message');
       setState({ busy: 'saving', message: null });
-      await saveAll(submitted);
+      if (!lock) {
+        await takeNewest();
+        const { values, around, saved } = getState();
+        submitted = prepareDesktopAgentDraft(values, around, saved?.draft ?? null);
+      }
+      if (submitted) await saveAll(submitted);
+      else say('agents_permission_update_required_message');
       setState({ busy: null });
     },
 

@@ -4,6 +4,7 @@ import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import { i18n } from '@/i18n/setup';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { connectionTime } from '@/sync/relay/status/connectivity';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
@@ -90,7 +91,7 @@ function useConnection(machineId: string): number | null {
   const isOnline = useMachinesStore(({ machines }) =>
     machines.some(({ id, online }) => id === machineId && online),
   );
-  return relay?.phase === 'connected' && isOnline ? (relay.lastConnectedAt ?? 0) : null;
+  return isOnline ? connectionTime(relay) : null;
 }
 
 const useStyles = themedStyles((colors) => ({

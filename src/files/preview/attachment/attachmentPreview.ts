@@ -3,12 +3,12 @@ import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
-import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { readable } from '@/model/screen/screenModel';
 import { lastSegment } from '@/model/text/fileName';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { getCachedFilePreview, loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
+import { connectionTime } from '@/sync/relay/status/connectivity';
 import { downloadChatAttachment } from './downloadChatAttachment';
 
 interface AttachmentPreviewState {
@@ -32,10 +32,6 @@ export function shownItem({ item, preview }: AttachmentPreviewState): Attachment
   const path = preview.directory?.path;
   return path ? buildAttachmentMeta({ path, name: lastSegment(path), ...FOLDER }) : item;
 }
-
-/** Tells one connection from the next: a short break between them is not reported. */
-const connectionTime = (relay: RelayConnectivitySnapshot | null) =>
-  relay?.phase === 'connected' ? (relay.lastConnectedAt ?? 0) : null;
 
 /** One file or folder of a machine, which is undefined while it is being looked up. */
 export function createAttachmentPreview(machineId: string | null | undefined, first: Attachment) {

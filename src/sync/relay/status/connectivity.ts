@@ -61,6 +61,10 @@ export function relayStatus(snapshot: RelayConnectivitySnapshot | null): RelaySt
   return phase === 'connected' || phase === 'connecting' ? phase : 'disconnected';
 }
 
+/** Tells one connection from the next, though a short break between them is not told; null without one. */
+export const connectionTime = (snapshot: RelayConnectivitySnapshot | null): number | null =>
+  snapshot?.phase === 'connected' ? (snapshot.lastConnectedAt ?? 0) : null;
+
 export function nativeNetworkStatus({ isConnected }: NetworkReport): NetworkStatus {
   if (isConnected === null) return 'unknown';
   return isConnected ? 'online' : 'offline';
