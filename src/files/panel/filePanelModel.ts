@@ -4,7 +4,11 @@ import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
-import { getParentDirectoryPath, isPathWithinOrEqual } from '@/machines/directory/directoryPaths';
+import {
+  getParentDirectoryPath,
+  isPathWithinOrEqual,
+  lastNameStart,
+} from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
@@ -101,6 +105,11 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
 
   /** An edited text is given up only when the person says so. */
   async function mayLeave(): Promise<boolean> {
+    if (editor.getState().busy === 'saving') {
+      // What is on its way can't be given up. If it fails, the person stays and sees why.
+      await editor.save();
+      return editor.getState().text === null;
+    }
     const isGivenUp = !editor.isChanged() || (await askToGiveUp());
     if (isGivenUp) editor.end();
     return isGivenUp;
@@ -114,6 +123,16 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       cancelLabel: t('agents_continue_editing'),
       destructive: true,
     });
+
+  /** An edit that was cut off goes along with its file. */
+  function moveDrafts(from: string, to: string): void {
+    const { drafts } = inputs();
+    for (const draft of drafts.all().filter(({ path }) => isPathWithinOrEqual(path, from))) {
+      const path = to + draft.path.slice(from.length);
+      drafts.remove(draft.path);
+      drafts.save({ ...draft, path, name: lastSegment(path) });
+    }
+  }
 
   function selected(selectedText: string): SelectedText | null {
     const { file } = preview.getState();
@@ -214,6 +233,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
           if (error instanceof MachineRefusal || !(await isTaken())) throw error;
         });
         preview.forget(path);
+        moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);
         setNotice({ type: 'success', message: t('rename_success') });
       } catch (error) {
         setNotice({ type: 'error', message: reasonOf(error) || t('rename_failed') });

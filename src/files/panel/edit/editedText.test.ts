@@ -23,8 +23,17 @@ test.each([
   ['a\r\nb', 'ab', 'ab'],
   ['a\r\n', 'quite new\nand long', 'quite new\r\nand long'],
   ['a\rx\n', 'a\n\n', 'a\r\r'],
+  ['a\r\n', 'a\r\npasted\r\n', 'a\r\npasted\r\n'],
 ])('%j edited to %j is written as %j', (text, edited, written) => {
   expect(withFieldText(text, edited)).toBe(written);
+});
+
+test.each([
+  ['a\nb\r\nc', 'a\nb\r\nc'],
+  ['quite\nnew', 'quite\r\nnew'],
+])('all that was cut out of a field, and %j put in', (pasted, written) => {
+  const original = 'a\nb\r\nc';
+  expect(withFieldText(withFieldText(original, '', original), pasted, original)).toBe(written);
 });
 
 test('a field shows what was typed, whatever the file is made of', () => {

@@ -9,12 +9,19 @@ export function editableText(bytes: Uint8Array): string | null {
   return isSame && !text.includes('\0') ? text : null;
 }
 
-/** What a text field shows of it: a field has line ends of its own, and no byte order mark. */
-export const fieldText = (text: string): string =>
-  text.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n');
+const withFieldLineEnds = (text: string) => text.replace(/\r\n?/g, '\n');
 
-/** The text with what was changed in its field. All else stays as it was, to the last line end. */
-export function withFieldText(text: string, edited: string): string {
+/** What a text field shows of it: a field has line ends of its own, and no byte order mark. */
+export const fieldText = (text: string): string => withFieldLineEnds(text.replace(/^\uFEFF/, ''));
+
+/**
+ * The text with what was changed in its field. All else stays as it was, to the last line end, also
+ * where the person takes a change back, or cuts everything out and puts it in again.
+ */
+export function withFieldText(text: string, typed: string, original = text): string {
+  // A phone's field may hold what was pasted as it came.
+  const edited = withFieldLineEnds(typed);
+  if (edited === fieldText(original)) return original;
   const shown = fieldText(text);
   const start = sharedLength(shown, edited, (part, from, to) => part.slice(from, to));
   const end = sharedLength(shown.slice(start), edited.slice(start), (part, from, to) =>
@@ -23,7 +30,7 @@ export function withFieldText(text: string, edited: string): string {
 
   const before = text.slice(0, placeOf(text, start));
   const after = text.slice(placeOf(text, shown.length - end));
-  const lineEnd = lastLineEnd(before) || lastLineEnd(text) || '\n';
+  const lineEnd = lastLineEnd(before) || lastLineEnd(text) || lastLineEnd(original) || '\n';
   const inserted = edited.slice(start, edited.length - end).replaceAll('\n', lineEnd);
   const head = before + inserted;
   // Two line ends that come to meet must not look like one.

@@ -104,3 +104,43 @@ test('an edited text outlasts every way out but a yes', async () => {
   await panel.closeFile();
   expect([shown().file, inputs.drafts.all()]).toEqual([null, []]);
 });
+
+test('whoever leaves during a save leaves when it is done, and stays when it fails', async () => {
+  const { panel, control, confirm, text, shown, notice, holdNextAnswer } = await editing();
+  for (const error of ['disk is full', null]) {
+    panel.editor.change('edited');
+    if (error) control.next('fs.write', { type: 'refuse', error });
+    const release = holdNextAnswer();
+    void panel.editor.save();
+    const leaving = panel.closeFile();
+    release();
+    await leaving;
+    expect([text(), notice()]).toEqual(error ? ['edited', error] : [null, 'Saved a.md']);
+  }
+  expect([shown().file, confirm.mock.calls]).toEqual([null, []]);
+});
+
+test('a save that ends late leaves alone what was written in the next panel', async () => {
+  const { panel, open, inputs, holdNextAnswer } = await editing();
+  panel.editor.change('edited');
+  const release = holdNextAnswer();
+  const saving = panel.editor.save();
+  const next = open();
+  next.start();
+  next.editor.change('edited again');
+  release();
+  await saving;
+  expect(inputs.drafts.all()).toMatchObject([{ text: 'edited again' }]);
+});
+
+test('an edit that was cut off goes along when its folder is renamed', async () => {
+  const { panel, open, prompt, entry, inputs, home } = await panelWith({ 'a/b.md': 'old' });
+  await panel.preview.loadFilePreview({ path: join(home, 'a/b.md'), name: 'b.md' });
+  await panel.toggleEditing();
+  panel.editor.change('edited');
+  const next = open();
+  await next.showWorkDir();
+  prompt.mockResolvedValueOnce('c');
+  await next.rename(entry('a'));
+  expect(inputs.drafts.all()).toMatchObject([{ path: join(home, 'c/b.md'), text: 'edited' }]);
+});

@@ -3,6 +3,7 @@ import { type PanelPorts, reasonOf } from '@/files/panel/panelPorts';
 import { askThrough } from '@/files/transfer/machineSend';
 import { readRemoteFileBytes } from '@/files/transfer/readRemoteFile';
 import { currentOnly } from '@/model/async/currentOnly';
+import { singleFlight } from '@/model/async/singleFlight';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import { sha256Hex } from '@/platform/crypto';
@@ -57,6 +58,14 @@ export function createFileEditor(ports: FileEditorPorts) {
     const { text } = getState();
     if (text !== null && isChanged()) drafts().save({ path, name, text, origin: origin.digest });
     else drafts().remove(path);
+  }
+
+  /** Not what has been written since, in a panel that was opened after this one. */
+  function forget({ path }: NamedFile, text: string | null): void {
+    const isHeld = drafts()
+      .all()
+      .some((draft) => draft.path === path && draft.text === text);
+    if (isHeld) drafts().remove(path);
   }
 
   async function read({ path }: NamedFile): Promise<Version> {
@@ -114,7 +123,8 @@ export function createFileEditor(ports: FileEditorPorts) {
     try {
       await work(file);
     } catch (error) {
-      setNotice({ type: 'error', message: reasonOf(error) || t('file_save_failed') });
+      const failed = busy === 'saving' ? 'file_save_failed' : 'desktop_file_preview_failed';
+      setNotice({ type: 'error', message: reasonOf(error) || t(failed) });
     }
     if (isOpen(file)) setState({ busy: null });
   }
@@ -151,7 +161,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     change(edited: string): void {
       const { file, text } = getState();
       if (!file || text === null) return;
-      setState({ text: withFieldText(text, edited) });
+      setState({ text: withFieldText(text, edited, origin.text ?? text) });
       keepOnDevice(file);
     },
 
@@ -163,21 +173,28 @@ export function createFileEditor(ports: FileEditorPorts) {
       setState({ text: null });
     },
 
-    save: () =>
-      alone('saving', async (file) => {
-        const { text } = getState();
-        const stored = text !== null && (await write(file, text));
-        if (!stored) return;
-        const { name } = file;
-        const isMine = stored.text === text;
-        ports.show(file, stored.text);
-        if (isMine) setNotice({ type: 'success', message: t('file_saved', { name }) });
-        if (!isOpen(file)) return drafts().remove(file.path);
-        if (isMine && getState().text !== text) {
-          // A keyboard may hand over its last word when the button is pressed.
-          origin = { digest: await sha256Hex(text), text };
-        } else setState({ text: null });
-        keepOnDevice(file);
-      }),
+    /** A second press joins the first. */
+    save: singleFlight(
+      () =>
+        alone('saving', async (file) => {
+          const { text } = getState();
+          const stored = text !== null && (await write(file, text));
+          if (!stored) return;
+          const { name } = file;
+          const isMine = stored.text === text;
+          ports.show(file, stored.text);
+          if (isMine) setNotice({ type: 'success', message: t('file_saved', { name }) });
+          if (!isOpen(file)) return forget(file, text);
+          const last = getState().text;
+          if (isMine && last !== text) {
+            // A keyboard may hand over its last word when the button is pressed.
+            origin = { digest: await sha256Hex(text), text };
+            return keepOnDevice(file);
+          }
+          setState({ text: null });
+          forget(file, last);
+        }),
+      () => getState().file,
+    ),
   };
 }
