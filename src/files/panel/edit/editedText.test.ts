@@ -29,7 +29,7 @@ test.each([
 });
 
 test.each([
-  ['a\nb\r\nc', 'a\nb\r\nc'],
+  ['a\nb\nc', 'a\nb\r\nc'],
   ['quite\nnew', 'quite\r\nnew'],
 ])('all that was cut out of a field, and %j put in', (pasted, written) => {
   const original = 'a\nb\r\nc';
