@@ -146,13 +146,15 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     change(reported: string): void {
       if (phase() === 'listening') return;
       if (phase() === 'error') dictation.clearError();
-      const { text, exchange } = getState();
+      const { text, exchange, notice } = getState();
       const typed = writing?.asTyped(reported) ?? reported;
       const next = withinLimit(withPlainAt(typed));
       if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
       // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
-      if (exchange?.before === '' && Date.now() <= exchange.until) void keepApart(exchange.text);
+      // What came back on request has been seen.
+      const isUnseen = notice !== null && exchange?.before === '' && Date.now() <= exchange.until;
+      if (isUnseen) void keepApart(exchange.text);
     },
 
     mention,
