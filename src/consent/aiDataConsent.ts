@@ -5,6 +5,7 @@ import { alert } from '@/platform/dialogs';
 import { getItem, setItem } from '@/platform/keyValue';
 import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
+import { whenTypingRests } from '@/ui/input/whenTypingRests';
 
 /** Sending to one's own agents, sending into a room that has agents, and speaking. */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
@@ -83,6 +84,7 @@ export async function requestAiDataConsent(request: AiDataConsentRequest): Promi
   if (!accountId) return false;
   if (await hasAiDataConsent(accountId, kind)) return true;
 
+  await whenTypingRests();
   const choice = await new Promise<'decline' | 'privacy' | 'allow'>((choose) =>
     alert(request.title, request.message, [
       { text: request.declineLabel, style: 'cancel', onPress: () => choose('decline') },
