@@ -68,6 +68,25 @@ test('a chat is worked from the keyboard, and its files open beside it', async (
   expect(await focused(page)).toBe('chat-input');
 });
 
+test('the question about AI waits for a pause, and takes no word from who is writing', async () => {
+  const { page, control } = await openApp({
+    ...{ signedIn: true, language: 'en', path: '/chat/notes' },
+    arrange: (control) =>
+      control.addSession({ ...HOME, id: 'notes', workDir: 'project' }, [
+        { role: 'user', payload: 'Hello' },
+      ]),
+  });
+  await transcript(page).getByText('Hello').waitFor();
+  await soon(() => focused(page)).toBe('chat-input');
+  for (const line of ['One', 'Two']) {
+    control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+    await page.keyboard.type(line, { delay: 60 });
+    await page.keyboard.press('Enter');
+  }
+  await page.getByRole('button', { name: 'Allow and connect' }).click();
+  await soon(() => control.received('notes').map(({ text }) => text)).toEqual(['One', 'Two']);
+});
+
 test('a worker opens in its manager’s place; a long chat reopens where it was left', async () => {
   const { page } = await openApp({
     ...signedIn,

@@ -117,3 +117,31 @@ it('takes the store back when the chat that had taken it lets go', async () => {
   await phone.idle();
   expect(first.session.isShown()).toBe(true);
 });
+
+it('messages that waited for their machine stand in order, also before it tells their new times', async () => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const chat = await open();
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.idle();
+  for (const text of ['one', 'two', 'three']) {
+    control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+    void chat.say(text);
+    await phone.pass(100);
+  }
+  const orders = new Set<string>();
+  chat.transcript.subscribe(() =>
+    orders.add(
+      userRows(chat)
+        .map(({ content }) => content)
+        .join(),
+    ),
+  );
+  phone.disturb = ({ name }) => (name === 'session.body.replica.delta' ? 700 : 'pass');
+  control.setMachineOnline(HOME.machineId, true);
+  await until(() => received().length === 1);
+  do await phone.pass(100);
+  while (received().length < 3);
+  await phone.pass(5000);
+  expect([...orders].filter((order) => !'Hello, a,one,two,three'.startsWith(order))).toEqual([]);
+  expect(orders.size).toBeGreaterThan(1);
+});

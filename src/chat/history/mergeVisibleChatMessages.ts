@@ -19,7 +19,14 @@ export function mergeVisibleChatMessages(
       // A slow clock may date a message of this phone before the window.
       (awaited.has(id) || (joins && ts < windowStart && !isUnconfirmed(status))),
   );
-  return [...kept, ...loaded].sort((a, b) => a.ts - b.ts);
+  const newest = loaded.at(-1)?.ts ?? 0;
+  // The machine dates a message anew when its turn comes. One that it has not told of yet comes later.
+  const placed = kept.map((message, index) =>
+    awaited.has(message.id) && message.status !== 'error' && message.ts <= newest
+      ? { ...message, ts: newest + 1 + index }
+      : message,
+  );
+  return [...placed, ...loaded].sort((a, b) => a.ts - b.ts);
 }
 
 const isUnconfirmed = (status: ChatMessage['status']) =>

@@ -44,7 +44,9 @@ function draw(chat: ChatStore, id: string, effect: OutgoingMessageEffect): void 
   if (effect.type === 'show') {
     // The cache keeps no previews of attachments; the copy on screen has them.
     const { attachments } = shown?.content === effect.message.content ? shown : effect.message;
-    chat.upsertMessage({ ...effect.message, attachments });
+    // Its place among the others too is known only there.
+    const { ts } = shown ?? effect.message;
+    chat.upsertMessage({ ...effect.message, attachments, ts });
   } else if (effect.type === 'hide' && shown) {
     chat.removeMessage(id);
   }
