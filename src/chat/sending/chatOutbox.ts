@@ -148,13 +148,19 @@ export function createChatOutbox(
     hooks.onAcknowledged();
   }
 
-  /** Sees to it that the machine doesn't keep a message that was deleted here. */
-  async function takeBack({ id, queueMessageId = id }: OutgoingMessage): Promise<void> {
+  /**
+   * Sees to it that the machine doesn't keep a message that was deleted here. `hasTurn`: no request
+   * for it can be on the way.
+   */
+  async function takeBack(
+    { id, queueMessageId = id }: OutgoingMessage,
+    hasTurn = false,
+  ): Promise<void> {
     const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
     const asked = find(id);
     if (!status) advance({ id }, { type: 'withdrawn' });
     // Not known yet: its request may be on the way.
-    else if (asked && (status.state !== 'not_found' || !attemptsUnderWay.has(id)))
+    else if (asked && (status.state !== 'not_found' || hasTurn || !attemptsUnderWay.has(id)))
       advance({ id }, { type: 'statusAnswered', asked, status });
   }
 
@@ -170,7 +176,7 @@ export function createChatOutbox(
 
   async function settle(held: OutgoingMessage): Promise<void> {
     const isFirst = !held.mayHaveArrived;
-    if (held.withdrawn) return takeBack(held);
+    if (held.withdrawn) return takeBack(held, true);
     if (Date.now() - held.ts > LONGEST_WAIT_MS) {
       if (isFirst || (await isUnknown(held))) await giveBack([held]);
       return;
