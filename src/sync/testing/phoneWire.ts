@@ -26,6 +26,9 @@ function frameName(data: string | Uint8Array): string {
   return event ?? method ?? type;
 }
 
+/** A browser keeps no more of one site. */
+const MOST_COOKIES = 150;
+
 /** Real HTTP calls and sockets for one process, with a test's hand on everything that passes. */
 export class PhoneWire {
   readonly sockets = new Set<WebSocket>();
@@ -66,6 +69,8 @@ export class PhoneWire {
       for (const cookie of response.headers.getSetCookie()) {
         const [name = '', value = ''] = cookie.split(/[=;]/);
         this.cookies.set(name, value);
+        const [oldest = ''] = this.cookies.keys();
+        if (this.cookies.size > MOST_COOKIES) this.cookies.delete(oldest);
       }
       return { response, text: await response.text() };
     };

@@ -75,6 +75,7 @@ const PAUSES_MS = [0, 0, 0, 50, 600, 3000, 20_000];
 export const LONGEST_DELAY_MS = 4000;
 /** Longer than the slowest retry of the client. */
 const REST_MS = 330_000;
+const LONGEST_WRITE_MS = 1000;
 
 /** The same numbers in [0, 1) for the same seed. */
 function randomFrom(seed: number): () => number {
@@ -126,6 +127,9 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       }
 
       phone.disturb = () => 'pass';
+      phone.writeMs = 0;
+      // A step that waits for the slow store has yet to kill the app.
+      await phone.pass(LONGEST_WRITE_MS);
       phone.killAfter(Number.POSITIVE_INFINITY);
       phone.writeMs = 0;
       if (!phone.isAlive) await phone.launch();
