@@ -56,10 +56,10 @@ export abstract class Opaque {
   protected readonly isOpaque = true;
 }
 
-/** An empty script world as a phone's engine has it, and the way in for values. */
-export type Realm = ReturnType<typeof createRealm>;
-
-/** `missed` hears of each look for what the engine lacks: the app may catch what comes of it. */
+/**
+ * An empty script world as a phone's engine has it, and the way in for values. `missed` hears of each
+ * look for what the engine lacks: the app may catch what comes of it.
+ */
 export function createRealm(misused: (error: Foreign) => void, missed: (name: string) => void) {
   const context = vm.createContext();
   const run = (code: string): Foreign => vm.runInContext(code, context);

@@ -51,8 +51,6 @@ const RETRY_PAUSE_MS = 3000;
 
 type Addressed = Pick<OutgoingMessage, 'id'>;
 
-export type ChatOutbox = ReturnType<typeof createChatOutbox>;
-
 /**
  * Sees the session's messages of the outbound cache to their machine, one at a time, in order, and
  * none before the one ahead of it is settled.
