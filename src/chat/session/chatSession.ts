@@ -67,7 +67,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     const machineId = context.getState().session?.machineId;
     return useMachinesStore.getState().machines.find(({ id }) => id === machineId);
   };
-  /** Until the service has spoken, a machine is only known to have been offline once. */
+  /** Until the service has spoken, it is only known that the machine was offline when the app was left. */
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
@@ -90,7 +90,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       relayState,
       /** Another number is another connection: what was told between the two is lost. */
       connectedAt,
-      isReachable: isConnected && !machineOffline,
+      isReachable: isConnected && records.machine?.online !== false,
       isDraft: session?.localCreationState === 'draft',
       runtimeLoading: runtime.includes('loading'),
       runtimeLoadFailed: runtime.includes('failed'),
