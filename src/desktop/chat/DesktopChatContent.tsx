@@ -139,6 +139,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       </Screen>
     );
   }
+  const agent = props.workspaceAgentName || title;
   const composer = readOnly ? (
     <ReadOnlyBar desktop ownerName={ownerName} />
   ) : (
@@ -148,8 +149,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         {...{ chat, textInputRef, showToast, hasPressed }}
         takesFocus={!props.workspaceRoomId}
         placeholder={
-          props.workspaceRoomId
-            ? t('room_workspace_agent_placeholder', { agent: props.workspaceAgentName || title })
+          props.workspaceRoomId && agent
+            ? t('room_workspace_agent_placeholder', { agent })
             : t('input_placeholder')
         }
         onPreviewUpload={previews.openUploadPreview}
