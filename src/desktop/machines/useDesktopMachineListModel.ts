@@ -3,6 +3,7 @@ import {
   getDesktopAccountRuntimeState,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -20,7 +21,7 @@ const retry = (): void => void accountRuntime.reloadLists().catch(() => {});
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);
-  const remoteResolved = useMachinesStore((state) => state.remoteResolved);
+  const answer = useListAnswer('machines');
   const runtime = useSyncExternalStore(
     subscribeDesktopAccountRuntimeState,
     getDesktopAccountRuntimeState,
@@ -30,9 +31,9 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   useRedrawAt(isCutOff ? null : showsAt);
   return useMemo(
     () => ({
-      ...resolveDesktopMachineInventory({ accountId, machines, remoteResolved, runtime, isCutOff }),
+      ...resolveDesktopMachineInventory({ accountId, machines, answer, runtime, isCutOff }),
       retry,
     }),
-    [accountId, machines, remoteResolved, runtime, isCutOff],
+    [accountId, machines, answer, runtime, isCutOff],
   );
 }
