@@ -1,5 +1,3 @@
-import { currentOnly } from '@/model/async/currentOnly';
-
 interface Source<Value> {
   /** The screen is open, and its account signed in. */
   isCurrent(): boolean;
@@ -17,32 +15,30 @@ export const logLocalFailure = (error: unknown): void =>
   console.warn('[agents] the local copy failed', error);
 
 /**
- * The local copy at once, then the service's. Only the newest request counts, and once the service
- * has spoken the local copy is not shown any more.
+ * The local copy at once, then the service's. No answer replaces that of a later request, only the
+ * newest request can fail, and once the service has spoken the local copy is not shown any more.
  */
 export function localThenService<Value>(source: Source<Value>) {
-  const requests = currentOnly();
-  let isAsking = false;
+  /** The requests are numbered: the newest, and the newest of which nothing is awaited any more. */
+  let newest = 0;
+  let settled = 0;
   let hasAnswer = false;
   let localRead: Promise<void> | undefined;
 
   async function load(): Promise<void> {
     if (!source.isCurrent()) return;
-    const isNewest = requests.begin();
-    const isWanted = () => isNewest() && source.isCurrent();
-    isAsking = true;
+    newest += 1;
+    const request = newest;
     let value: Value;
     try {
       value = await source.ask();
     } catch (error) {
       await localRead;
-      if (!isWanted()) return;
-      isAsking = false;
-      await source.fail(error);
+      if (request === newest && request > settled && source.isCurrent()) await source.fail(error);
       return;
     }
-    if (!isWanted()) return;
-    isAsking = false;
+    if (request <= settled || !source.isCurrent()) return;
+    settled = request;
     hasAnswer = true;
     source.show(value);
     await source.keep(value).catch(logLocalFailure);
@@ -61,6 +57,8 @@ export function localThenService<Value>(source: Source<Value>) {
     /** The service has accepted a change: what was read before is stale, and is asked for again. */
     outdate(): void {
       hasAnswer = true;
+      const isAsking = settled < newest;
+      settled = newest;
       if (isAsking) void load();
     },
   };

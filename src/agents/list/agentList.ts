@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { deleteAgentWorkspace, watchAgentChanges } from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { localThenService, logLocalFailure } from '@/agents/localThenService';
-import { listAnswers } from '@/model/account/listAnswers';
+import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import type { ReadList } from '@/model/read/answers';
 import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/room/roomAgents';
@@ -57,11 +57,13 @@ export function createAgentList(
     readLocal: () => local.getAgents(accountId),
     ask: () => client.listAgents(),
     keep(agents) {
-      setState({ initialLoadPending: false });
+      noteListAnswer('agents', 'answered');
+      setState({ initialLoadPending: false, refreshFailed: false });
       retry.reset();
       return local.replaceAgents(accountId, agents);
     },
     fail() {
+      noteListAnswer('agents', 'failed');
       setState({ refreshFailed: true, initialLoadPending: false });
       retry.schedule();
     },
