@@ -1,3 +1,5 @@
+import { currentOnly } from '@/model/async/currentOnly';
+
 interface Source<Value> {
   /** The screen is open, and its account signed in. */
   isCurrent(): boolean;
@@ -15,30 +17,31 @@ export const logLocalFailure = (error: unknown): void =>
   console.warn('[agents] the local copy failed', error);
 
 /**
- * The local copy at once, then the service's. No answer replaces that of a later request, only the
- * newest request can fail, and once the service has spoken the local copy is not shown any more.
+ * The local copy at once, then the service's, after which the local copy is not shown any more. Only
+ * the newest request counts; but the very first answer is shown, though it may be out of date.
  */
 export function localThenService<Value>(source: Source<Value>) {
-  /** The requests are numbered: the newest, and the newest of which nothing is awaited any more. */
-  let newest = 0;
-  let settled = 0;
+  const requests = currentOnly();
+  let isAsking = false;
   let hasAnswer = false;
   let localRead: Promise<void> | undefined;
 
   async function load(): Promise<void> {
     if (!source.isCurrent()) return;
-    newest += 1;
-    const request = newest;
+    const isNewest = requests.begin();
+    isAsking = true;
     let value: Value;
     try {
       value = await source.ask();
     } catch (error) {
       await localRead;
-      if (request === newest && request > settled && source.isCurrent()) await source.fail(error);
+      if (!isNewest() || !source.isCurrent()) return;
+      isAsking = false;
+      await source.fail(error);
       return;
     }
-    if (request <= settled || !source.isCurrent()) return;
-    settled = request;
+    if (!source.isCurrent() || (hasAnswer && !isNewest())) return;
+    if (isNewest()) isAsking = false;
     hasAnswer = true;
     source.show(value);
     await source.keep(value).catch(logLocalFailure);
@@ -57,8 +60,6 @@ export function localThenService<Value>(source: Source<Value>) {
     /** The service has accepted a change: what was read before is stale, and is asked for again. */
     outdate(): void {
       hasAnswer = true;
-      const isAsking = settled < newest;
-      settled = newest;
       if (isAsking) void load();
     },
   };

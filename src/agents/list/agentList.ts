@@ -1,5 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { deleteAgentWorkspace, watchAgentChanges } from '@/agents/agentChanges';
+import {
+  deleteAgentWorkspace,
+  subscribeAgentDeletions,
+  watchAgentChanges,
+} from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { localThenService, logLocalFailure } from '@/agents/localThenService';
 import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
@@ -40,6 +44,8 @@ export function createAgentList(
     refreshFailed: false,
   }));
   const { setState } = store;
+  /** A list that was asked for earlier does not bring them back. */
+  const deletedIds = new Set<string>();
   /** Pins that the service has yet to confirm. A list that arrives meanwhile does not undo them. */
   const pendingPins = new Map<string, string | null>();
   let end: (() => void) | undefined;
@@ -55,7 +61,11 @@ export function createAgentList(
   const loader = localThenService<ReadList<Agent>>({
     isCurrent,
     readLocal: () => local.getAgents(accountId),
-    ask: () => client.listAgents(),
+    async ask() {
+      const listed = await client.listAgents();
+      const present = listed.filter(({ id }) => !deletedIds.has(id));
+      return Object.assign(present, listed.dropped && { dropped: listed.dropped });
+    },
     keep(agents) {
       noteListAnswer('agents', 'answered');
       setState({ initialLoadPending: false, refreshFailed: false });
@@ -117,6 +127,7 @@ export function createAgentList(
         subscribeAgentListSnapshots(() => {
           setState({ agents: shown(), ...(isKnown() && { initialLoadPending: false }) });
         }),
+        subscribeAgentDeletions((agentId) => deletedIds.add(agentId)),
         watchAgentChanges((machineId) => {
           if (!isCurrent()) return;
           if (machineId) {
