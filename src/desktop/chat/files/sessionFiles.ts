@@ -5,10 +5,11 @@ import type { PreviewFile } from '@/files/panel/filePreviewController';
 import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import { readable } from '@/model/screen/screenModel';
 import { bytesToBase64 } from '@/model/text/base64';
+import { formatSize } from '@/model/text/formatSize';
 import { DesktopHostError } from '@/platform/desktopHost/call';
-import { formatSize, isDirectoryReadError } from '@/sync/previews/previewFailure';
 import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import {
   DESKTOP_SESSION_FILE_IMAGE_PREVIEW_MAX_BYTES,

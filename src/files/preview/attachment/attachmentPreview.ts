@@ -7,7 +7,11 @@ import { readable } from '@/model/screen/screenModel';
 import { lastSegment } from '@/model/text/fileName';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { getCachedFilePreview, loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
-import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
+import {
+  type AttachmentPreviewResult,
+  failedPreview,
+  previewOf,
+} from '@/sync/previews/filePreview';
 import { connectionTime } from '@/sync/relay/status/connectivity';
 import { downloadChatAttachment } from './downloadChatAttachment';
 
@@ -55,7 +59,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
     const preview = await loadAttachmentPreview(machineId, item, {
       refresh: true,
       rootPath: item.path,
-    }).catch(() => previewOf({ error: 'Unable to load file preview' }));
+    }).catch(() => failedPreview('preview_unavailable'));
     if (!isCurrent()) return;
     if (preview.error && askedIn !== connections) return show(item);
     store.setState({ preview, loading: false });
