@@ -39,7 +39,8 @@ export function DesktopVersionRow() {
   const message = isScheduled
     ? t('desktop_update_on_quit_scheduled')
     : t(MESSAGES[status], { percent: updatePercent(state) });
-  const reason = status === 'available' ? version : status === 'error' && describeFailure(state.message);
+  const reason =
+    status === 'available' ? version : status === 'error' && describeFailure(state.message);
 
   async function restart(): Promise<void> {
     const isConfirmed = await confirm({

@@ -173,6 +173,12 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
         : open({ path, name, line, endLine }));
     },
 
+    /** The machine can be asked again. */
+    async retry(): Promise<void> {
+      if (list.getState().error) await list.reload();
+      await preview.retry();
+    },
+
     /** Not over a text that is being edited. */
     async reopenFile(): Promise<void> {
       const { file } = preview.getState();

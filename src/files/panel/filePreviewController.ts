@@ -24,6 +24,8 @@ export interface PreviewCacheEntry {
   /** Base64, or a data address. */
   data: string | null;
   error: string;
+  /** Reading the file again would end the same way. */
+  isFinal?: boolean;
 }
 
 export interface FilePreviewState extends PreviewCacheEntry {
@@ -32,7 +34,7 @@ export interface FilePreviewState extends PreviewCacheEntry {
   loading: boolean;
 }
 
-const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '' };
+const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '', isFinal: false };
 const CLOSED = { ...NOTHING, file: null, loading: false };
 
 /**
@@ -65,7 +67,11 @@ export function createFilePreviewController(
     if (isDirectoryReadError(errorMessage(error))) return null;
     const size = error instanceof MachineRefusal && read.count(error.payload.size);
     const failure = size ? new PreviewTooLargeError(size) : error;
-    return { ...NOTHING, error: describeFailure(failure, t('project_file_preview_error')) };
+    return {
+      ...NOTHING,
+      error: describeFailure(failure, t('project_file_preview_error')),
+      isFinal: failure instanceof PreviewTooLargeError,
+    };
   }
 
   function forget(path: string): void {
@@ -109,6 +115,13 @@ export function createFilePreviewController(
     forget,
     /** The machine holds this text now. */
     showText: (path: string, content: string) => keep(path, { ...NOTHING, content }),
+
+    /** What failed is worth another try. */
+    async retry(): Promise<void> {
+      for (const [path, { error, isFinal }] of cache) if (error && !isFinal) cache.delete(path);
+      const { file, error, isFinal } = getState();
+      if (file && error && !isFinal) await loadFilePreview(file, { force: true });
+    },
 
     async refresh(): Promise<void> {
       const { file, loading } = getState();

@@ -35,7 +35,9 @@ export function UpgradeReport({ step, reported }: Upgrade) {
       const title = step.rolledBack
         ? 'machine_upgrade_failed_rolled_back'
         : 'machine_upgrade_failed';
-      return <StatusCard tone="error" title={t(title)} text={describeFailure(step.text, t(step.key))} />;
+      return (
+        <StatusCard tone="error" title={t(title)} text={describeFailure(step.text, t(step.key))} />
+      );
     }
   }
 }

@@ -5,11 +5,7 @@ import { readSignIn } from '@/model/read/readAuthUser';
 import { readable } from '@/model/screen/screenModel';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { offerAccountNicknameSetup } from '@/service/sign-in/nicknameSetup';
-import {
-  createQrLogin,
-  pollQrLogin,
-  type QrLoginStatus,
-} from '@/service/sign-in/qrLogin';
+import { createQrLogin, pollQrLogin, type QrLoginStatus } from '@/service/sign-in/qrLogin';
 
 /**
  * making ─▶ pending ─▶ scanned ─▶ confirmed: signed in

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { currentOnly } from '@/model/async/currentOnly';
 import { describeFailure } from '@/i18n/describeFailure';
+import { currentOnly } from '@/model/async/currentOnly';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { id, listOrEmpty, oneOf, record, text, textOrEmpty } from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';
