@@ -1,12 +1,11 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import {
-  desktopAccountActions,
   getDesktopAccountRuntimeState,
-  startDesktopAccountRuntime,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import {
   type DesktopMachineInventory,
@@ -14,14 +13,8 @@ import {
   resolveDesktopMachineInventory,
 } from './machineInventory';
 
-const ask = () =>
-  Promise.all([desktopAccountActions.reconnect('manual'), desktopAccountActions.reconcile()]);
-
 /** A failure shows in the runtime's own state. */
-const retry = (): void =>
-  void startDesktopAccountRuntime()
-    .then(ask)
-    .catch(() => {});
+const retry = (): void => void accountRuntime.reloadLists().catch(() => {});
 
 /** The machines of the account, and what a list of them shows. Does not keep the runtime alive. */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {

@@ -99,6 +99,6 @@ test('only a recorded project of no lent machine can be deleted; a refusal keeps
 test('an empty account is called empty only once the service has said so', () => {
   const { list } = open({ machines: [] });
   expect(list.getState().starting).toBe(true);
-  useMachinesStore.getState().setRemoteResolved(true);
+  useMachinesStore.setState({ remoteResolved: true });
   expect(list.getState()).toMatchObject({ starting: false, hasMachines: false });
 });

@@ -1,4 +1,5 @@
 import type { ProfileAvatar } from '@/model/account/authUser';
+import { noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
@@ -8,6 +9,7 @@ import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
 import { type ApiRequest, authApi } from '@/service/http/httpClient';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
 const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
   readMember(await authApi(path, request), 'agent', readAgent);
@@ -22,7 +24,17 @@ export const agentAccountClient = {
   },
 
   async listAgents(): Promise<ReadList<Agent>> {
-    return readList(await authApi('/agents'), 'agents', readAgent);
+    const isSameAccount = whileSameAccount();
+    const note = (answer: 'failed' | 'answered') =>
+      isSameAccount() && noteListAnswer('agents', answer);
+    try {
+      const agents = readList(await authApi('/agents'), 'agents', readAgent);
+      note('answered');
+      return agents;
+    } catch (error) {
+      note('failed');
+      throw error;
+    }
   },
 
   getAgent(agentId: string): Promise<Agent> {
