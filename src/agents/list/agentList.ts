@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { deleteAgentWorkspace, watchAgentChanges } from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { localThenService, logLocalFailure } from '@/agents/localThenService';
+import { listAnswers } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import type { ReadList } from '@/model/read/answers';
 import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/room/roomAgents';
@@ -12,6 +13,7 @@ import {
   setAgentListSnapshot,
   subscribeAgentListSnapshots,
 } from '@/storage/documents/agentListSnapshot';
+import { RetryTimer } from '@/sync/engine/retryTimer';
 import { sortAgents } from './agentListRules';
 
 export interface AgentListState {
@@ -19,6 +21,9 @@ export interface AgentListState {
   initialLoadPending: boolean;
   refreshFailed: boolean;
 }
+
+/** The service has told the agents, be it to another screen. */
+const isKnown = () => listAnswers.getState().agents === 'answered';
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
@@ -28,10 +33,10 @@ export function createAgentList(
   tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
 ) {
   const { accountId, client, local } = ports;
-  const snapshot = getAgentListSnapshot(accountId);
+  const shown = () => getAgentListSnapshot(accountId) ?? [];
   const store = createStore<AgentListState>()(() => ({
-    agents: snapshot ?? [],
-    initialLoadPending: !!accountId && !snapshot,
+    agents: shown(),
+    initialLoadPending: !!accountId && !isKnown(),
     refreshFailed: false,
   }));
   const { setState } = store;
@@ -39,8 +44,8 @@ export function createAgentList(
   const pendingPins = new Map<string, string | null>();
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && ports.isSignedIn();
+  const retry = new RetryTimer(() => void loader.load());
 
-  const shown = () => getAgentListSnapshot(accountId) ?? [];
   const show = (agents: Agent[]) => setAgentListSnapshot(accountId, agents);
 
   function showChanged(agentId: string, change: Partial<Agent>): void {
@@ -51,8 +56,15 @@ export function createAgentList(
     isCurrent,
     readLocal: () => local.getAgents(accountId),
     ask: () => client.listAgents(),
-    keep: (agents) => local.replaceAgents(accountId, agents),
-    fail: () => setState({ refreshFailed: true, initialLoadPending: false }),
+    keep(agents) {
+      setState({ initialLoadPending: false });
+      retry.reset();
+      return local.replaceAgents(accountId, agents);
+    },
+    fail() {
+      setState({ refreshFailed: true, initialLoadPending: false });
+      retry.schedule();
+    },
     show(listed) {
       const isListed = ({ id }: Agent) => listed.some((agent) => agent.id === id);
       const unread = listed.dropped ? shown().filter((held) => !isListed(held)) : [];
@@ -101,7 +113,7 @@ export function createAgentList(
     start(): void {
       end = endAll(
         subscribeAgentListSnapshots(() => {
-          setState({ agents: shown(), initialLoadPending: false });
+          setState({ agents: shown(), ...(isKnown() && { initialLoadPending: false }) });
         }),
         watchAgentChanges((machineId) => {
           if (!isCurrent()) return;
@@ -111,9 +123,10 @@ export function createAgentList(
           void load();
         }),
       );
-      void loader.showLocal().then(() => setState({ initialLoadPending: false }));
+      void loader.showLocal();
     },
     stop(): void {
+      retry.reset();
       end?.();
       end = undefined;
     },
