@@ -1,9 +1,9 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { describeFailure } from '@/i18n/describeFailure';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { useListAnswer } from '@/model/account/listAnswers';
-import { describeFailure } from '@/model/failure/describeFailure';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { alert } from '@/platform/dialogs';
 import { ProjectInlineLaunchPanel } from '@/projects/launch/ProjectInlineLaunchPanel';
