@@ -1,6 +1,8 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { endAll } from '@/model/screen/whenever';
 import { db } from '@/storage/database/db';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
@@ -13,6 +15,7 @@ import {
 } from '@/storage/documents/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { everyLook } from '@/sync/relay/everyLook';
+import { learnReadMarks } from '@/sync/replica/rooms/learnReadMarks';
 import {
   FULL_ROOM_SYNC,
   RoomReplicaSyncCoordinator,
@@ -24,6 +27,8 @@ import type { SyncAudience } from '@/sync/syncAudience';
 export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
   whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
+const READ_MARKS_MS = 10_000;
+
 /**
  * Feeds the replica the room events, and keeps the list in memory and the app's badge in step. An
  * audience keeps that list itself, by what it is told was stored.
@@ -31,17 +36,17 @@ export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
 function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;
   const store = boundTo(db, () => !ended);
+  const api = boundTo(roomAccountClient, () => !ended);
   const coordinator = new RoomReplicaSyncCoordinator({
-    accountId,
-    store,
+    ...{ accountId, store, api },
     newestFirst: audience !== undefined,
-    api: boundTo(roomAccountClient, () => !ended),
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
       const shown = getRoomListSnapshot(accountId);
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
+    onListAnswer: (answer) => noteListAnswer('rooms', answer),
     onRoomStored: audience?.onRoomStored,
     onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
   });
@@ -70,18 +75,20 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   }
 
   async function showStoredRoomsAndSync(): Promise<void> {
-    // An empty list in place of an unreadable one, so that the screen stops waiting.
-    const stored = await coordinator.readInventory().catch(() => ({
-      rooms: [],
-      pendingRequests: [],
-    }));
+    // A list that cannot be read is not known, and not empty.
+    const stored = await coordinator.readInventory().catch(() => null);
     if (ended) return;
-    if (!audience && !getRoomListSnapshot(accountId)) setRoomListSnapshot(accountId, stored);
+    if (stored && !audience && !getRoomListSnapshot(accountId)) {
+      setRoomListSnapshot(accountId, stored);
+    }
     await coordinator.requestSync(FULL_ROOM_SYNC);
   }
 
   const unsubscribe = subscribeRoomEvents(takeEvent);
-  const stopLooking = everyLook(() => coordinator.requestSync({ look: true }));
+  const stopLooking = endAll(
+    everyLook(() => coordinator.requestSync({ look: true })),
+    everyLook(() => learnReadMarks({ accountId, store, api }).catch(() => {}), READ_MARKS_MS),
+  );
   void showStoredRoomsAndSync();
   return () => {
     ended = true;
