@@ -10,6 +10,7 @@ import {
   putListedRoom,
   subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
+import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 
 interface Listed {
@@ -59,7 +60,10 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
     ...readable(store),
     accountId,
     openRoom,
-    focus: (): void => publishRoomSyncRequest('tab-focused'),
+    focus(): () => void {
+      publishRoomSyncRequest('tab-focused');
+      return followRoomReadMarks();
+    },
     retry(): void {
       awaitFailedLists(['rooms']);
       publishRoomSyncRequest('tab-focused');

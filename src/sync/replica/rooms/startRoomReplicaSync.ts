@@ -2,7 +2,6 @@ import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
-import { endAll } from '@/model/screen/whenever';
 import { db } from '@/storage/database/db';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
@@ -15,7 +14,6 @@ import {
 } from '@/storage/documents/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { everyLook } from '@/sync/relay/everyLook';
-import { learnReadMarks } from '@/sync/replica/rooms/learnReadMarks';
 import {
   FULL_ROOM_SYNC,
   RoomReplicaSyncCoordinator,
@@ -27,8 +25,6 @@ import type { SyncAudience } from '@/sync/syncAudience';
 export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
   whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
-const READ_MARKS_MS = 10_000;
-
 /**
  * Feeds the replica the room events, and keeps the list in memory and the app's badge in step. An
  * audience keeps that list itself, by what it is told was stored.
@@ -36,9 +32,10 @@ const READ_MARKS_MS = 10_000;
 function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;
   const store = boundTo(db, () => !ended);
-  const api = boundTo(roomAccountClient, () => !ended);
   const coordinator = new RoomReplicaSyncCoordinator({
-    ...{ accountId, store, api },
+    accountId,
+    store,
+    api: boundTo(roomAccountClient, () => !ended),
     newestFirst: audience !== undefined,
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
@@ -85,10 +82,7 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   }
 
   const unsubscribe = subscribeRoomEvents(takeEvent);
-  const stopLooking = endAll(
-    everyLook(() => coordinator.requestSync({ look: true })),
-    everyLook(() => learnReadMarks({ accountId, store, api }).catch(() => {}), READ_MARKS_MS),
-  );
+  const stopLooking = everyLook(() => coordinator.requestSync({ look: true }));
   void showStoredRoomsAndSync();
   return () => {
     ended = true;
