@@ -15,11 +15,22 @@ export interface Statements {
 export interface Database extends Statements {
   /**
    * Commits when the operation completes and rolls back when it fails. The operation must use the
-   * statements it is given: the database itself answers nobody until the transaction has ended.
+   * statements it is given: the database itself answers nobody until the transaction has ended. It
+   * is called a second time when the database has had to leave its file meanwhile.
    */
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
+  /**
+   * On a full disk changes are only held in memory. This writes them, or fails and goes on holding
+   * them. Whoever opens a database is told when that begins and ends.
+   */
+  save(): Promise<void>;
   close(): Promise<void>;
 }
+
+export type OnHolding = (isHolding: boolean) => void;
+
+/** The name of a database that has no file. */
+export const MEMORY_DATABASE = ':memory:';
 
 /** What a SQLite binding has to offer; `createDatabase` makes a `Database` of it. */
 export interface DatabaseDriver {

@@ -70,13 +70,12 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   }
 
   async function showStoredRoomsAndSync(): Promise<void> {
-    // An empty list in place of an unreadable one, so that the screen stops waiting.
-    const stored = await coordinator.readInventory().catch(() => ({
-      rooms: [],
-      pendingRequests: [],
-    }));
+    // A list that can't be read is unknown, not empty: the screen waits for the service's.
+    const stored = await coordinator.readInventory().catch(() => null);
     if (ended) return;
-    if (!audience && !getRoomListSnapshot(accountId)) setRoomListSnapshot(accountId, stored);
+    if (stored && !audience && !getRoomListSnapshot(accountId)) {
+      setRoomListSnapshot(accountId, stored);
+    }
     await coordinator.requestSync(FULL_ROOM_SYNC);
   }
 
