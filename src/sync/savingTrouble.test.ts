@@ -41,44 +41,58 @@ function damage({ phone }: World, table: string): void {
   closeSync(handle);
 }
 
-test.each(['full', 'gone'] as const)('on a disk that is %s, what arrives is shown', async (disk) => {
-  const world = await start();
-  const { control, phone } = world;
-  const chat = phone.app.openChat('chat');
-  const room = phone.app.openRoom(userId, 'room');
-  await phone.pass(1000);
-  phone.disk = disk;
-  control.addMessage('chat', { id: 'answer', ts: Date.now(), payload: 'Done.' });
-  control.addRoomMessage('room', 'Ben', 'News');
-  await phone.pass(6000);
-  expect(chat.rows().map(({ content }) => content)).toEqual(['Hello, chat', 'Done.']);
-  expect(room.conversation.getState().messages.map(({ text }) => text)).toEqual(['Hello', 'News']);
-  expect([cannotSave(world), shown(world)]).toEqual([true, EVERYTHING]);
+test.each(['full', 'gone'] as const)(
+  'on a disk that is %s, what arrives is shown',
+  async (disk) => {
+    const world = await start();
+    const { control, phone } = world;
+    const chat = phone.app.openChat('chat');
+    const room = phone.app.openRoom(userId, 'room');
+    await phone.pass(1000);
+    phone.disk = disk;
+    control.addMessage('chat', { id: 'answer', ts: Date.now(), payload: 'Done.' });
+    control.addRoomMessage('room', 'Ben', 'News');
+    await phone.pass(6000);
+    expect(chat.rows().map(({ content }) => content)).toEqual(['Hello, chat', 'Done.']);
+    expect(room.conversation.getState().messages.map(({ text }) => text)).toEqual([
+      'Hello',
+      'News',
+    ]);
+    expect([cannotSave(world), shown(world)]).toEqual([true, EVERYTHING]);
 
-  phone.disk = 'good';
-  await phone.pass(60_000);
-  expect([cannotSave(world), shown(world)]).toEqual([false, EVERYTHING]);
-  phone.setOnline(false);
-  await phone.launch();
-  await phone.idle();
-  const again = phone.app.openChat('chat');
-  await phone.idle();
-  expect([again.rows().at(-1)?.content, shown(world)]).toEqual(['Done.', EVERYTHING]);
-});
+    phone.disk = 'good';
+    await phone.pass(60_000);
+    expect([cannotSave(world), shown(world)]).toEqual([false, EVERYTHING]);
+    phone.setOnline(false);
+    await phone.launch();
+    await phone.idle();
+    const again = phone.app.openChat('chat');
+    await phone.idle();
+    expect([again.rows().at(-1)?.content, shown(world)]).toEqual(['Done.', EVERYTHING]);
+  },
+);
 
-test.each(['full', 'gone'] as const)('a start on a disk that is %s shows what the service has', async (disk) => {
-  const world = await start();
-  const { phone } = world;
-  phone.disk = disk;
-  await phone.launch();
-  await phone.pass(5000);
-  expect([cannotSave(world), shown(world)]).toEqual([true, EVERYTHING]);
-});
+test.each(['full', 'gone'] as const)(
+  'a start on a disk that is %s shows what the service has',
+  async (disk) => {
+    const world = await start();
+    const { phone } = world;
+    phone.disk = disk;
+    await phone.launch();
+    await phone.pass(5000);
+    expect([cannotSave(world), shown(world)]).toEqual([true, EVERYTHING]);
+  },
+);
 
 test('a damaged file is replaced, without what only it had being lost', async () => {
   const world = await start();
   const { phone } = world;
-  const launch = { machineId: HOME.machineId, agentType: 'claude', workDir: 'project', sessionMode: 'standard' } as const;
+  const launch = {
+    machineId: HOME.machineId,
+    agentType: 'claude',
+    workDir: 'project',
+    sessionMode: 'standard',
+  } as const;
   const draft = phone.app.buildLocalSessionDraft(launch, userId, 'draft', new Date().toISOString());
   await phone.engine.persistSession(draft);
   phone.kill();
