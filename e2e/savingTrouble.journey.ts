@@ -33,30 +33,30 @@ const cases = (['phone', 'desktop'] as const).flatMap((surface) =>
   (Object.keys(troubles) as (keyof typeof troubles)[]).map((trouble) => ({ surface, trouble })),
 );
 
-test.each(cases)('$surface, $trouble: answers appear, and a notice until it is over', async ({
-  surface,
-  trouble,
-}) => {
-  const { page, control } = await surfaces[surface]({
-    ...signedIn,
-    arrange: (control) => addTalk(control, 3),
-  });
-  const reads = (text: string) => transcript(page).getByText(text, { exact: true }).waitFor();
-  await reads('Answer 3');
-  const end = await troubles[trouble](page);
-  answer(control, 'While nothing is saved');
-  await reads('While nothing is saved');
-  await notice(page).waitFor();
-  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Heard' }]);
-  await at(page, 'chat-input').fill('Can you hear me?');
-  await at(page, 'chat-send').click();
-  await reads('Heard');
+test.each(cases)(
+  '$surface, $trouble: answers appear, and a notice until it is over',
+  async ({ surface, trouble }) => {
+    const { page, control } = await surfaces[surface]({
+      ...signedIn,
+      arrange: (control) => addTalk(control, 3),
+    });
+    const reads = (text: string) => transcript(page).getByText(text, { exact: true }).waitFor();
+    await reads('Answer 3');
+    const end = await troubles[trouble](page);
+    answer(control, 'While nothing is saved');
+    await reads('While nothing is saved');
+    await notice(page).waitFor();
+    control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Heard' }]);
+    await at(page, 'chat-input').fill('Can you hear me?');
+    await at(page, 'chat-send').click();
+    await reads('Heard');
 
-  await end();
-  await notice(page).waitFor({ state: 'hidden', timeout: 40_000 });
-  await reads('Heard');
-  await page.reload();
-  await reads('While nothing is saved');
-  await reads('Heard');
-  expect(await notice(page).count()).toBe(0);
-});
+    await end();
+    await notice(page).waitFor({ state: 'hidden', timeout: 40_000 });
+    await reads('Heard');
+    await page.reload();
+    await reads('While nothing is saved');
+    await reads('Heard');
+    expect(await notice(page).count()).toBe(0);
+  },
+);

@@ -22,8 +22,8 @@ export function SavingNotice() {
       testID="saving-notice"
       style={[styles.bar, { paddingBottom: 10 + bottom }]}
     >
-      <Icon name="alert-circle-outline" size={18} tone="warning" />
-      <Text step="secondary" tone="secondary" style={styles.text}>
+      <Icon name="alert-circle-outline" size={16} tone="warning" />
+      <Text step="metadata" tone="secondary" style={styles.text}>
         {t(isHelpedByReload ? 'device_cannot_save_reload' : 'device_cannot_save')}
       </Text>
     </View>

@@ -34,9 +34,8 @@ export const shell = {
   relay_connected: '已连接',
 
   // A full disk, or storage that the browser has cleared
-  device_cannot_save: '此设备暂时无法保存新内容，请清理存储空间。',
-  device_cannot_save_reload:
-    '此设备暂时无法保存新内容，请清理存储空间。若仍未恢复，请重新加载页面。',
+  device_cannot_save: '此设备无法保存新内容。请清理存储空间。',
+  device_cannot_save_reload: '此设备无法保存新内容。请清理存储空间，或重新加载页面。',
 
   // A second tab of the browser
   open_elsewhere_title: 'Vantorel已在另一个标签页中打开',

@@ -46,7 +46,7 @@ test('on a full disk every change counts at once, and is written when there is s
   await expect(refused).rejects.toThrow('UNIQUE');
   await expect(add('alone')).rejects.toThrow('UNIQUE');
   await database.all("DELETE FROM words WHERE word = 'before' RETURNING word");
-  expect(onHolding.mock.calls).toEqual([[true]]);
+  expect(onHolding.mock.calls).toEqual([[new Error('database or disk is full')]]);
 
   const held = ['alone', 'one', 'other'];
   expect(await words()).toEqual(held);
@@ -55,7 +55,7 @@ test('on a full disk every change counts at once, and is written when there is s
 
   disk = 'good';
   await database.save();
-  expect([file.inTransaction, onHolding.mock.lastCall]).toEqual([false, [false]]);
+  expect([file.inTransaction, onHolding.mock.lastCall]).toEqual([false, [null]]);
   await add('after');
   expect(await words()).toEqual([...held, 'after']);
 });

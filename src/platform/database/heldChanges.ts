@@ -31,7 +31,7 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
     for (const change of inner) await change();
   }
 
-  async function hold(): Promise<void> {
+  async function hold(failure: unknown): Promise<void> {
     const isNew = !held;
     held ??= [];
     try {
@@ -40,7 +40,7 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
       if (isNew) held = null;
       throw error;
     }
-    if (isNew) onHolding(true);
+    if (isNew) onHolding(failure);
   }
 
   async function attempt<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -48,7 +48,7 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
       return await work();
     } catch (error) {
       if (!isDiskFailure(error)) throw error;
-      await hold();
+      await hold(error);
       return work();
     }
   }
@@ -94,7 +94,7 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
         throw error;
       }
       held = null;
-      onHolding(false);
+      onHolding(null);
     },
     close: () => driver.close(),
   };

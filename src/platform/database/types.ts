@@ -21,13 +21,14 @@ export interface Database extends Statements {
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
   /**
    * On a full disk changes are only held in memory. This writes them, or fails and goes on holding
-   * them. Whoever opens a database is told when that begins and ends.
+   * them.
    */
   save(): Promise<void>;
   close(): Promise<void>;
 }
 
-export type OnHolding = (isHolding: boolean) => void;
+/** Hears which failure has made a database hold its changes, and null when they are written. */
+export type OnHolding = (failure: unknown) => void;
 
 /** The name of a database that has no file. */
 export const MEMORY_DATABASE = ':memory:';

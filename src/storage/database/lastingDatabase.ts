@@ -22,8 +22,8 @@ export async function openLastingDatabase(
   prepare: (database: Database) => Promise<void>,
   onLoss: () => void,
 ): Promise<Database> {
-  const onHolding = (isHolding: boolean) => {
-    if (isHolding) noteUnsaved('changes', async () => (await current).save());
+  const onHolding = (failure: unknown) => {
+    if (failure) noteUnsaved('changes', failure, async () => (await current).save());
     else noteSaved('changes');
   };
 
@@ -47,9 +47,9 @@ export async function openLastingDatabase(
       if (!(await memory.get(HAS_MARK))) await deleteDatabase(name);
       file = await openDatabase(name, onHolding);
       await prepare(file);
-    } catch {
+    } catch (error) {
       await file?.close().catch(() => {});
-      noteUnsaved('file', leaveMemory);
+      noteUnsaved('file', error, leaveMemory);
       return memory;
     }
     await copyWhatIsOnlyHere(memory, file);
