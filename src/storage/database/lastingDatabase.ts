@@ -27,6 +27,27 @@ export async function openLastingDatabase(
     else noteSaved('changes');
   };
 
+  /** Gives the connection also when it has failed, for what can still be had from it. */
+  async function tryFile(isAlone: boolean): Promise<{ file: Database | null; failure?: unknown }> {
+    let file: Database | null = null;
+    try {
+      file = await openDatabase(name, onHolding);
+      if (isAlone) await file.exec('PRAGMA locking_mode = exclusive');
+      await prepare(file);
+      return { file };
+    } catch (failure) {
+      return { file, failure };
+    }
+  }
+
+  /** A full disk has no room for what connections share; one that stays alone needs none. */
+  async function openFile(): ReturnType<typeof tryFile> {
+    const opened = await tryFile(false);
+    if (!isDiskFailure(opened.failure)) return opened;
+    await opened.file?.close().catch(() => {});
+    return tryFile(true);
+  }
+
   async function standIn(failed: Database | null, error: unknown): Promise<Database> {
     console.warn(`[db] ${name} has failed`, error);
     const memory = await openDatabase(MEMORY_DATABASE);
@@ -42,14 +63,11 @@ export async function openLastingDatabase(
   }
 
   async function returnToFile(memory: Database): Promise<Database> {
-    let file: Database | undefined;
-    try {
-      if (!(await memory.get(HAS_MARK))) await deleteDatabase(name);
-      file = await openDatabase(name, onHolding);
-      await prepare(file);
-    } catch (error) {
+    if (!(await memory.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
+    const { file, failure } = await openFile();
+    if (!file || failure) {
       await file?.close().catch(() => {});
-      noteUnsaved('file', error, leaveMemory);
+      noteUnsaved('file', failure, leaveMemory);
       return memory;
     }
     await copyWhatIsOnlyHere(memory, file);
@@ -66,16 +84,11 @@ export async function openLastingDatabase(
   }
 
   async function open(): Promise<Database> {
-    let file: Database | null = null;
-    try {
-      file = await openDatabase(name, onHolding);
-      await prepare(file);
-      return file;
-    } catch (error) {
-      if (isDamagedFile(error) || isDiskFailure(error)) return standIn(file, error);
-      await file?.close().catch(() => {});
-      throw error;
-    }
+    const { file, failure } = await openFile();
+    if (file && !failure) return file;
+    if (isDamagedFile(failure) || isDiskFailure(failure)) return standIn(file, failure);
+    await file?.close().catch(() => {});
+    throw failure;
   }
 
   async function use<Result>(work: (database: Database) => Promise<Result>): Promise<Result> {
