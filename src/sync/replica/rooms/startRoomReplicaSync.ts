@@ -72,7 +72,7 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   }
 
   async function showStoredRoomsAndSync(): Promise<void> {
-    // A list that cannot be read is not known, and not empty.
+    // A list that can't be read is unknown, not empty: the screen waits for the service's.
     const stored = await coordinator.readInventory().catch(() => null);
     if (ended) return;
     if (stored && !audience && !getRoomListSnapshot(accountId)) {
