@@ -1,10 +1,16 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
 import { parseImageGallery } from '@/files/gallery/imageGalleryPaths';
+import { PreviewHeader } from '@/files/preview/PreviewHeader';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { resolvePreviewAttachmentCandidate } from '@/model/message/attachment';
 import { useChatStore } from '@/model/stores/chatStore';
+import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
+import { LoadState } from '@/ui/status/LoadState';
+import { UnknownList } from '@/ui/status/UnknownList';
 import { useModel } from '@/ui/useModel';
 import { ChatImageGalleryScreen } from './ChatImageGalleryScreen';
 import { readPreviewRoute } from './previewRoute';
@@ -16,6 +22,8 @@ export function ChatAttachmentPreviewScreen() {
   const route = readPreviewRoute(useRouteParams());
   const { sessionId, path, name, mimeType, kind, imagePaths } = route;
   const goBack = useGoBack();
+  const { t } = useTranslation();
+  const answer = useListAnswer('sessions');
   const [machineId] = useModel(() => createSessionMachine(sessionId), [sessionId]);
   const images = useMemo(() => parseImageGallery(imagePaths, path), [imagePaths, path]);
   // The messages are read once: an answer that grows meanwhile must not load the file again.
@@ -32,6 +40,22 @@ export function ChatAttachmentPreviewScreen() {
   );
 
   if (!path || !item) return null;
+  if (machineId === null || (machineId === undefined && answer === 'failed')) {
+    return (
+      <Screen header={<PreviewHeader name={item.name} detail={path} onClose={goBack} />}>
+        {machineId === null ? (
+          <LoadState
+            state="empty"
+            icon="chatbubble-outline"
+            title={t('chat_not_found')}
+            text={t('chat_not_found_hint')}
+          />
+        ) : (
+          <UnknownList answer="failed" failure={t('chat_session_unreachable')} />
+        )}
+      </Screen>
+    );
+  }
   if (images.length > 1) {
     return (
       <ChatImageGalleryScreen
