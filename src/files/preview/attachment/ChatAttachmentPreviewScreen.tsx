@@ -1,30 +1,34 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { accountChatPorts } from '@/chat/accountChatPorts';
+import { createChatSessionContext } from '@/chat/session/chatSessionContext';
 import { parseImageGallery } from '@/files/gallery/imageGalleryPaths';
 import { PreviewHeader } from '@/files/preview/PreviewHeader';
-import { useListAnswer } from '@/model/account/listAnswers';
 import { resolvePreviewAttachmentCandidate } from '@/model/message/attachment';
 import { useChatStore } from '@/model/stores/chatStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { LoadState } from '@/ui/status/LoadState';
-import { UnknownList } from '@/ui/status/UnknownList';
 import { useModel } from '@/ui/useModel';
 import { ChatImageGalleryScreen } from './ChatImageGalleryScreen';
 import { readPreviewRoute } from './previewRoute';
 import { SingleAttachmentPreviewScreen } from './SingleAttachmentPreviewScreen';
-import { createSessionMachine } from './sessionMachine';
 
 /** What a message points to, read from its session's machine: a file, a folder, or its pictures. */
 export function ChatAttachmentPreviewScreen() {
   const route = readPreviewRoute(useRouteParams());
-  const { sessionId, path, name, mimeType, kind, imagePaths } = route;
+  const { sessionId = '', path, name, mimeType, kind, imagePaths } = route;
   const goBack = useGoBack();
   const { t } = useTranslation();
-  const answer = useListAnswer('sessions');
-  const [machineId] = useModel(() => createSessionMachine(sessionId), [sessionId]);
+  const accountId = useAuthStore(({ user }) => user?.id ?? '');
+  const [{ session, sessionState }, context] = useModel(
+    () => createChatSessionContext({ accountId, sessionId }, accountChatPorts.context),
+    [accountId, sessionId],
+  );
+  const machineId = session?.machineId;
   const images = useMemo(() => parseImageGallery(imagePaths, path), [imagePaths, path]);
   // The messages are read once: an answer that grows meanwhile must not load the file again.
   const item = useMemo(() => {
@@ -40,10 +44,10 @@ export function ChatAttachmentPreviewScreen() {
   );
 
   if (!path || !item) return null;
-  if (machineId === null || (machineId === undefined && answer === 'failed')) {
+  if (sessionState === 'missing' || sessionState === 'failed') {
     return (
       <Screen header={<PreviewHeader name={item.name} detail={path} onClose={goBack} />}>
-        {machineId === null ? (
+        {sessionState === 'missing' ? (
           <LoadState
             state="empty"
             icon="chatbubble-outline"
@@ -51,7 +55,7 @@ export function ChatAttachmentPreviewScreen() {
             text={t('chat_not_found_hint')}
           />
         ) : (
-          <UnknownList answer="failed" failure={t('chat_session_unreachable')} />
+          <LoadState state="failed" text={t('chat_session_unreachable')} onRetry={context.reload} />
         )}
       </Screen>
     );

@@ -1,17 +1,14 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
-import { noteListAnswer } from '@/model/account/listAnswers';
 import { buildAttachmentMeta } from '@/model/message/attachment';
 import { saveToDownloads } from '@/platform/downloads';
 import { requestPhotoLibraryWrite } from '@/platform/photoLibrary';
-import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 import { createAttachmentPreview, shownItem } from './attachmentPreview';
 import { downloadGalleryImage } from './chatGalleryImages';
 import { readPreviewRoute } from './previewRoute';
-import { createSessionMachine } from './sessionMachine';
 
 vi.mock('@/platform/downloads');
 vi.mock('@/platform/photoLibrary');
@@ -101,22 +98,6 @@ test("a refused photo library is the gallery's failure", async () => {
   vi.mocked(requestPhotoLibraryWrite).mockResolvedValueOnce(true).mockResolvedValueOnce(false);
   await download();
   await expect(download()).rejects.toThrow('No access');
-});
-
-test('a session that is in no list has its machine from the database', async () => {
-  const { addSession, machineId } = await machineWithFiles();
-  const worker = addSession('worker');
-  vi.spyOn(db, 'getSession').mockImplementation(async (id) =>
-    id === 'worker' ? worker : undefined,
-  );
-  const [known, unknown] = [createSessionMachine('worker'), createSessionMachine('unknown')];
-  await Promise.all([known.start(), unknown.start()]);
-  expect([known.getState(), unknown.getState()]).toEqual([machineId, undefined]);
-
-  // Only once the sessions are synced is it certain that there is no such session.
-  noteListAnswer('sessions', 'answered');
-  await vi.waitFor(() => expect(unknown.getState()).toBeNull());
-  for (const machine of [known, unknown]) machine.stop();
 });
 
 test("the route's lines and kind are kept only when they make sense", () => {
