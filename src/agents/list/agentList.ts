@@ -1,8 +1,12 @@
 import { createStore } from 'zustand/vanilla';
-import { deleteAgentWorkspace, watchAgentChanges } from '@/agents/agentChanges';
+import {
+  deleteAgentWorkspace,
+  subscribeAgentDeletions,
+  watchAgentChanges,
+} from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { localThenService, logLocalFailure } from '@/agents/localThenService';
-import { listAnswers } from '@/model/account/listAnswers';
+import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import type { ReadList } from '@/model/read/answers';
 import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/room/roomAgents';
@@ -40,6 +44,8 @@ export function createAgentList(
     refreshFailed: false,
   }));
   const { setState } = store;
+  /** A list that was asked for earlier does not bring them back. */
+  const deletedIds = new Set<string>();
   /** Pins that the service has yet to confirm. A list that arrives meanwhile does not undo them. */
   const pendingPins = new Map<string, string | null>();
   let end: (() => void) | undefined;
@@ -55,13 +61,19 @@ export function createAgentList(
   const loader = localThenService<ReadList<Agent>>({
     isCurrent,
     readLocal: () => local.getAgents(accountId),
-    ask: () => client.listAgents(),
+    async ask() {
+      const listed = await client.listAgents();
+      const present = listed.filter(({ id }) => !deletedIds.has(id));
+      return Object.assign(present, listed.dropped && { dropped: listed.dropped });
+    },
     keep(agents) {
-      setState({ initialLoadPending: false });
+      noteListAnswer('agents', 'answered');
+      setState({ initialLoadPending: false, refreshFailed: false });
       retry.reset();
       return local.replaceAgents(accountId, agents);
     },
     fail() {
+      noteListAnswer('agents', 'failed');
       setState({ refreshFailed: true, initialLoadPending: false });
       retry.schedule();
     },
@@ -115,12 +127,14 @@ export function createAgentList(
         subscribeAgentListSnapshots(() => {
           setState({ agents: shown(), ...(isKnown() && { initialLoadPending: false }) });
         }),
+        subscribeAgentDeletions((agentId) => deletedIds.add(agentId)),
         watchAgentChanges((machineId) => {
           if (!isCurrent()) return;
           if (machineId) {
             show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
           }
-          void load();
+          // By itself, without a word of it.
+          void loader.load();
         }),
       );
       void loader.showLocal();

@@ -13,6 +13,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { LoadState } from '@/ui/status/LoadState';
 import {
   resolveDesktopMachineDetailSurface,
@@ -81,6 +82,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
           )}
           testID={`desktop-machine-detail-${surface.kind}`}
         >
+          {surface.kind === 'missing' && <GonePlace />}
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={goBack} />
         </DesktopStateCard>
       )}

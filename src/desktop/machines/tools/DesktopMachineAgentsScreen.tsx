@@ -13,6 +13,7 @@ import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { AgentDetailDialog } from './AgentDetailDialog';
@@ -94,6 +95,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
           title={t('machine_not_found')}
           body={t('machine_not_found_body')}
         >
+          <GonePlace />
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={openMachines} />
         </DesktopStateCard>
       )}
