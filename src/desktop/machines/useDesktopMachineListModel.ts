@@ -3,6 +3,7 @@ import {
   getDesktopAccountRuntimeState,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -11,6 +12,7 @@ import {
   type DesktopMachineInventory,
   outageShowsAt,
   resolveDesktopMachineInventory,
+  surfaceWithout,
 } from './machineInventory';
 
 /** A failure shows in the runtime's own state. */
@@ -20,7 +22,7 @@ const retry = (): void => void accountRuntime.reloadLists().catch(() => {});
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);
-  const remoteResolved = useMachinesStore((state) => state.remoteResolved);
+  const answer = useListAnswer('machines');
   const runtime = useSyncExternalStore(
     subscribeDesktopAccountRuntimeState,
     getDesktopAccountRuntimeState,
@@ -30,9 +32,17 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   useRedrawAt(isCutOff ? null : showsAt);
   return useMemo(
     () => ({
-      ...resolveDesktopMachineInventory({ accountId, machines, remoteResolved, runtime, isCutOff }),
+      ...resolveDesktopMachineInventory({ accountId, machines, answer, runtime, isCutOff }),
       retry,
     }),
-    [accountId, machines, remoteResolved, runtime, isCutOff],
+    [accountId, machines, answer, runtime, isCutOff],
   );
+}
+
+/** One machine of them. Without it, "empty" says that there is no such machine. */
+export function useDesktopMachine(machineId: string | undefined) {
+  const { machines, surface, retry } = useDesktopMachineListModel();
+  const answer = useListAnswer('machines');
+  const machine = machines.find(({ id }) => id === machineId);
+  return { machine, surface: machine ? surface : surfaceWithout(surface, answer), retry };
 }

@@ -1,3 +1,4 @@
+import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { deepEqual } from '@/model/value/deepEqual';
 
@@ -24,6 +25,22 @@ export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered')
   const held = listAnswers.getState()[list];
   if (held !== 'answered' && held !== answer) listAnswers.setState({ [list]: answer });
 }
+
+/**
+ * What may be said where something is made of several lists and none of them holds anything: that
+ * there is nothing is true only once all of them are known.
+ */
+export function answerOf(
+  lists: readonly AccountList[],
+  answers: ListAnswers = listAnswers.getState(),
+): ListAnswer {
+  const told = lists.map((list) => answers[list]);
+  if (told.includes('failed')) return 'failed';
+  return told.includes('awaited') ? 'awaited' : 'answered';
+}
+
+export const useListAnswer = (...lists: AccountList[]): ListAnswer =>
+  useStore(listAnswers, (answers) => answerOf(lists, answers));
 
 /** A person has asked again for those of these lists that failed, and waits. */
 export function awaitFailedLists(lists: readonly AccountList[]): void {

@@ -1,8 +1,13 @@
-import { openDatabaseAsync } from 'expo-sqlite';
+import { deleteDatabaseAsync, openDatabaseAsync } from 'expo-sqlite';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { createDatabase } from './createDatabase';
 import { createExpoDriver } from './expoDriver';
-import { type Database, DatabaseOpenElsewhereError } from './types';
+import {
+  type Database,
+  DatabaseOpenElsewhereError,
+  MEMORY_DATABASE,
+  type OnHolding,
+} from './types';
 
 /** A page that is being reloaded may still hold the files for a moment. */
 const PATIENCE_MS = 2000;
@@ -70,13 +75,16 @@ async function openOrReload(name: string) {
 const openings = keyedQueue<'open'>();
 
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
-export async function openDatabase(name: string): Promise<Database> {
+export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   await claimDatabaseFiles();
   const driver = await openings.run('open', async () => {
     await completeFilePool();
     return createExpoDriver(await openOrReload(name));
   });
   // Without shared memory, a write-ahead log works only for a connection that is alone.
-  await driver.exec('PRAGMA locking_mode = exclusive');
-  return createDatabase(driver);
+  if (name !== MEMORY_DATABASE) await driver.exec('PRAGMA locking_mode = exclusive');
+  return createDatabase(driver, onHolding);
 }
+
+/** The file must be closed. */
+export const deleteDatabase = (name: string): Promise<void> => deleteDatabaseAsync(name);

@@ -36,8 +36,9 @@ export function createRoomSettings(roomId: string, ports: Ports) {
   let storedRead: Promise<unknown> | undefined;
 
   async function showStored(): Promise<void> {
-    storedRead = ports.readStored().catch(() => null);
-    const stored = await storedRead;
+    const reading = ports.readStored().catch(() => null);
+    storedRead = reading;
+    const stored = await reading;
     const { room, failure } = getState();
     // Without its members nobody would know what the person may do.
     if (!stored?.members.length || room || failure === 'unavailable' || !ports.isCurrent()) return;

@@ -1,5 +1,4 @@
 import type { ProfileAvatar } from '@/model/account/authUser';
-import { noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
@@ -9,7 +8,6 @@ import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
 import { type ApiRequest, authApi } from '@/service/http/httpClient';
-import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
 const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
   readMember(await authApi(path, request), 'agent', readAgent);
@@ -24,17 +22,7 @@ export const agentAccountClient = {
   },
 
   async listAgents(): Promise<ReadList<Agent>> {
-    const isSameAccount = whileSameAccount();
-    const note = (answer: 'failed' | 'answered') =>
-      isSameAccount() && noteListAnswer('agents', answer);
-    try {
-      const agents = readList(await authApi('/agents'), 'agents', readAgent);
-      note('answered');
-      return agents;
-    } catch (error) {
-      note('failed');
-      throw error;
-    }
+    return readList(await authApi('/agents'), 'agents', readAgent);
   },
 
   getAgent(agentId: string): Promise<Agent> {
