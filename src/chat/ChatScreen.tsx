@@ -60,7 +60,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
     onScrollPositionChange: props.onWorkspaceScrollPositionChange,
     onDeleted: () => router.dismissTo('/(main)'),
   });
-  const { title, hasTitle, readOnly, ownerName, sessionState, linkedRoomBinding } =
+  const { title, hasTitle, readOnly, ownerName, sessionState, linkedRoomBinding, obstacle } =
     useModelState(chat);
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   const previews = useChatPreviewActions(chat, { chatWebViewRef, showToast });
@@ -69,7 +69,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
 
   const header = !props.hideHeader && (
     <ChatHeader
-      {...{ sessionId, title, hasTitle, goBack }}
+      {...{ sessionId, title, hasTitle, obstacle, goBack }}
       onOpenTop={() => chatWebViewRef.current?.scrollToTop()}
       onOpenDetails={chat.sessionActions.openDetails}
     />

@@ -19,13 +19,24 @@ interface Props {
 
 /** The rooms, the requests that still wait, and the dialog that creates a room. */
 export function RoomListPanel({ list, emptyAccessory }: Props) {
-  const loading = useModelState(list, (state) => state.loading);
+  const { t } = useTranslation();
+  const answer = useModelState(list, (state) => state.answer);
   const creating = useModelState(list, (state) => state.creating);
   const isEmpty = useModelState(list, (state) => !state.roomIds[0] && !state.pendingRequests[0]);
-  if (loading) return <LoadState state="loading" testID="rooms-loading" />;
+  if (isEmpty && answer === 'awaited') {
+    return <LoadState state="loading" testID="rooms-loading" />;
+  }
   return (
     <>
-      {isEmpty ? (
+      {isEmpty && answer === 'failed' ? (
+        <LoadState
+          state="offline"
+          text={t('spaces_load_failed')}
+          onRetry={list.retry}
+          testID="rooms-failed"
+          retryTestID="rooms-retry"
+        />
+      ) : isEmpty ? (
         <NoRooms onCreate={() => list.setCreating(true)}>{emptyAccessory}</NoRooms>
       ) : (
         <Rooms list={list} />

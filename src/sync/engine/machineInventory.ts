@@ -68,8 +68,13 @@ export class MachineInventory {
 
   async fetchList(): Promise<MachineList> {
     const asked = ++this.moment;
-    const answer = await this.options.api('/machines');
-    return { machines: readList(answer, 'machines', readMachine), asked };
+    try {
+      const answer = await this.options.api('/machines');
+      return { machines: readList(answer, 'machines', readMachine), asked };
+    } catch (error) {
+      this.options.onChange.onListAnswer('machines', 'failed');
+      throw error;
+    }
   }
 
   /** Null without an answer. */
@@ -112,7 +117,7 @@ export class MachineInventory {
       if (this.knowsAll) await this.effects.keepOnly(ids);
       onChange.onMachinesChange(machines);
       for (const { moment, apply } of this.told.values()) if (moment > asked) apply();
-      onChange.onMachinesRemoteResolved();
+      onChange.onListAnswer('machines', 'answered');
       return this.knowsAll ? ids : undefined;
     });
   }

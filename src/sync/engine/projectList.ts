@@ -34,14 +34,17 @@ export class ProjectList {
     const asked = this.edits.length;
     try {
       const listed = readList(await this.options.api('/projects'), 'projects', readProject);
-      return (machineIds) =>
-        this.rewrite((held) => {
+      return async (machineIds) => {
+        await this.rewrite((held) => {
           const all = keepingHeld(listed, held);
           return this.edits
             .slice(asked)
             .reduce((list, edit) => edit(list), machineIds ? onMachines(all, machineIds) : all);
         });
+        this.options.onChange.onListAnswer('projects', 'answered');
+      };
     } catch (error) {
+      this.options.onChange.onListAnswer('projects', 'failed');
       logFailure('GET /projects failed', error);
       return null;
     }

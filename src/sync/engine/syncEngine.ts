@@ -321,6 +321,9 @@ export class SyncEngine {
     } catch (error) {
       this.passRetry.schedule();
       this.report('pass failed', error);
+      for (const list of ['machines', 'projects', 'sessions'] as const) {
+        onChange.onListAnswer(list, 'failed');
+      }
     } finally {
       if (kind === 'full') onChange.onSyncEnd();
     }
@@ -380,7 +383,11 @@ export class SyncEngine {
     const [caughtUp, machineList, takeProjects] = await Promise.all([
       this.lists
         .catchUp(cursor, { changesOnly: kind === 'look' })
-        .catch((error) => this.report('session sync failed', error)),
+        .catch((error) => this.report('session sync failed', error))
+        .then((isWhole) => {
+          this.options.onChange.onListAnswer('sessions', isWhole ? 'answered' : 'failed');
+          return isWhole;
+        }),
       this.machines.request(),
       this.projects.request(),
     ]);

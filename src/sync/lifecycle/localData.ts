@@ -1,4 +1,5 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { forgetListAnswers } from '@/model/account/listAnswers';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -95,6 +96,7 @@ function emptyPersonalStores(): void {
 function emptyAccountStores(): void {
   emptyPersonalStores();
   useMachinesStore.setState(useMachinesStore.getInitialState());
+  forgetListAnswers();
   clearRoomListSnapshots();
   clearAgentListSnapshots();
 }

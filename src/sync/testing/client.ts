@@ -6,6 +6,7 @@ export { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
 export * as desktopHost from '@/desktop/host/operations';
 export { openDesktopRoom } from '@/desktop/host/testing/openDesktopRoom';
 export { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
+export { listAnswers } from '@/model/account/listAnswers';
 export { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 export { subscribeRoomEvents } from '@/model/room/roomEvents';
 export { subscribeSessionChanges } from '@/model/session/sessionChanges';

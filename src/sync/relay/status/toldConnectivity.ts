@@ -26,7 +26,7 @@ function tell(snapshot: Told): void {
 
 function take(actual: Told): void {
   const snapshot = withoutRefusal(actual);
-  const mayBeBackSoon = snapshot?.phase === 'connecting' || snapshot?.phase === 'recovering';
+  const mayBeBackSoon = snapshot && !['connected', 'blocked'].includes(snapshot.phase);
   if (told?.phase !== 'connected' || !mayBeBackSoon) {
     tell(snapshot);
     return;

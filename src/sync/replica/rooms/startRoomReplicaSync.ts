@@ -1,4 +1,5 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { db } from '@/storage/database/db';
@@ -34,14 +35,15 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   const coordinator = new RoomReplicaSyncCoordinator({
     accountId,
     store,
-    newestFirst: audience !== undefined,
     api: boundTo(roomAccountClient, () => !ended),
+    newestFirst: audience !== undefined,
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
       const shown = getRoomListSnapshot(accountId);
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
+    onListAnswer: (answer) => noteListAnswer('rooms', answer),
     onRoomStored: audience?.onRoomStored,
     onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
   });
