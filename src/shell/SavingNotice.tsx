@@ -6,7 +6,10 @@ import { savingTrouble } from '@/storage/database/unsaved';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useHeldFor } from '@/ui/useHeldFor';
 import { useModelState } from '@/ui/useModel';
+
+const SHOWN_AFTER_MS = [1000];
 
 /** Stands at the foot of the frame for as long as this device cannot save. */
 export function SavingNotice() {
@@ -14,7 +17,8 @@ export function SavingNotice() {
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
   const { cannotSave } = useModelState(savingTrouble);
-  if (!cannotSave) return null;
+  // A single refusal is often made good at once.
+  if (useHeldFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View
       role="status"

@@ -49,6 +49,7 @@ export class TestPhone {
   isOnline = true;
   /** Of the database's file. */
   disk: DiskState = 'good';
+  hasBadDisk = false;
   /** Decides what becomes of each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
   /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
@@ -157,6 +158,7 @@ export class TestPhone {
 
   /** The app dies so many awaits from now. Calls into it never settle then: don't wait for them. */
   killAfter(steps: number): void {
+    if (this.hasBadDisk) return;
     this.process.diesAt = this.process.steps + steps;
   }
 
