@@ -102,7 +102,7 @@ test('a message waits for its own attachments, which keep their pictures', async
 
   control.next('fs.transfer.chunk', { type: 'alter', answer: { nextOffset: 1 } });
   await attach(page, 'file', 'spoiled.png');
-  await page.getByText('上传失败', { exact: true }).waitFor();
+  await page.getByText('Upload failed').waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
   expect(await at(page, 'upload-card').count()).toBe(0);
 
