@@ -57,6 +57,12 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
   return { machines: NONE, surface: EMPTY_SURFACES[sources.answer] };
 }
 
+/** A list that is held from an earlier start says nothing of a machine that it lacks. */
+export const surfaceWithout = (
+  surface: DesktopMachineListSurface,
+  answer: ListAnswer,
+): DesktopMachineListSurface => (surface === 'ready' ? EMPTY_SURFACES[answer] : surface);
+
 function isForbidden({ status, error }: DesktopAccountRuntimeState): boolean {
   if (error && ['AUTH_REQUIRED', 'FORBIDDEN'].includes(error.code)) return true;
   if (status?.phase === 'signed-out') return true;

@@ -12,6 +12,7 @@ import {
   type DesktopMachineInventory,
   outageShowsAt,
   resolveDesktopMachineInventory,
+  surfaceWithout,
 } from './machineInventory';
 
 /** A failure shows in the runtime's own state. */
@@ -36,4 +37,12 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
     }),
     [accountId, machines, answer, runtime, isCutOff],
   );
+}
+
+/** One machine of them. Without it, "empty" says that there is no such machine. */
+export function useDesktopMachine(machineId: string | undefined) {
+  const { machines, surface, retry } = useDesktopMachineListModel();
+  const answer = useListAnswer('machines');
+  const machine = machines.find(({ id }) => id === machineId);
+  return { machine, surface: machine ? surface : surfaceWithout(surface, answer), retry };
 }

@@ -5,7 +5,7 @@ import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListSt
 import { useMachineStatus } from '@/desktop/machines/machineStatus';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { DesktopMachineUpgradeDialog } from '@/desktop/machines/upgrade/DesktopMachineUpgradeDialog';
-import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
+import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -32,8 +32,7 @@ export function DesktopMachineDetailScreen() {
 function DesktopMachineDetail({ machineId }: { machineId: string }) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
-  const { machines, surface: list, retry } = useDesktopMachineListModel();
-  const known = machines.find(({ id }) => id === machineId);
+  const { machine: known, surface: list, retry } = useDesktopMachine(machineId);
   const surface = resolveDesktopMachineDetailSurface(!!known, list);
   const machine = surface.kind === 'content' ? known : undefined;
   const isOwner = isMachineOwner(machine);
