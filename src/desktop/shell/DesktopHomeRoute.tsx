@@ -17,8 +17,8 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { useHeldFor } from '@/sync/relay/status/useHeldFor';
 import { UnknownList } from '@/ui/status/UnknownList';
+import { useHeldFor } from '@/ui/useHeldFor';
 
 /** Leads on to where the account was, or to its first conversation. */
 export function DesktopHomeRoute() {

@@ -26,6 +26,7 @@ import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
+import { SavingNotice } from '@/shell/SavingNotice';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
 import { useSessionUnreadProjection } from '@/shell/tabs/unreadNavigation';
@@ -86,6 +87,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
           </DesktopWorkspaceLayout>
         </DesktopProjectFilesControllerProvider>
       </PageFileDrops>
+      <SavingNotice />
       <DesktopCreateProjectSheet />
       <UpgradeDialogHost />
       <AttachSheet />

@@ -32,6 +32,7 @@ export { hydrateInstallationId } from '@/service/sign-in/installation';
 export { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 export { getDb } from '@/storage/database/database';
 export { db } from '@/storage/database/db';
+export { savingTrouble } from '@/storage/database/unsaved';
 export * from '@/storage/documents/chatDrafts';
 export * from '@/storage/documents/chatOutbound';
 export * from '@/storage/documents/roomDrafts';
