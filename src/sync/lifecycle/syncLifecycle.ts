@@ -13,7 +13,7 @@ import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platfo
 import { authApi } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile } from '@/service/sign-in/profile';
-import { databaseLosses } from '@/storage/database/database';
+import { subscribeDatabaseLosses } from '@/storage/database/database';
 import { db } from '@/storage/database/db';
 import { getSyncEngine, setSyncEngine } from '@/sync/engine/engineRegistry';
 import { logFailure } from '@/sync/engine/logFailure';
@@ -84,7 +84,10 @@ export class SyncLifecycle {
     this.followDevice();
     this.subscriptions.push(
       everyLook(() => this.look()),
-      databaseLosses.subscribe(() => this.recoverAfterRunningPass()),
+      subscribeDatabaseLosses(() => {
+        this.engine.takeLoss();
+        this.recoverAfterRunningPass();
+      }),
       // A socket that stands stays; one that was refused, or waits, need wait no longer.
       useAuthStore.subscribe((now, before) => {
         if (now.token !== before.token) this.relay.reconnectNow('renewal');
