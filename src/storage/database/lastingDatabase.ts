@@ -78,6 +78,8 @@ export async function openLastingDatabase(
       onLoss();
       await copyWhatIsOnlyHere(memory, opened.file);
       await opened.file.exec(READ_ALL_AGAIN);
+      // The copied records may be listed now.
+      await prepare(opened.file);
     } catch (error) {
       await opened?.file?.close().catch(() => {});
       noteUnsaved('file', error, leaveMemory);

@@ -368,7 +368,7 @@ export class SyncEngine {
       this.isClaimed = false;
       throw error;
     }
-    if (this.isOpen) return;
+    if (this.isOpen) return this.records.announceAll();
     const shown = await Promise.all([
       this.records.publishAll(),
       this.machines.publishStored(),
