@@ -44,6 +44,8 @@ describe('in English', () => {
     [new Error('{"error":"cut of'), 'Not saved'],
     [new Error('{"ok":false}'), 'Not saved'],
     [new Error('EMFILE: too many open files'), 'Not saved'],
+    [new Error('Account changed'), 'Not saved'],
+    [new DesktopHostError('INVALID_OUTPUT', 'The desktop host gave no answer.'), 'Not saved'],
     [new TypeError("Cannot read properties of undefined (reading 'id')"), 'Not saved'],
     [new Error(' '), 'Not saved'],
     [undefined, 'Not saved'],

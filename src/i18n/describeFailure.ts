@@ -37,7 +37,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
   [/not a file|^EISDIR/i, 'failure_is_folder'],
   [/no space left on device|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
-  [/\w_not_found$/i, 'failure_gone'],
+  [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
 ];
 
 /** What nobody has written for a person. */
@@ -50,6 +50,11 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   // What the system, an engine or a driver writes into its log.
   /^(E[A-Z]{3,}\b|\w*Error:)|\breq_\d|→ Caused by|has been rejected|\baborted\b/,
   /\berror code\b|constraint failed|disk i\/o error/i,
+  // What the app says to itself.
+  /^(the )?(account (has )?changed|desktop\b|service did not answer)|^account sync is unavailable/i,
+  /^(session (is unavailable|creation identity)|project id is|machine (request method|returned an invalid))/i,
+  /^(upload source|attachment size changed|missing upload data|no files selected|invalid daemon)/i,
+  /(was not acknowledged|message status unavailable|chat send failed)$/i,
 ];
 
 /** What these engines' errors say is about the program. */

@@ -133,7 +133,8 @@ export function createAgentList(
           if (machineId) {
             show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
           }
-          void load();
+          // By itself, without a word of it.
+          void loader.load();
         }),
       );
       void loader.showLocal();

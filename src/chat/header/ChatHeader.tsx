@@ -16,7 +16,8 @@ export interface ChatHeaderProps {
   obstacle: ChatObstacle | null;
   goBack(): void;
   onOpenTop(): void;
-  onOpenDetails(): void;
+  /** Not given while there are none. */
+  onOpenDetails?(): void;
   onLongPressCenter?(): void;
 }
 
@@ -54,7 +55,7 @@ export function ChatHeader(props: ChatHeaderProps) {
         )}
       </Pressable>
       <View style={styles.actions}>
-        {getChatHeaderActionIds(props.sessionId).includes('details') && (
+        {props.onOpenDetails && getChatHeaderActionIds(props.sessionId).includes('details') && (
           <HeaderIconButton
             icon="ellipsis-horizontal"
             label={t('session_details_accessibility')}

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 
@@ -15,9 +16,12 @@ interface Props {
 /** Stands in the place of a conversation that this device does not have. */
 export function SessionUnavailable({ onBack, onLeave, onRetry }: Props) {
   const { t } = useTranslation();
+  // Whoever embeds it is there still.
+  const isAddressed = !!(onBack || onLeave);
   return (
     <>
       {onBack && <AppPageHeader title={t('chat')} onBack={onBack} />}
+      {isAddressed && !onRetry && <GonePlace />}
       {onRetry ? (
         <LoadState
           state="offline"

@@ -14,7 +14,6 @@ import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { SessionUnavailable } from '@/chat/session/SessionUnavailable';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
-import { forgetSessionPlace } from '@/desktop/shell/deleteSession';
 import type { Session } from '@/model/session/session';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
@@ -97,9 +96,6 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   const facts = useModelState(chat);
   const { session, sessionState, title, hasTitle, readOnly, ownerName, obstacle } = facts;
   const goBack = useGoBack();
-  useEffect(() => {
-    if (sessionState === 'missing') forgetSessionPlace(sessionId);
-  }, [sessionState, sessionId]);
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
   useDictationInSight(chat.voice, use(RoomWorkspaceActivityContext));
@@ -139,6 +135,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       </Screen>
     );
   }
+  const agent = props.workspaceAgentName || title;
   const composer = readOnly ? (
     <ReadOnlyBar desktop ownerName={ownerName} />
   ) : (
@@ -148,8 +145,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         {...{ chat, textInputRef, showToast, hasPressed }}
         takesFocus={!props.workspaceRoomId}
         placeholder={
-          props.workspaceRoomId
-            ? t('room_workspace_agent_placeholder', { agent: props.workspaceAgentName || title })
+          props.workspaceRoomId && agent
+            ? t('room_workspace_agent_placeholder', { agent })
             : t('input_placeholder')
         }
         onPreviewUpload={previews.openUploadPreview}

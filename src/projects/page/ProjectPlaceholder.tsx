@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { Button } from '@/ui/input/Button';
@@ -15,6 +16,26 @@ interface Props {
   onNewChat(): void;
 }
 
+const FAILURES = {
+  offline: {
+    full: { title: 'project_sessions_offline_title', text: 'project_sessions_offline_body' },
+    cached: {
+      title: 'project_sessions_cached_offline_title',
+      text: 'project_sessions_cached_offline_body',
+    },
+  },
+  error: {
+    full: {
+      title: 'project_sessions_load_failed_title',
+      text: 'project_sessions_load_failed_body',
+    },
+    cached: {
+      title: 'project_sessions_load_failed_title',
+      text: 'project_sessions_cached_load_failed_body',
+    },
+  },
+} as const;
+
 /** What is said of a project's conversations where they are not, or are not up to date. */
 export function ProjectPlaceholder(props: Props) {
   const { surface, awayMachine, compact, onRetry } = props;
@@ -24,6 +45,9 @@ export function ProjectPlaceholder(props: Props) {
     <Button pill tone="tinted" label={t('back')} onPress={goBack} testID="project-leave" />
   );
   const testID = `project-${surface}`;
+  // A service that is away leaves the device its network.
+  const isOffline = useNetworkStatus() === 'offline';
+  const failure = FAILURES[isOffline ? 'offline' : 'error'][compact ? 'cached' : 'full'];
 
   switch (surface) {
     case 'ready':
@@ -35,30 +59,13 @@ export function ProjectPlaceholder(props: Props) {
         <LoadState state="loading" text={t('project_sessions_pending')} testID={testID} />
       );
     case 'offline':
-      return (
-        <LoadState
-          {...{ compact, onRetry, testID }}
-          state="offline"
-          title={t(
-            compact ? 'project_sessions_cached_offline_title' : 'project_sessions_offline_title',
-          )}
-          text={t(
-            compact ? 'project_sessions_cached_offline_body' : 'project_sessions_offline_body',
-          )}
-          retryTestID="project-retry"
-        />
-      );
     case 'error':
       return (
         <LoadState
           {...{ compact, onRetry, testID }}
-          state="failed"
-          title={t('project_sessions_load_failed_title')}
-          text={t(
-            compact
-              ? 'project_sessions_cached_load_failed_body'
-              : 'project_sessions_load_failed_body',
-          )}
+          state={isOffline ? 'offline' : 'failed'}
+          title={t(failure.title)}
+          text={t(failure.text)}
           retryTestID="project-retry"
         />
       );

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { awaitFailedLists, type ListAnswer, listAnswers } from '@/model/account/listAnswers';
+import { type ListAnswer, listAnswers } from '@/model/account/listAnswers';
 import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room/room';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
@@ -63,10 +63,6 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
     focus(): () => void {
       publishRoomSyncRequest('tab-focused');
       return followRoomReadMarks();
-    },
-    retry(): void {
-      awaitFailedLists(['rooms']);
-      publishRoomSyncRequest('tab-focused');
     },
     setCreating: (creating: boolean): void => store.setState({ creating }),
 

@@ -6,6 +6,7 @@ import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
+import { clearAgentDraftAccount, clearAllAgentDrafts } from '@/storage/documents/agentDrafts';
 import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
 import { clearAllChatDrafts, clearChatDraftAccount } from '@/storage/documents/chatDrafts';
 import {
@@ -63,6 +64,7 @@ export function clearAccountWritings(accountId: string): void {
   clearChatOutboundAccount(accountId);
   clearRoomDraftAccount(accountId);
   clearFileDraftAccount(accountId);
+  clearAgentDraftAccount(accountId);
 }
 
 /** The service has begun a new epoch: nothing written for the old one fits, of any account. */
@@ -71,6 +73,7 @@ export async function resetPersonalCaches(): Promise<void> {
     clearAllChatDrafts(),
     clearAllRoomDrafts(),
     clearAllFileDrafts(),
+    clearAllAgentDrafts(),
     clearAllChatOutboundMessages(),
     clearAllChatScrollPositions(),
     clearAllReasoningEffortPreferences(),

@@ -9,8 +9,9 @@ import {
   type RelayConnectivityFeedback,
   resolveRelayConnectivityFeedback,
 } from '@/sync/relay/status/connectivity';
+import { BREAK_MS } from '@/sync/relay/status/toldConnectivity';
 
-const STEPS = [CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
+const STEPS = [BREAK_MS, CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
 
 const store = createStore(() => ({
   feedback: 'hidden' as RelayConnectivityFeedback,
@@ -31,7 +32,8 @@ function look(): void {
   // An outage has lasted for a while when it is told, and longer when a screen opens in it.
   else since ??= Math.max(inFrontSince, snapshot.disconnectedAt ?? now);
   const waited = since === null ? 0 : now - since;
-  const feedback = resolveRelayConnectivityFeedback(snapshot, waited, 0);
+  const isBreak = since !== null && waited < BREAK_MS;
+  const feedback = isBreak ? 'hidden' : resolveRelayConnectivityFeedback(snapshot, waited, 0);
   const isDown = waited >= DISCONNECTED_DELAY_MS;
   const shown = store.getState();
   if (feedback !== shown.feedback || isDown !== shown.isDown) store.setState({ feedback, isDown });

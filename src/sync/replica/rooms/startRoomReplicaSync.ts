@@ -43,7 +43,11 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
-    onListAnswer: (answer) => noteListAnswer('rooms', answer),
+    // The service may be faster than the database, and what is stored is not unknown.
+    onListAnswer: (answer) =>
+      void storedIsShown.then(() => {
+        if (!ended) noteListAnswer('rooms', answer);
+      }),
     onRoomStored: audience?.onRoomStored,
     onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
   });
@@ -71,19 +75,17 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
     }
   }
 
-  async function showStoredRoomsAndSync(): Promise<void> {
-    // A list that can't be read is unknown, not empty: the screen waits for the service's.
+  async function showStoredRooms(): Promise<void> {
+    // A list that cannot be read is not known, and not empty.
     const stored = await coordinator.readInventory().catch(() => null);
-    if (ended) return;
-    if (stored && !audience && !getRoomListSnapshot(accountId)) {
-      setRoomListSnapshot(accountId, stored);
-    }
-    await coordinator.requestSync(FULL_ROOM_SYNC);
+    if (ended || !stored || audience || getRoomListSnapshot(accountId)) return;
+    setRoomListSnapshot(accountId, stored);
   }
 
   const unsubscribe = subscribeRoomEvents(takeEvent);
   const stopLooking = everyLook(() => coordinator.requestSync({ look: true }));
-  void showStoredRoomsAndSync();
+  const storedIsShown = showStoredRooms();
+  void storedIsShown.then(() => coordinator.requestSync(FULL_ROOM_SYNC));
   return () => {
     ended = true;
     unsubscribe();
