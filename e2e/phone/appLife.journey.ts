@@ -65,3 +65,25 @@ test.each(platforms)(
     expect(control.requests('relay.open')).toHaveLength(1);
   },
 );
+
+test.each(platforms)(
+  '%s: on a full disk answers appear and what was typed stays, and nothing of it is lost later',
+  async (platform) => {
+    const phone = await openPhone(platform, talk);
+    const { control } = phone;
+    const page = await phone.webPage();
+    await page.getByText('Answer 2').waitFor();
+    phone.fillDisk();
+    control.addMessage('talk', { id: 'late', ts: Date.now(), payload: 'Written meanwhile' });
+    await page.getByText('Written meanwhile').waitFor();
+    await phone.see('saving-notice');
+    await phone.type('chat-input', 'A long thought');
+
+    phone.freeDisk();
+    await phone.until(() => phone.find('saving-notice').length === 0);
+    phone.cutOff();
+    await phone.restart({ url: '/chat/talk' });
+    await (await phone.webPage()).getByText('Written meanwhile').waitFor();
+    await phone.until(() => phone.find('chat-input')[0]?.text === 'A long thought', 'the draft');
+  },
+);

@@ -106,6 +106,12 @@ export async function openPhone(
     reconnect() {
       line.isCut = false;
     },
+    fillDisk() {
+      disk.isFull = true;
+    },
+    freeDisk() {
+      disk.isFull = false;
+    },
     openSockets: () => app.sockets.open(),
 
     alert: () => waitFor(() => app.system.alerts.shift(), 'an alert'),

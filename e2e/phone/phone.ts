@@ -93,6 +93,9 @@ export interface Phone {
   /** From now on, also after a restart, nobody answers the app; the phone itself has a network. */
   cutOff(): void;
   reconnect(): void;
+  /** Databases take nothing more. */
+  fillDisk(): void;
+  freeDisk(): void;
   /** The addresses of the sockets that the app holds open. */
   openSockets(): string[];
 

@@ -27,6 +27,7 @@ export type AgentStep =
       allowed?: AgentStep[];
       refused?: AgentStep[];
     }
+  /** Without a text the agent says nothing of it. */
   | { do: 'fail'; text: string };
 
 /** A message that a person sent, from its arrival to the end of its turn. */
@@ -194,10 +195,10 @@ export class Agent {
       if (this.host.closed.aborted) return;
       if (!run.stop.signal.aborted) {
         outcome = 'failed';
-        this.writeAgentMessage(
-          randomUUID(),
-          JSON.stringify({ v: 1, type: 'error', content: String((error as Error).message) }),
-        );
+        const content = String((error as Error).message);
+        if (content) {
+          this.writeAgentMessage(randomUUID(), JSON.stringify({ v: 1, type: 'error', content }));
+        }
       }
     } finally {
       clearInterval(refresh);
@@ -255,6 +256,7 @@ export class Agent {
       type: 'tool',
       name: step.name,
       toolCallId: id,
+      toolIndex: run.toolCalls,
       detailRevision: 1,
       detailAvailable: true,
       resultOmitted: true,

@@ -2,6 +2,7 @@ import type { Agent } from '@/model/agent/agent';
 import { publishAgentReplicaRevision, subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { unlessGone } from '@/model/failure/apiErrorStatus';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { createEventBus } from '@/model/screen/eventBus';
 import { endAll } from '@/model/screen/whenever';
 import { isRecord } from '@/model/value/isRecord';
 import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
@@ -29,9 +30,16 @@ function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void
   publishAgentReplicaRevision();
 }
 
+const deletions = createEventBus<string>('agentDeletions');
+
+/** Tells the ids of agents that the service has deleted: a list that is on its way may have them. */
+export const subscribeAgentDeletions = deletions.subscribe;
+
 /** No list shows an agent any more that the service has deleted. */
-export const forgetAgent = (accountId: string, agentId: string): void =>
+export function forgetAgent(accountId: string, agentId: string): void {
+  deletions.publish(agentId);
   announce(accountId, (agents) => agents.filter(({ id }) => id !== agentId));
+}
 
 /** Takes in an agent that the service has made or changed. Never fails. */
 export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent): Promise<void> {

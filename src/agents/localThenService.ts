@@ -17,8 +17,8 @@ export const logLocalFailure = (error: unknown): void =>
   console.warn('[agents] the local copy failed', error);
 
 /**
- * The local copy at once, then the service's. Only the newest request counts, and once the service
- * has spoken the local copy is not shown any more.
+ * The local copy at once, then the service's, after which the local copy is not shown any more. Only
+ * the newest request counts; but the very first answer is shown, though it may be out of date.
  */
 export function localThenService<Value>(source: Source<Value>) {
   const requests = currentOnly();
@@ -29,20 +29,19 @@ export function localThenService<Value>(source: Source<Value>) {
   async function load(): Promise<void> {
     if (!source.isCurrent()) return;
     const isNewest = requests.begin();
-    const isWanted = () => isNewest() && source.isCurrent();
     isAsking = true;
     let value: Value;
     try {
       value = await source.ask();
     } catch (error) {
       await localRead;
-      if (!isWanted()) return;
+      if (!isNewest() || !source.isCurrent()) return;
       isAsking = false;
       await source.fail(error);
       return;
     }
-    if (!isWanted()) return;
-    isAsking = false;
+    if (!source.isCurrent() || (hasAnswer && !isNewest())) return;
+    if (isNewest()) isAsking = false;
     hasAnswer = true;
     source.show(value);
     await source.keep(value).catch(logLocalFailure);

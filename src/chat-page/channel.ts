@@ -23,6 +23,18 @@ export interface ChatWebViewToolCall extends ChatToolCall {
   detailMessage?: string;
 }
 
+/**
+ * Where in its message a call stands. `toolIndex` may be the machine's number for the call, and not
+ * its place.
+ */
+export function placeOfToolCall(
+  calls: readonly ChatWebViewToolCall[] | undefined,
+  toolIndex = 0,
+): number {
+  const place = calls?.findIndex((call) => call.toolIndex === toolIndex) ?? -1;
+  return place < 0 ? toolIndex : place;
+}
+
 export interface ChatWebViewMessage {
   id: string;
   role: 'user' | 'agent';

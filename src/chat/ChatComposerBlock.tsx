@@ -86,12 +86,15 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
           closeMenu();
         }}
         toolbarActions={
-          <ComposerToolbar
-            menuOpen={menuOpen}
-            onToggleMenu={() => setMenuOpen(!menuOpen)}
-            model={facts.canShowModelControl ? model : undefined}
-            effort={isCramped ? undefined : effort}
-          />
+          // All of it needs the machine, which the session names.
+          facts.session && (
+            <ComposerToolbar
+              menuOpen={menuOpen}
+              onToggleMenu={() => setMenuOpen(!menuOpen)}
+              model={facts.canShowModelControl ? model : undefined}
+              effort={isCramped ? undefined : effort}
+            />
+          )
         }
         contextMenu={
           menuOpen && (

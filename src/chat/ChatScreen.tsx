@@ -60,8 +60,8 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
     onScrollPositionChange: props.onWorkspaceScrollPositionChange,
     onDeleted: () => router.dismissTo('/(main)'),
   });
-  const { title, hasTitle, readOnly, ownerName, sessionState, linkedRoomBinding } =
-    useModelState(chat);
+  const facts = useModelState(chat);
+  const { title, hasTitle, readOnly, ownerName, sessionState, obstacle } = facts;
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   const previews = useChatPreviewActions(chat, { chatWebViewRef, showToast });
   const links = useChatLinks(chat, showToast);
@@ -69,19 +69,23 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
 
   const header = !props.hideHeader && (
     <ChatHeader
-      {...{ sessionId, title, hasTitle, goBack }}
+      {...{ sessionId, title, hasTitle, obstacle, goBack }}
       onOpenTop={() => chatWebViewRef.current?.scrollToTop()}
-      onOpenDetails={chat.sessionActions.openDetails}
+      onOpenDetails={facts.session && chat.sessionActions.openDetails}
     />
   );
-  const agent = props.workspaceAgentName || linkedRoomBinding?.agentDisplayName || title;
+  const agent = props.workspaceAgentName || facts.linkedRoomBinding?.agentDisplayName || title;
   const composer = readOnly ? (
     <ReadOnlyBar ownerName={ownerName} />
   ) : (
     <ChatComposerBlock
       {...{ chat, textInputRef, showToast }}
       onPreviewUpload={previews.openUploadPreview}
-      placeholder={props.workspaceRoomId && t('room_workspace_agent_placeholder', { agent })}
+      placeholder={
+        props.workspaceRoomId && agent
+          ? t('room_workspace_agent_placeholder', { agent })
+          : undefined
+      }
     />
   );
   const toastView = (

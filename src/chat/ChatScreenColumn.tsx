@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import { Toast, type ToastState } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
+import { ConnectionLine } from './header/ConnectionLine';
 import { AcpPermissionNotice } from './notices/AcpPermissionNotice';
 import { WeChatRpaDeliveryNotice } from './notices/WeChatRpaDeliveryNotice';
 import { ChatTranscriptView, type ChatTranscriptViewProps } from './transcript/ChatTranscriptView';
@@ -24,7 +25,7 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
   const showScrollBtn = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
   return (
     <View style={styles.fill}>
-      {header}
+      {header || <ConnectionLine chat={chat} />}
       <WeChatRpaDeliveryNotice
         chat={chat}
         onShowMessage={(id) => chatWebViewRef.current?.scrollToMessage(id)}

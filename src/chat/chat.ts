@@ -81,7 +81,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     onResent: history.reload,
   });
   const queue = createChatQueue(session, sender, draft, () => view().focusInput());
-  const agentStop = createAgentStop(session);
+  const agentStop = createAgentStop(session, (text) => view().showToast(ports.t(text), 'error'));
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
   const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);

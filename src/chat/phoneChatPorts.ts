@@ -1,6 +1,6 @@
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
+import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
-import { describeFailure } from '@/model/failure/describeFailure';
 import { alert } from '@/platform/dialogs';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { accountChatPorts } from './accountChatPorts';

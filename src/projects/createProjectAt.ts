@@ -2,7 +2,12 @@ import type { Project } from '@/model/project/project';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import { type DirectoryRuntime, resolveProjectDirectory } from './projectDirectory';
+import {
+  type DirectoryRuntime,
+  isHomeDirectoryAlias,
+  refuseMissingFolder,
+  resolveProjectDirectory,
+} from './projectDirectory';
 
 export interface ProjectMakers {
   runtime: DirectoryRuntime & Pick<typeof accountRuntime, 'persistProject'>;
@@ -23,6 +28,7 @@ export async function createProjectAt(
 ): Promise<Project | null> {
   const asker = signedInId();
   const workDir = await resolveProjectDirectory(machineId, directory, runtime);
+  if (!isHomeDirectoryAlias(directory)) await refuseMissingFolder(machineId, workDir, runtime);
   if (signedInId() !== asker || !isWanted()) return null;
   const project = await client.createProject(machineId, workDir);
   if (signedInId() !== asker) return null;

@@ -1,4 +1,4 @@
-import { payloadOf } from '@/model/machine/machineAnswer';
+import { MachineRefusal, payloadOf } from '@/model/machine/machineAnswer';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { type MachineObserver, observeMachine } from '@/sync/account/observeMachine';
 
@@ -10,6 +10,26 @@ export const isHomeDirectoryAlias = (directory: string): boolean =>
 
 /** Of any system; "C:" alone names no folder. */
 export const isAbsolutePath = (path: string): boolean => /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
+
+const IS_MISSING =
+  /\bENOENT\b|\bENOTDIR\b|no such file|not a directory|cannot find the (?:file|path) specified/i;
+const LOOK = { connectTimeoutMs: 5000, responseTimeoutMs: 10_000 };
+
+/** Fails only where the machine says that there is no such folder: one that is silent refuses none. */
+export async function refuseMissingFolder(
+  machineId: string,
+  directory: string,
+  runtime: DirectoryRuntime,
+): Promise<void> {
+  const observation = observeMachine(machineId, runtime);
+  try {
+    payloadOf(await runtime.requestMachine(machineId, 'fs.ls', { path: directory }, LOOK));
+  } catch (error) {
+    if (error instanceof MachineRefusal && IS_MISSING.test(error.message)) throw error;
+  } finally {
+    observation.release();
+  }
+}
 
 /** Only the machine knows where its home is. Any other directory asks nobody. */
 export async function resolveProjectDirectory(

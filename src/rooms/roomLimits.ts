@@ -1,5 +1,5 @@
 import type { Room, RoomLimits, RoomMember } from '@/model/room/room';
-import { findOwnMembership } from '@/rooms/roomStanding';
+import { findOwnMembership } from '@/model/room/roomMembership';
 
 export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
   maxHumanMembers: 100,

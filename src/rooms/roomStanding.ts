@@ -1,4 +1,10 @@
-import type { Room, RoomMember, RoomMembershipStatus } from '@/model/room/room';
+import type { Room, RoomMember } from '@/model/room/room';
+import {
+  findOwnMembership,
+  hasLeftRoom,
+  type RoomMembership,
+  roomMembership,
+} from '@/model/room/roomMembership';
 
 type UserId = string | null | undefined;
 
@@ -7,7 +13,8 @@ export interface RoomStanding {
   ownMembership: RoomMember | null;
   /** By the member list alone, whatever the room's record says. Admins manage nothing. */
   isOwner: boolean;
-  membershipStatus: RoomMembershipStatus | null;
+  /** Null while it is not known. */
+  membership: RoomMembership | null;
   /** The room is dissolved, or the person is no longer in it. */
   readOnly: boolean;
   /** The owner of a room that is not dissolved. */
@@ -15,12 +22,12 @@ export interface RoomStanding {
   canLeave: boolean;
 }
 
-export const findOwnMembership = (members: readonly RoomMember[], userId: UserId) =>
-  members.find((member) => member.principalType === 'human' && member.ownerUserId === userId) ??
-  null;
-
 export const isRoomReadOnly = (room: Pick<Room, 'status' | 'membershipStatus'>): boolean =>
-  room.status !== 'active' || (room.membershipStatus ?? 'active') !== 'active';
+  room.status !== 'active' || hasLeftRoom(room);
+
+/** Whoever is or was in a room has a record of it. */
+export const hasRecord = ({ membership }: Pick<RoomStanding, 'membership'>): boolean =>
+  membership !== null && membership !== 'none';
 
 /** Without a room nothing may be done. */
 export function resolveRoomStanding(
@@ -30,14 +37,14 @@ export function resolveRoomStanding(
 ): RoomStanding {
   const ownMembership = findOwnMembership(members, userId);
   const isOwner = ownMembership?.role === 'owner';
-  const membershipStatus = room?.membershipStatus ?? (ownMembership ? 'active' : null);
+  const membership = room ? roomMembership({ room, members, userId }) : null;
   const isActive = room?.status === 'active';
   return {
     ownMembership,
     isOwner,
-    membershipStatus,
+    membership,
     readOnly: !room || isRoomReadOnly(room),
     canManage: isActive && isOwner,
-    canLeave: isActive && membershipStatus === 'active' && !isOwner,
+    canLeave: isActive && membership === 'active' && !isOwner,
   };
 }

@@ -17,8 +17,8 @@ export type StoredRoomStore = Pick<
 /** A room as its own requests tell it. */
 export interface RoomContext {
   room: Room;
-  /** Without it the user is no member. */
-  membershipId: string | null;
+  /** Null: the user has none. Undefined: the room itself has not been asked for yet. */
+  membershipId: string | null | undefined;
   members: ReadList<RoomMember>;
 }
 
@@ -50,12 +50,9 @@ export async function readStoredRoom(
   ]);
   const summary = summaries.find(({ id }) => id === roomId);
   if (!summary) return null;
-  const room = localRoomDetail(summary);
-  // The list tells that a membership has ended, and leaves its id standing.
-  const isMember = (room.membershipStatus ?? 'active') === 'active';
   return {
-    room,
-    membershipId: (isMember && summary.membershipId) || null,
+    room: localRoomDetail(summary),
+    membershipId: summary.membershipId,
     members: rows.map(({ payload }) => payload),
   };
 }

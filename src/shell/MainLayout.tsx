@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
@@ -11,6 +12,7 @@ import { ensureDetected } from '@/service/http/serverAddress';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
+import { SavingNotice } from '@/shell/SavingNotice';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -42,7 +44,11 @@ function SignedInFrame() {
 
   return (
     <View style={styles.frame}>
-      <MainStack />
+      {/* The screens keep clear of the system's bar only where they reach it. */}
+      <SafeAreaProvider>
+        <MainStack />
+      </SafeAreaProvider>
+      <SavingNotice />
       <MachinePickerSheet />
       <AddMachineSheet />
       <UpgradeDialogHost />

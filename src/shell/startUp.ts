@@ -4,6 +4,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { validateStoredSession } from '@/service/sign-in/storedSession';
 import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
+import { hydrateAgentDraftStorage } from '@/storage/documents/agentDrafts';
 import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
 import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import { hydrateFileDraftStorage } from '@/storage/documents/fileDrafts';
@@ -32,6 +33,7 @@ export async function runStartUp(): Promise<void> {
     hydrateChatOutboundStorage(),
     hydrateRoomDraftStorage(),
     hydrateFileDraftStorage(),
+    hydrateAgentDraftStorage(),
     hydrateProjectPrefs(),
     hydrateMobileRootTabPreference(),
   ]);

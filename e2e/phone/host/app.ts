@@ -76,7 +76,7 @@ export function startApp(
 
   const sockets = createSockets(platform, engine, line);
   const requests = createRequests(platform, engine, line);
-  const databases = sqlite(platform, disk.databases);
+  const databases = sqlite(platform, disk);
   const pushes = notifications(platform, system, launch.notification);
 
   const { strict } = installReactModules(

@@ -14,5 +14,5 @@ export function diskIn(folder: string) {
     photos: join(folder, 'photos'),
   };
   for (const path of Object.values(disk)) mkdirSync(path, { recursive: true });
-  return { ...disk, keychain: join(folder, 'keychain.json') };
+  return { ...disk, keychain: join(folder, 'keychain.json'), isFull: false };
 }

@@ -48,7 +48,7 @@ function AgentDetailContent({ agentId, contextRoomId }: Params) {
   const accountId = useAccountId();
   const goBack = useGoBack('/(main)/agents');
   const { request } = useParticipationActionGuard();
-  const [{ agent, repairing }, detail] = useModel(
+  const [{ agent, failed, repairing }, detail] = useModel(
     () =>
       createAgentDetail(accountAgentPorts(accountId), agentId, {
         onUnavailable: goBack,
@@ -60,8 +60,17 @@ function AgentDetailContent({ agentId, contextRoomId }: Params) {
 
   if (!agent) {
     return (
-      <Screen>
-        <LoadState state="loading" />
+      <Screen header={<AppPageHeader title={t('agents_detail_title')} onBack={goBack} />}>
+        {failed ? (
+          <LoadState
+            state="failed"
+            text={t('spaces_agents_load_failed')}
+            onRetry={detail.retry}
+            testID="agent-detail-failed"
+          />
+        ) : (
+          <LoadState state="loading" />
+        )}
       </Screen>
     );
   }

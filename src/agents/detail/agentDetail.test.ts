@@ -29,7 +29,8 @@ test.each([agent, null])('a failure before the local read waits for it, case %#'
   await settle();
   await read(copy);
   expect(detail.getState().agent).toBe(copy);
-  expect(onUnavailable).toHaveBeenCalledTimes(copy ? 0 : 1);
+  expect(detail.getState().failed).toBe(true);
+  expect(onUnavailable).not.toHaveBeenCalled();
 });
 
 test('an agent that is gone leaves the phone, and its screen goes back once it is in front', async () => {

@@ -9,17 +9,21 @@ import { readable } from '@/model/screen/screenModel';
 
 export interface AgentDetailState {
   agent: Agent | null;
+  /** The service could not be asked the last time. */
+  failed: boolean;
   repairing: boolean;
 }
 
 interface Screen {
-  /** There is nothing to show: the screen leaves. */
+  /** The agent is gone: the screen leaves. */
   onUnavailable(): void;
   onRepairFailed(): void;
 }
 
 export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Screen) {
-  const store = createStore<AgentDetailState>()(() => ({ agent: null, repairing: false }));
+  const store = createStore<AgentDetailState>()(() => ({
+    ...{ agent: null, failed: false, repairing: false },
+  }));
   const { getState, setState } = store;
   let end: (() => void) | undefined;
   let isInFront = false;
@@ -35,16 +39,21 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
 
   const loader = agentLoader(ports, agentId, {
     isCurrent,
-    show: (agent) => setState({ agent }),
+    show: (agent) => setState({ agent, failed: false }),
     fail(gone) {
       isGone ||= gone;
-      if (isGone || !getState().agent) leave();
+      if (isGone) leave();
+      else setState({ failed: true });
     },
   });
 
   return {
     ...readable(store),
     refresh: loader.load,
+    retry(): void {
+      setState({ failed: false });
+      void loader.load();
+    },
 
     focus(): () => void {
       isInFront = true;

@@ -1,6 +1,7 @@
 import { router, useLocalSearchParams, useNavigation } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
+import { useKeptWords } from '@/agents/form/keptWords';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
@@ -47,6 +48,9 @@ export function AgentSettingsScreen() {
     [accountId, agentId, afterSave, afterDeletion],
   );
   useFormSurroundings(editor.form);
+  useKeptWords(editor.form, { accountId, agentId, isReady: !!agent }, (fields) =>
+    editor.form.choose({ type: 'fields', fields }),
+  );
   const isChanged = useModelState(editor.form, hasUnsavedChanges);
   const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);

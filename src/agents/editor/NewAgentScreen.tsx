@@ -1,6 +1,7 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { agentHref } from '@/agents/agentRoutes';
+import { useKeptWords } from '@/agents/form/keptWords';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
 import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
@@ -38,6 +39,9 @@ export function NewAgentScreen() {
     useModelState(creation.form, (form) => hasUnsavedChanges({ ...form, avatar: picture })),
   );
   useFormSurroundings(creation.form);
+  useKeptWords(creation.form, { accountId }, (fields) =>
+    creation.form.choose({ type: 'fields', fields }),
+  );
   const name = useModelState(creation.form, ({ values }) => values.displayName);
   const { busy } = useModelState(creation.submission);
 

@@ -4,11 +4,13 @@ import { StyleSheet, View } from 'react-native';
 import { runtimeChoices } from '@/agents/agentRuntimes';
 import { FormLabel } from '@/agents/FormLabel';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Card } from '@/ui/list/Card';
+import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import type { AgentFormValues } from './agentDraft';
@@ -34,6 +36,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { machineId, runtimeAdapter } = values;
   const runtimes = runtimeChoices(machineOf(around, machineId));
   const runtime = chosenRuntimeInfo(state);
+  const answer = useListAnswer('machines', 'projects', 'sessions');
   const whyNoRuntime = machineId ? 'agents_unconfigured' : 'agents_runtime_machine_unselected';
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
@@ -140,7 +143,12 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
         />
       </Card>
 
-      {around.projects.length === 0 && <Remark text={t('agents_project_required')} />}
+      {around.projects.length === 0 &&
+        (answer === 'answered' ? (
+          <Remark text={t('agents_project_required')} />
+        ) : (
+          <UnknownList answer={answer} failure={t('projects_load_failed')} />
+        ))}
     </>
   );
 }

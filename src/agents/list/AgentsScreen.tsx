@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView } from 'react-native';
 import { machineHref } from '@/machines/machineRoutes';
 import { useAwaitsMachines } from '@/machines/presence/useAwaitsMachines';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
@@ -12,6 +13,7 @@ import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
+import { UnknownList } from '@/ui/status/UnknownList';
 import { AgentListRow } from './AgentListRow';
 import {
   type AgentCreationAvailability,
@@ -41,6 +43,7 @@ export function AgentsScreen() {
   const machines = useMachinesStore((state) => state.machines);
   // What there is to do about a missing agent depends on the machines.
   const awaitsMachines = useAwaitsMachines();
+  const machinesAnswer = useListAnswer('machines');
   const creation = useMemo(() => resolveAgentCreationAvailability(machines), [machines]);
   const texts = CREATION_TEXTS[creation.state];
   const create = { label: t(texts.action), onPress: () => beginCreation(creation) };
@@ -70,7 +73,7 @@ export function AgentsScreen() {
             <AgentListRow key={agent.id} agent={agent} list={list} relayPhase={relayPhase} />
           ))}
         </ScrollView>
-      ) : uiState === 'initial-loading' || (uiState === 'empty' && awaitsMachines) ? (
+      ) : uiState === 'initial-loading' ? (
         <LoadState state="loading" testID="agents-initial-loading" />
       ) : uiState === 'recoverable-error' ? (
         <LoadState
@@ -79,6 +82,8 @@ export function AgentsScreen() {
           onRetry={list.load}
           retryTestID="agents-retry"
         />
+      ) : awaitsMachines && machinesAnswer !== 'answered' ? (
+        <UnknownList answer={machinesAnswer} failure={t('machines_load_failed_title')} />
       ) : (
         <LoadState state="empty" icon="cube-outline" text={t(texts.empty)}>
           <Button pill {...create} testID="agents-empty-action" />

@@ -1,7 +1,12 @@
 import { createStore } from 'zustand/vanilla';
-import { deleteAgentWorkspace, watchAgentChanges } from '@/agents/agentChanges';
+import {
+  deleteAgentWorkspace,
+  subscribeAgentDeletions,
+  watchAgentChanges,
+} from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { localThenService, logLocalFailure } from '@/agents/localThenService';
+import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import type { ReadList } from '@/model/read/answers';
 import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/room/roomAgents';
@@ -12,6 +17,7 @@ import {
   setAgentListSnapshot,
   subscribeAgentListSnapshots,
 } from '@/storage/documents/agentListSnapshot';
+import { RetryTimer } from '@/sync/engine/retryTimer';
 import { sortAgents } from './agentListRules';
 
 export interface AgentListState {
@@ -19,6 +25,9 @@ export interface AgentListState {
   initialLoadPending: boolean;
   refreshFailed: boolean;
 }
+
+/** The service has told the agents, be it to another screen. */
+const isKnown = () => listAnswers.getState().agents === 'answered';
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
@@ -28,19 +37,21 @@ export function createAgentList(
   tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
 ) {
   const { accountId, client, local } = ports;
-  const snapshot = getAgentListSnapshot(accountId);
+  const shown = () => getAgentListSnapshot(accountId) ?? [];
   const store = createStore<AgentListState>()(() => ({
-    agents: snapshot ?? [],
-    initialLoadPending: !!accountId && !snapshot,
+    agents: shown(),
+    initialLoadPending: !!accountId && !isKnown(),
     refreshFailed: false,
   }));
   const { setState } = store;
+  /** A list that was asked for earlier does not bring them back. */
+  const deletedIds = new Set<string>();
   /** Pins that the service has yet to confirm. A list that arrives meanwhile does not undo them. */
   const pendingPins = new Map<string, string | null>();
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && ports.isSignedIn();
+  const retry = new RetryTimer(() => void loader.load());
 
-  const shown = () => getAgentListSnapshot(accountId) ?? [];
   const show = (agents: Agent[]) => setAgentListSnapshot(accountId, agents);
 
   function showChanged(agentId: string, change: Partial<Agent>): void {
@@ -50,9 +61,22 @@ export function createAgentList(
   const loader = localThenService<ReadList<Agent>>({
     isCurrent,
     readLocal: () => local.getAgents(accountId),
-    ask: () => client.listAgents(),
-    keep: (agents) => local.replaceAgents(accountId, agents),
-    fail: () => setState({ refreshFailed: true, initialLoadPending: false }),
+    async ask() {
+      const listed = await client.listAgents();
+      const present = listed.filter(({ id }) => !deletedIds.has(id));
+      return Object.assign(present, listed.dropped && { dropped: listed.dropped });
+    },
+    keep(agents) {
+      noteListAnswer('agents', 'answered');
+      setState({ initialLoadPending: false, refreshFailed: false });
+      retry.reset();
+      return local.replaceAgents(accountId, agents);
+    },
+    fail() {
+      noteListAnswer('agents', 'failed');
+      setState({ refreshFailed: true, initialLoadPending: false });
+      retry.schedule();
+    },
     show(listed) {
       const isListed = ({ id }: Agent) => listed.some((agent) => agent.id === id);
       const unread = listed.dropped ? shown().filter((held) => !isListed(held)) : [];
@@ -101,19 +125,22 @@ export function createAgentList(
     start(): void {
       end = endAll(
         subscribeAgentListSnapshots(() => {
-          setState({ agents: shown(), initialLoadPending: false });
+          setState({ agents: shown(), ...(isKnown() && { initialLoadPending: false }) });
         }),
+        subscribeAgentDeletions((agentId) => deletedIds.add(agentId)),
         watchAgentChanges((machineId) => {
           if (!isCurrent()) return;
           if (machineId) {
             show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
           }
-          void load();
+          // By itself, without a word of it.
+          void loader.load();
         }),
       );
-      void loader.showLocal().then(() => setState({ initialLoadPending: false }));
+      void loader.showLocal();
     },
     stop(): void {
+      retry.reset();
       end?.();
       end = undefined;
     },

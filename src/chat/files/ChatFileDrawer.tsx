@@ -12,12 +12,14 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const workDir = useModelState(chat, (facts) => facts.workDir);
   const machineId = useModelState(chat, (facts) => facts.machineId ?? '');
+  const isReachable = useModelState(chat, (facts) => facts.isReachable);
   const { filePreviewRefreshToken } = useModelState(chat.actions);
   return (
     <ChatFileDrawerHost
       isOpen={isAskedFor && isPresented}
       onClose={close}
       send={chat.session.send}
+      isReachable={isReachable}
       workDir={workDir}
       drafts={fileDraftsOf(chat.session.accountId, machineId)}
       refreshToken={filePreviewRefreshToken}

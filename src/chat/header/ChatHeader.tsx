@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
+import { type ChatObstacle, obstacleText } from '@/chat/session/obstacle';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Text } from '@/ui/Text';
@@ -11,9 +12,12 @@ export interface ChatHeaderProps {
   title: string;
   /** The title is the session's own, not the placeholder. */
   hasTitle: boolean;
+  /** What the chat waits for. */
+  obstacle: ChatObstacle | null;
   goBack(): void;
   onOpenTop(): void;
-  onOpenDetails(): void;
+  /** Not given while there are none. */
+  onOpenDetails?(): void;
   onLongPressCenter?(): void;
 }
 
@@ -37,9 +41,21 @@ export function ChatHeader(props: ChatHeaderProps) {
         >
           {props.title}
         </Text>
+        {props.obstacle && (
+          <Text
+            role="status"
+            accessibilityLiveRegion="polite"
+            numberOfLines={1}
+            step="metadata"
+            tone="secondary"
+            testID="chat-connection"
+          >
+            {t(obstacleText(props.obstacle))}
+          </Text>
+        )}
       </Pressable>
       <View style={styles.actions}>
-        {getChatHeaderActionIds(props.sessionId).includes('details') && (
+        {props.onOpenDetails && getChatHeaderActionIds(props.sessionId).includes('details') && (
           <HeaderIconButton
             icon="ellipsis-horizontal"
             label={t('session_details_accessibility')}

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { describeFailure } from '@/model/failure/describeFailure';
+import { describeFailure } from '@/i18n/describeFailure';
 import { alert } from '@/platform/dialogs';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useModel } from '@/ui/useModel';

@@ -94,6 +94,20 @@ it('marks as read what was shown, and only while somebody looks', async () => {
   expect(marks()).toMatchObject([{ readWatermark: { bodyRevision: shownRevision } }]);
 });
 
+it.each([
+  [403, 1],
+  [503, 3],
+])('a read mark that is refused with %i is sent %i times', async (status, times) => {
+  const { control, phone, open } = await startChatWorld();
+  const chat = await open();
+  control.next(READ_MARK, { type: 'refuse', status }, 9);
+  for (let repeats = 0; repeats < 3; repeats++) {
+    confirmShown(chat);
+    await phone.idle();
+  }
+  expect(control.requests(READ_MARK)).toHaveLength(times);
+});
+
 it('leaves a reply that was watched to its end read', async () => {
   const { control, phone, open, until } = await startChatWorld();
   const chat = await open();

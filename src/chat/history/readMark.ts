@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { deepEqual } from '@/model/value/deepEqual';
@@ -23,7 +24,8 @@ export const watermarkOf = (session: Session | undefined, bodyRevision: number):
  *
  *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
  *
- * A newer snapshot starts over. A mark that fails stays shown for the next `attempt`.
+ * A newer snapshot starts over. A mark that fails stays shown for the next `attempt`; one that is
+ * refused for good is the last until the chat is opened again.
  */
 export function createReadMark(
   isLookedAt: () => boolean,
@@ -34,6 +36,8 @@ export function createReadMark(
   let marked: Snapshot | null = null;
   let shownToken: string | null = null;
   let isMarking = false;
+  /** As in somebody else's conversation, which this person may only look at. */
+  let isRefused = false;
 
   function expect(snapshot: Snapshot | null): void {
     latest = snapshot;
@@ -48,8 +52,10 @@ export function createReadMark(
       await markRead(snapshot.watermark);
       if (latest) marked = snapshot;
       if (latest === snapshot) expect(null);
-    } catch {
+    } catch (error) {
       recordPersonalSessionHistoryError('relay', 'read_watermark_failed');
+      isRefused = isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED');
+      if (isRefused) expect(null);
     }
     isMarking = false;
     if (latest !== snapshot) await attempt();
@@ -60,7 +66,7 @@ export function createReadMark(
     attempt,
 
     loaded(snapshot: Snapshot): void {
-      if (!deepEqual(snapshot, latest ?? marked)) expect(snapshot);
+      if (!isRefused && !deepEqual(snapshot, latest ?? marked)) expect(snapshot);
     },
 
     acknowledge(token: string): void {
@@ -72,6 +78,7 @@ export function createReadMark(
     reset(): void {
       marked = null;
       shownToken = null;
+      isRefused = false;
       expect(null);
     },
   };

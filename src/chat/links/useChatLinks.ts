@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { i18n } from '@/i18n/setup';
 import type { Session } from '@/model/session/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
@@ -25,6 +26,9 @@ const onPhone: ChatLinkTargets = {
   onLinkPress: followRoomLink,
 };
 
+const findListed = (sessionId: string): Session | undefined =>
+  useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+
 /** What an app does with the links of a conversation that lead to its own screens. */
 export function useChatLinks(
   chat: Chat,
@@ -40,7 +44,8 @@ export function useChatLinks(
         await openWorkerSession(workerId, {
           session: chat.getState().session,
           userId: chat.session.accountId,
-          getSession: targets.getSession,
+          // One that is listed opens without a network too.
+          getSession: async (id) => findListed(id) ?? targets.getSession(id),
           persistSession: accountRuntime.persistSession,
           open: (worker) => chat.session.isSignedIn() && targets.openWorker(worker),
           onUnavailable: () => showToast(i18n.t('worker_session_unavailable')),

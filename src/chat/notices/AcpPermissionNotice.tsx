@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
+import { obstacleText } from '@/chat/session/obstacle';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
@@ -21,12 +22,13 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const styles = useStyles();
   const { t } = useTranslation();
   const approval = useModelState(chat.transcript, openApproval);
-  const { answeringOptionId, answeredPermissionId, failedPermissionId } = useModelState(
-    chat.permission,
-  );
+  const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
+  const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
   const permission = approval?.permission;
   if (!permission || permission.id === answeredPermissionId) return null;
 
+  const unreached = obstacle && obstacleText(obstacle);
+  const reason = failure.isUnreached ? unreached : 'acp_permission_response_failed';
   return (
     <ScrollView
       key={permission.id}
@@ -73,9 +75,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
           );
         })}
       </View>
-      <ErrorLine
-        text={failedPermissionId === permission.id ? t('acp_permission_response_failed') : ''}
-      />
+      <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
     </ScrollView>
   );
 }

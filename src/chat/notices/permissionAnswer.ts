@@ -14,12 +14,15 @@ export function createPermissionAnswer(
     answeringOptionId: '',
     answeredPermissionId: '',
     failedPermissionId: '',
+    /** It failed for want of a connection, which the chat then tells by itself. */
+    isUnreached: false,
   }));
 
   async function respond(permissionId: string, optionId: string): Promise<void> {
-    const { machineId } = chat.getState();
+    const { machineId, obstacle } = chat.getState();
     if (!machineId || store.getState().answeringOptionId) return;
-    store.setState({ answeringOptionId: optionId, failedPermissionId: '' });
+    if (obstacle) return store.setState({ failedPermissionId: permissionId, isUnreached: true });
+    store.setState({ answeringOptionId: optionId, failedPermissionId: '', isUnreached: false });
     const params = { sessionId: chat.sessionId, permissionId, optionId };
     const answer = await runtime
       .requestMachine(machineId, 'agent.permission.respond', params, WAITS)

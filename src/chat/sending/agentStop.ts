@@ -1,5 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
+import { obstacleText } from '@/chat/session/obstacle';
+import type { PlainMessageKey } from '@/i18n/keys';
+import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
@@ -10,10 +13,14 @@ import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession
 const ANSWER_WAIT_MS = 8000;
 const SPINNER_MS = 10_000;
 
-/** The stop button. It spins until the run has ended; a failure only lets it be pressed again. */
-export function createAgentStop(chat: ChatSession) {
+/**
+ * The stop button. It spins until the run has ended. Whoever presses it in vain hears why, and can
+ * press it again.
+ */
+export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey) => void) {
   const { sessionId } = chat;
   const store = createStore(() => ({ isStopping: false }));
+  const presses = currentOnly();
   let spinner: ReturnType<typeof setTimeout> | undefined;
   let end = () => {};
 
@@ -22,14 +29,23 @@ export function createAgentStop(chat: ChatSession) {
     if (store.getState().isStopping) store.setState({ isStopping: false });
   }
 
+  function giveUp(): void {
+    if (!store.getState().isStopping) return;
+    rest();
+    const { obstacle } = chat.getState();
+    tell(obstacle ? obstacleText(obstacle) : 'agent_task_stop_failed');
+  }
+
   return {
     ...readable(store),
 
     async handleAbort(): Promise<void> {
-      const identity = chat.identity();
-      if (!identity || store.getState().isStopping) return;
+      if (store.getState().isStopping) return;
       store.setState({ isStopping: true });
-      spinner = setTimeout(rest, SPINNER_MS);
+      const identity = chat.identity();
+      if (!identity || chat.getState().obstacle) return giveUp();
+      const isCurrent = presses.begin();
+      spinner = setTimeout(giveUp, SPINNER_MS);
       const { agentType, workDir, session } = chat.getState();
       const agentSessionId = session?.agentSessionId ?? null;
       const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
@@ -37,6 +53,7 @@ export function createAgentStop(chat: ChatSession) {
       try {
         await requestChatAbort(chat.send, params);
       } catch {
+        if (isCurrent()) giveUp();
         return;
       }
       if (Date.now() - askedAt > ANSWER_WAIT_MS) return;

@@ -1,4 +1,5 @@
 import type { ChatSession } from '@/chat/session/chatSession';
+import { isAnswered } from '@/chat/transcript/failedRuns';
 import { type ChatUploadTask, isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
@@ -102,9 +103,10 @@ export function createChatSender(
     // A message that was pressed joins the queue of a working agent, like any other.
     if (waiting || !chat.isShown() || (isTyping && !id)) return waiting;
     return messages.findLast(
-      (shown) =>
+      (shown, index) =>
         shown.role === 'user' &&
         (shown.status === 'error' || shown.status === 'uncertain') &&
+        !isAnswered(messages, index) &&
         (!id || shown.id === id),
     );
   }

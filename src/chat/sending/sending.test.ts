@@ -155,7 +155,7 @@ it('no card outlasts a short break, of which its screen hears nothing', async ()
 it('a press on a message whose turn failed sends it anew, beside what is being typed', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();
-  control.scriptReply(machineId, [{ do: 'fail', text: 'Out of memory' }]);
+  control.scriptReply(machineId, [{ do: 'fail', text: '' }]);
   await chat.say('Go');
   await until(() => userRows(chat).at(-1)?.status === 'error');
   chat.draft.setText('And then');
@@ -169,6 +169,26 @@ it('a press on a message whose turn failed sends it anew, beside what is being t
   expect([received(), chat.cards(), chat.text()]).toEqual([['Go', 'Go'], [], 'And then']);
   expect(userRows(chat).map(({ status }) => status)).toEqual(['sent', 'error', 'sent']);
 });
+
+it.each([
+  ['Quota exceeded', 'sent'],
+  ['', 'run_failed'],
+])(
+  'what fails after the agent has begun is the run, not the sending (%j)',
+  async (text, status) => {
+    const { control, open, until } = await startChatWorld();
+    const chat = await open();
+    control.scriptReply(machineId, [
+      { do: 'tool', name: 'rm', result: '' },
+      { do: 'fail', text },
+    ]);
+    await chat.say('Go');
+    await until(() => userRows(chat).at(-1)?.deliveryState === 'failed');
+    expect(userRows(chat).at(-1)?.status).toBe(status);
+    await chat.sender.handleResend();
+    expect(control.requests(ENQUEUE)).toHaveLength(1);
+  },
+);
 
 it.each([4001, 1006])('a token that expires on the way holds nothing up (%i)', async (code) => {
   const { control, phone, open, received, until } = await startChatWorld();

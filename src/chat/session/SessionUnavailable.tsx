@@ -1,20 +1,27 @@
 import { useTranslation } from 'react-i18next';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { GonePlace } from '@/ui/frame/GonePlace';
+import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   /** Without it there is no header. */
   onBack?: () => void;
+  /** Leads on where there is no header to do it. */
+  onLeave?: () => void;
   /** Given where the service could not be asked. Without it, it has said that there is none. */
   onRetry?: () => void;
 }
 
-/** Stands in the place of a conversation that this phone does not have. */
-export function SessionUnavailable({ onBack, onRetry }: Props) {
+/** Stands in the place of a conversation that this device does not have. */
+export function SessionUnavailable({ onBack, onLeave, onRetry }: Props) {
   const { t } = useTranslation();
+  // Whoever embeds it is there still.
+  const isAddressed = !!(onBack || onLeave);
   return (
     <>
       {onBack && <AppPageHeader title={t('chat')} onBack={onBack} />}
+      {isAddressed && !onRetry && <GonePlace />}
       {onRetry ? (
         <LoadState
           state="offline"
@@ -29,7 +36,11 @@ export function SessionUnavailable({ onBack, onRetry }: Props) {
           title={t('chat_not_found')}
           text={t('chat_not_found_hint')}
           testID="chat-not-found"
-        />
+        >
+          {onLeave && (
+            <Button pill tone="tinted" label={t('back')} onPress={onLeave} testID="chat-leave" />
+          )}
+        </LoadState>
       )}
     </>
   );

@@ -15,6 +15,7 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { connectionTime, relayStatus } from '@/sync/relay/status/connectivity';
+import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { type AgentSessionOptions, askAgentSessionOptions } from './agentSessionOptions';
 import {
   type ChatAddress,
@@ -22,6 +23,7 @@ import {
   createChatSessionContext,
 } from './chatSessionContext';
 import { describeChat } from './describeChat';
+import { findObstacle } from './obstacle';
 
 /** How a surface reaches machines. */
 interface MachineChannel {
@@ -65,6 +67,9 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     const machineId = context.getState().session?.machineId;
     return useMachinesStore.getState().machines.find(({ id }) => id === machineId);
   };
+  /** Until the service has spoken, it is only known that the machine was offline when the app was left. */
+  const isMachineOffline = () =>
+    findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
   function gather() {
     const found = context.getState();
@@ -72,16 +77,20 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
     const described = describeChat({ ...records, userId: accountId }, ports.t);
+    const machineOffline = isMachineOffline();
     const runtime = found.agentIdentityId
       ? [found.managedAgentProfileState, found.roomSessionState]
       : [];
     return {
       ...records,
       ...described,
+      machineOffline,
+      /** Why the person has to wait. */
+      obstacle: findObstacle(machineOffline, relayFeedback.getState().feedback),
       relayState,
       /** Another number is another connection: what was told between the two is lost. */
       connectedAt,
-      isReachable: isConnected && !described.machineOffline,
+      isReachable: isConnected && records.machine?.online !== false,
       isDraft: session?.localCreationState === 'draft',
       runtimeLoading: runtime.includes('loading'),
       runtimeLoadFailed: runtime.includes('failed'),
@@ -168,8 +177,14 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       end = endAll(
         context.stop,
         whenever(
-          [context, own, useMachinesStore],
-          () => [context.getState(), own.getState(), findMachine()],
+          [context, own, useMachinesStore, relayFeedback],
+          () => [
+            context.getState(),
+            own.getState(),
+            findMachine(),
+            isMachineOffline(),
+            relayFeedback.getState().feedback,
+          ],
           showFacts,
         ),
         ports.runtime.subscribeConnectivity((relay) =>

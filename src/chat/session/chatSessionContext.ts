@@ -41,7 +41,8 @@ export interface ChatSessionContext {
   managedAgentProfile: Agent | null;
   managedAgentProfileState: Progress;
   roomSessionState: Progress;
-  linkedRoomBinding: RoomSessionBinding | null;
+  /** Undefined until it is known whether there is one. */
+  linkedRoomBinding: RoomSessionBinding | null | undefined;
 }
 
 /** No store tells the changes of a session that is in no list, so its record is read again. */
@@ -49,6 +50,11 @@ const UNLISTED_LOOK_MS = 2000;
 const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
 
 const isFinal = (error: unknown) => isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
+
+function noneIfFinal(error: unknown): null {
+  if (isFinal(error)) return null;
+  throw error;
+}
 
 /** The session's record, the managed agent behind it and the room that it serves. */
 export function createChatSessionContext(
@@ -68,7 +74,7 @@ export function createChatSessionContext(
     managedAgentProfile: null,
     managedAgentProfileState: 'loading',
     roomSessionState: workspaceRoomId ? 'loading' : 'ready',
-    linkedRoomBinding: null,
+    linkedRoomBinding: undefined,
   }));
   const lookups = currentOnly();
   let nextLookup: ReturnType<typeof setTimeout> | undefined;
@@ -86,10 +92,7 @@ export function createChatSessionContext(
 
   /** Stored, because sending and the conversation's replica go by the local record. */
   async function fetchAndStore(isCurrent: () => boolean): Promise<Session | null> {
-    const session = await ports.getSession(sessionId).catch((error) => {
-      if (isFinal(error)) return null;
-      throw error;
-    });
+    const session = await ports.getSession(sessionId).catch(noneIfFinal);
     if (session?.id !== sessionId || session.deletedAt) return null;
     if (!isCurrent()) return session;
     useSessionsStore.getState().noteAccess([session]);
@@ -197,7 +200,9 @@ export function createChatSessionContext(
         ask(checkRoomSession, { roomSessionState: 'failed' }),
         ask(
           async () => ({
-            linkedRoomBinding: isDraft ? null : await ports.getSessionBinding(sessionId),
+            linkedRoomBinding: isDraft
+              ? null
+              : await ports.getSessionBinding(sessionId).catch(noneIfFinal),
           }),
           {},
         ),

@@ -15,7 +15,8 @@ export interface ChatRecords {
   /** The session's own, else that of the room's agent. */
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
-  linkedRoomBinding: RoomSessionBinding | null;
+  /** Undefined until it is known whether there is one. */
+  linkedRoomBinding: RoomSessionBinding | null | undefined;
   sessionOptions: AgentSessionOptions | null;
 }
 
@@ -30,6 +31,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   const roomLabel =
     agentIdentityId && [binding?.agentDisplayName, binding?.room.name].filter(Boolean).join(' · ');
   const ownTitle = roomLabel || session?.title;
+  const isNameless = !!session && (!agentIdentityId || binding !== undefined);
 
   const followsAgentModel = session?.modelSource === 'agent';
   const sessionModelId = session ? effectiveModelId(session) : undefined;
@@ -45,17 +47,16 @@ export function describeChat(records: ChatRecords, t: TFunction) {
       session?.ownerPhone ||
       session?.ownerEmail ||
       t('organization_member_unnamed'),
-    title: ownTitle || t('untitled_conversation'),
+    /** Empty while it is not known. */
+    title: ownTitle || (isNameless ? t('untitled_conversation') : ''),
     hasTitle: !!ownTitle,
     agentType,
-    agentLabel: getAgentDisplayName(agentType),
+    agentLabel: session || records.managedAgentProfile ? getAgentDisplayName(agentType) : '',
     sessionMode: session?.sessionMode ?? 'standard',
     isManager,
     workDir: session?.workDir ?? '',
     machineId: session?.machineId,
     machineName: machine?.name || session?.machineName || '',
-    /** A machine that the phone does not know is not offline. */
-    machineOffline: machine?.online === false,
     daemonInstallationId: machine?.daemonInstallationId,
     models,
     currentModel,

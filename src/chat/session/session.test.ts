@@ -10,7 +10,13 @@ const session = (fields: Partial<Session>) =>
   ({ id: 's', userId: 'me', agentType: 'claude', workDir: '/p', ...fields }) as Session;
 
 it.each<[string, Partial<ChatRecords>, object]>([
-  ['no session', {}, { canManage: false, readOnly: false, title: 'untitled_conversation' }],
+  ['no session', {}, { canManage: false, readOnly: false, title: '', agentLabel: '' }],
+  ['no title', { session: session({}) }, { title: 'untitled_conversation', hasTitle: false }],
+  [
+    "an agent's session whose room is not known yet",
+    { session: session({}), agentIdentityId: 'agent', linkedRoomBinding: undefined },
+    { title: '' },
+  ],
   [
     'the flag before the owner',
     { session: session({ canManage: false, ownerPhone: '138' }) },

@@ -41,12 +41,12 @@ export function EmptyTranscript({ chat }: { chat: Chat }) {
 }
 
 function reasonOf(facts: ChatFacts, accountId: string, isStored: boolean) {
-  const { session, sessionState, canManage, machineOffline, relayState } = facts;
+  const { session, sessionState, canManage, obstacle } = facts;
   if (!session) return sessionState === 'loading' && 'coming';
   if (!session.visibleMessageCount && !session.lastUserMessageAt) return canManage && 'new';
   // A machine need not give its conversation to anybody but the session's owner.
   if (isStored || session.userId !== accountId) return false;
-  return machineOffline || relayState === 'disconnected' ? 'away' : 'coming';
+  return obstacle ? 'away' : 'coming';
 }
 
 const styles = StyleSheet.create({

@@ -12,6 +12,7 @@ import type { RunPhase } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
+import { withFailedRuns } from './failedRuns';
 import { presentAgentUpstreamError } from './presentAgentUpstreamError';
 import { createQueueShadowFilter } from './queueShadows';
 import { type ToolDetails, withToolDetails } from './toolDetails';
@@ -74,7 +75,7 @@ export function createChatTranscript(
       cards,
     );
     const messages = decorateMessagesWithWeChatRpaPendingReplies(
-      rows.map(present),
+      withFailedRuns(rows).map(present),
       chat.getState().session?.externalChannel,
     ).map((message) => {
       const known = drawn.get(message.id);

@@ -1,6 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import type { ChatWebViewToolCall, ToolDetailStatus } from '@/chat-page/channel';
+import {
+  type ChatWebViewToolCall,
+  placeOfToolCall,
+  type ToolDetailStatus,
+} from '@/chat-page/channel';
 import type { ToolDetailRequest } from '@/chat-page/chatWebViewProps';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { ChatMessage } from '@/model/message/chatMessage';
@@ -83,10 +87,11 @@ export function createToolDetails(chat: ChatSession) {
   let asked = 0;
 
   async function handleToolDetailRequest({ messageId, toolIndex, name }: ToolDetailRequest) {
-    const index = Number.isInteger(toolIndex) ? toolIndex : 0;
     const message = useChatStore.getState().messages.find(({ id }) => id === messageId);
-    const call: ChatWebViewToolCall | undefined =
-      message && withToolDetails(message, store.getState().overlays).toolCalls?.[index];
+    const calls: ChatWebViewToolCall[] | undefined =
+      message && withToolDetails(message, store.getState().overlays).toolCalls;
+    const index = placeOfToolCall(calls, Number.isInteger(toolIndex) ? toolIndex : 0);
+    const call = calls?.[index];
     if (!call || call.detailStatus === 'loading' || call.detailStatus === 'loaded') return;
     const hasResult = call.result != null;
     if (hasResult && (call.args != null || call.argsSummary != null || call.command)) return;

@@ -99,7 +99,10 @@ it('answers every request for the details of a tool, and fetches them once', asy
   await chat.say('Go');
   const call = () => chat.rows().at(-1)?.toolCalls?.[0];
   await until(() => call()?.status === 'completed');
-  const request = { messageId: chat.rows().at(-1)?.id ?? '', toolIndex: 0, name: 'ls' };
+  // The machine's own number for the call, which is the only one of its message.
+  const { toolIndex = 0 } = call() ?? {};
+  expect(toolIndex).toBe(1);
+  const request = { messageId: chat.rows().at(-1)?.id ?? '', toolIndex, name: 'ls' };
   const ask = async () => {
     await Promise.all([1, 2].map(() => chat.toolDetails.handleToolDetailRequest(request)));
     await phone.idle();

@@ -108,25 +108,25 @@ test.each([
 });
 
 test.each([
-  ['start', { offsets: { __file__: 6 } }, 'invalid_attachment_resume_offset'],
-  ['start', { offsets: { __file__: 0.5 } }, 'invalid_attachment_resume_offset'],
-  ['start', { reused: true }, 'invalid_attachment_reuse_metadata'],
-  ['start', { daemonInstallationId: 'another' }, 'invalid_attachment_transfer_start'],
-  ['chunk', { nextOffset: 4 }, 'invalid_attachment_chunk_ack'],
-  ['finish', { sha256: '0'.repeat(64) }, 'invalid_attachment_transfer_finish'],
-])('a %s answered with %j takes the card away and says %s', async (step, answer, reason) => {
+  ['start', { offsets: { __file__: 6 } }],
+  ['start', { offsets: { __file__: 0.5 } }],
+  ['start', { reused: true }],
+  ['start', { daemonInstallationId: 'another' }],
+  ['chunk', { nextOffset: 4 }],
+  ['finish', { sha256: '0'.repeat(64) }],
+])('a %s answered with %j takes the card away, and the code stays unsaid', async (step, answer) => {
   const { uploads, control, tasks, alert } = await composer();
   control.next(`fs.transfer.${step}`, { type: 'alter', answer });
   await uploads.addFiles([file('notes.txt', 'hello')]);
   expect(tasks()).toEqual([]);
-  expect(alert).toHaveBeenCalledExactlyOnceWith(`上传失败: ${reason}`);
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败');
 });
 
 test('a file that has changed since it was picked fails alone', async () => {
   const { uploads, tasks, alert } = await composer();
   const pasted = { name: 'b', mimeType: 'text/plain', size: 2, base64Data: 'data:;base64,aGk=' };
   await uploads.addFiles([file('a', 'grown', { size: 2 }), pasted]);
-  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败: Attachment size changed');
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败');
   expect(tasks()).toMatchObject([{ name: 'b', progress: 1 }]);
 });
 

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailed } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { delay } from '@/model/async/delay';
-import { errorMessage } from '@/model/failure/errorMessage';
 import { isMachineAway } from '@/model/machine/machineAnswer';
 import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
@@ -163,7 +163,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       latest.delete(id);
       remove(id);
       if (isMachineAway(error)) return 'offline';
-      ports.alert(`上传失败: ${errorMessage(error)}`);
+      ports.alert(describeFailed(i18n.t('upload_failed'), error));
     } finally {
       running.delete(id);
       hasEnded();

@@ -7,6 +7,7 @@ import {
   readProjects,
   readSessions,
 } from '@/desktop/bridge/readAccountSync';
+import { allListsAre, takeListAnswers } from '@/model/account/listAnswers';
 import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agent/agentEvents';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
@@ -32,9 +33,9 @@ const sessions = useSessionsStore.getState;
 const machines = useMachinesStore.getState;
 const projects = useProjectsStore.getState;
 
-function showStatus({ phase, remoteResolved }: DesktopAccountStatus): void {
+function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): void {
   sessions().setServerSyncing(phase === 'syncing');
-  machines().setRemoteResolved(remoteResolved);
+  takeListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
 /** A host in this very page hands over the list that is shown already. */

@@ -1,6 +1,7 @@
 import {
   desktopAccountActions,
   getDesktopAccountRuntimeState,
+  startDesktopAccountRuntime,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
 import type { RelayConnectivityPhase } from '@/model/relay/relayConnectivity';
@@ -118,6 +119,14 @@ export const hostAccountRuntime: AccountRuntime = {
   async persistProject(project) {
     useProjectsStore.getState().upsertProject(project);
     await desktopAccountActions.reconcile().catch(() => {});
+  },
+
+  async reloadLists() {
+    await startDesktopAccountRuntime();
+    await Promise.all([
+      desktopAccountActions.reconnect('manual'),
+      desktopAccountActions.reconcile(),
+    ]);
   },
 
   async reconnect(reason = 'manual') {

@@ -1,3 +1,4 @@
+import type { ListAnswers } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import * as read from '@/model/read/fields';
@@ -15,6 +16,8 @@ export interface DesktopAccountStatus {
   phase: DesktopAccountPhase;
   /** The service has confirmed the list of machines. */
   remoteResolved: boolean;
+  /** An older host speaks of the machines alone. */
+  lists?: ListAnswers;
   connectivity: RelayConnectivitySnapshot | null;
 }
 
@@ -99,11 +102,20 @@ const readConnectivity: read.Reader<RelayConnectivitySnapshot> = (value) =>
     ? readConnectivityFields(value)
     : undefined;
 
+const answer = read.needed(read.oneOf('awaited', 'failed', 'answered'));
+
 const readStatusFields = read.record<DesktopAccountStatus>({
   phase: read.needed(
     read.oneOf('signed-out', 'offline', 'connecting', 'syncing', 'ready', 'blocked'),
   ),
   remoteResolved: read.needed(read.flag),
+  lists: read.record<ListAnswers>({
+    machines: answer,
+    projects: answer,
+    sessions: answer,
+    rooms: answer,
+    agents: answer,
+  }),
   connectivity: read.needed(read.nullable(readConnectivity)),
 });
 

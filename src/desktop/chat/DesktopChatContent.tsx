@@ -11,18 +11,20 @@ import { ReadOnlyBar } from '@/chat/notices/ReadOnlyBar';
 import { WaitingMessages } from '@/chat/queue/WaitingMessages';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
+import { SessionUnavailable } from '@/chat/session/SessionUnavailable';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import type { Session } from '@/model/session/session';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { Screen } from '@/ui/frame/Screen';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { LoadState } from '@/ui/status/LoadState';
 import { Toast, useToast } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import { DesktopChatComposer } from './composer/DesktopChatComposer';
-import { DesktopSessionUnavailable } from './DesktopSessionUnavailable';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { desktopChatPorts } from './desktopChatPorts';
 import { DesktopChatFiles } from './files/DesktopChatFiles';
@@ -91,7 +93,9 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     },
     desktopChatPorts,
   );
-  const { session, sessionState, title, hasTitle, readOnly, ownerName } = useModelState(chat);
+  const facts = useModelState(chat);
+  const { session, sessionState, title, hasTitle, readOnly, ownerName, obstacle } = facts;
+  const goBack = useGoBack();
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
   useDictationInSight(chat.voice, use(RoomWorkspaceActivityContext));
@@ -119,12 +123,19 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
 
   if (!session && !deleting) {
     return (
-      <DesktopSessionUnavailable
-        isLoading={sessionState === 'loading'}
-        onRetry={chat.session.reload}
-      />
+      <Screen edges={embedded ? [] : ['top']} testID="desktop-chat-unavailable">
+        {sessionState === 'loading' ? (
+          <LoadState state="loading" testID="desktop-session-loading" />
+        ) : (
+          <SessionUnavailable
+            onLeave={embedded ? undefined : goBack}
+            onRetry={sessionState === 'failed' ? chat.session.reload : undefined}
+          />
+        )}
+      </Screen>
     );
   }
+  const agent = props.workspaceAgentName || title;
   const composer = readOnly ? (
     <ReadOnlyBar desktop ownerName={ownerName} />
   ) : (
@@ -134,8 +145,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         {...{ chat, textInputRef, showToast, hasPressed }}
         takesFocus={!props.workspaceRoomId}
         placeholder={
-          props.workspaceRoomId
-            ? t('room_workspace_agent_placeholder', { agent: props.workspaceAgentName || title })
+          props.workspaceRoomId && agent
+            ? t('room_workspace_agent_placeholder', { agent })
             : t('input_placeholder')
         }
         onPreviewUpload={previews.openUploadPreview}
@@ -168,7 +179,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
             header={
               !hideHeader && (
                 <DesktopPersonalChatHeader
-                  {...{ title, hasTitle }}
+                  {...{ title, hasTitle, obstacle }}
                   contextMenuBindings={menu.bindings}
                 />
               )

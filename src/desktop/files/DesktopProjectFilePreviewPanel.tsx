@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { FilePreview } from '@/files/preview/FilePreview';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
-import { describeFailure } from '@/model/failure/describeFailure';
+import { describeFailure } from '@/i18n/describeFailure';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';

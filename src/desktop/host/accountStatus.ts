@@ -1,7 +1,7 @@
 import type { DesktopAccountPhase, DesktopAccountStatus } from '@/desktop/bridge/readAccountSync';
 import { emitHostEvent, signedInId } from '@/desktop/host/events';
+import { listAnswers } from '@/model/account/listAnswers';
 import type { RelayConnectivityPhase } from '@/model/relay/relayConnectivity';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { engineRuntime } from '@/sync/account/engineRuntime';
@@ -17,8 +17,9 @@ function phaseOf(relay: RelayConnectivityPhase | undefined): DesktopAccountPhase
 export function accountStatus(): DesktopAccountStatus {
   if (!signedInId()) return { phase: 'signed-out', remoteResolved: false, connectivity: null };
   const connectivity = engineRuntime.getConnectivitySnapshot();
-  const { remoteResolved } = useMachinesStore.getState();
-  return { phase: phaseOf(connectivity?.phase), remoteResolved, connectivity };
+  const lists = listAnswers.getState();
+  const remoteResolved = lists.machines === 'answered';
+  return { phase: phaseOf(connectivity?.phase), remoteResolved, lists, connectivity };
 }
 
 let told: { accountId: string | null; status: DesktopAccountStatus } | undefined;
@@ -39,7 +40,7 @@ export function setCatchingUp(isRunning: boolean): void {
 export function tellStatusChanges(): () => void {
   const ends = [
     useAuthStore.subscribe(tell),
-    useMachinesStore.subscribe(tell),
+    listAnswers.subscribe(tell),
     engineRuntime.subscribeConnectivity(tell),
   ];
   return () => {

@@ -99,8 +99,12 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   return room;
 }
 
-/** Settles when the service has been asked for it; at once for a room that is not open. */
-export const openRoomAsked = async (roomId: string): Promise<void> => rooms.get(roomId)?.asked;
+/** Gives an open room once the service has been asked for it. */
+export async function openRoomAsked(roomId: string): Promise<OpenRoom | undefined> {
+  const room = rooms.get(roomId);
+  await room?.asked;
+  return room;
+}
 
 /** True once the service has been asked for an open room that is not among these. */
 export async function askForMissingRooms(stored: readonly { id: string }[]): Promise<boolean> {

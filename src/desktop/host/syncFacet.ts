@@ -15,6 +15,7 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { DesktopSyncFacet } from '@/platform/desktopHost/bridge';
 import { ensureDetected } from '@/service/http/serverAddress';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { startSync } from '@/sync/startSync';
 
 function start(): () => void {
@@ -28,6 +29,7 @@ function start(): () => void {
           scopes: roomId ? ['messages'] : ['inventory', 'messages'],
         }),
     }),
+    followRoomReadMarks(),
     tellStatusChanges(),
     tellAgentRevisions(),
   ];

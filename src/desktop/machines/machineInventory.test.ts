@@ -34,13 +34,13 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff
   ['a revoked permission', { status: blocked }, 'forbidden', 0],
   ['a client too old', { status: status('blocked') }, 'error', 1],
   ['no network', { status: status('offline') }, 'offline', 1],
-  ['a service that has gone', { status: status('connecting') }, 'offline', 1, true],
+  ['a service that has gone', { status: status('connecting') }, 'error', 1, true],
   ['all well', {}, 'ready', 1],
 ])('%s', (_, runtime, surface, count, isCutOff = false) => {
   const inventory = resolveDesktopMachineInventory({
     accountId: 'me',
     machines: [aMachine('X')],
-    remoteResolved: true,
+    answer: 'answered',
     isCutOff,
     runtime: {
       ...{ revision: 1, accountId: 'me', status: status('ready'), bootstrapped: true, error: null },
@@ -52,10 +52,12 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff
 
 test('no machines is said only once it is certain', () => {
   const runtime = { revision: 1, accountId: 'me', bootstrapped: true, error: null };
-  const surfaceOf = (remoteResolved: boolean) =>
-    resolveDesktopMachineInventory({
-      ...{ accountId: 'me', machines: [], remoteResolved: false, isCutOff: false },
-      runtime: { ...runtime, status: status('ready', { remoteResolved }) },
-    }).surface;
-  expect([surfaceOf(false), surfaceOf(true)]).toEqual(['initial-loading', 'empty']);
+  const surfaces = (['awaited', 'failed', 'answered'] as const).map(
+    (answer) =>
+      resolveDesktopMachineInventory({
+        ...{ accountId: 'me', machines: [], answer, isCutOff: false },
+        runtime: { ...runtime, status: status('ready') },
+      }).surface,
+  );
+  expect(surfaces).toEqual(['initial-loading', 'error', 'empty']);
 });

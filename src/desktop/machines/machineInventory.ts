@@ -1,4 +1,5 @@
 import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
+import type { ListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { DISCONNECTED_DELAY_MS } from '@/sync/relay/status/connectivity';
 
@@ -14,9 +15,9 @@ export interface DesktopMachineInventory {
 interface Sources {
   /** Of whoever is signed in. */
   accountId: string | null | undefined;
-  /** What the store holds, and whether the service has confirmed it. */
+  /** What the store holds, and what the service has said of it. */
   machines: readonly Machine[];
-  remoteResolved: boolean;
+  answer: ListAnswer;
   runtime: DesktopAccountRuntimeState;
   /** The connection has been down for longer than a reconnect usually takes. */
   isCutOff: boolean;
@@ -29,6 +30,12 @@ export function outageShowsAt({ status }: DesktopAccountRuntimeState): number | 
 }
 
 const NONE: readonly Machine[] = [];
+
+const EMPTY_SURFACES = {
+  awaited: 'initial-loading',
+  failed: 'error',
+  answered: 'empty',
+} as const;
 
 /** The one answer to what every list of machines shows, so that all of them agree. */
 export function resolveDesktopMachineInventory(sources: Sources): DesktopMachineInventory {
@@ -43,11 +50,18 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
   if (isForbidden(runtime)) return { machines: NONE, surface: 'forbidden' };
   if (!runtime.bootstrapped) return { machines, surface: error ? 'error' : 'initial-loading' };
   if (error || status?.phase === 'blocked') return { machines, surface: 'error' };
-  if (status?.phase === 'offline' || sources.isCutOff) return { machines, surface: 'offline' };
+  if (status?.phase === 'offline') return { machines, surface: 'offline' };
+  // The device has a network: it is the service that is away.
+  if (sources.isCutOff) return { machines, surface: 'error' };
   if (machines.length > 0) return { machines, surface: 'ready' };
-  const isConfirmed = sources.remoteResolved || status?.remoteResolved;
-  return { machines: NONE, surface: isConfirmed ? 'empty' : 'initial-loading' };
+  return { machines: NONE, surface: EMPTY_SURFACES[sources.answer] };
 }
+
+/** A list that is held from an earlier start says nothing of a machine that it lacks. */
+export const surfaceWithout = (
+  surface: DesktopMachineListSurface,
+  answer: ListAnswer,
+): DesktopMachineListSurface => (surface === 'ready' ? EMPTY_SURFACES[answer] : surface);
 
 function isForbidden({ status, error }: DesktopAccountRuntimeState): boolean {
   if (error && ['AUTH_REQUIRED', 'FORBIDDEN'].includes(error.code)) return true;

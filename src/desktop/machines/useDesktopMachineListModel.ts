@@ -1,33 +1,28 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import {
-  desktopAccountActions,
   getDesktopAccountRuntimeState,
-  startDesktopAccountRuntime,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import {
   type DesktopMachineInventory,
   outageShowsAt,
   resolveDesktopMachineInventory,
+  surfaceWithout,
 } from './machineInventory';
 
-const ask = () =>
-  Promise.all([desktopAccountActions.reconnect('manual'), desktopAccountActions.reconcile()]);
-
 /** A failure shows in the runtime's own state. */
-const retry = (): void =>
-  void startDesktopAccountRuntime()
-    .then(ask)
-    .catch(() => {});
+const retry = (): void => void accountRuntime.reloadLists().catch(() => {});
 
 /** The machines of the account, and what a list of them shows. Does not keep the runtime alive. */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);
-  const remoteResolved = useMachinesStore((state) => state.remoteResolved);
+  const answer = useListAnswer('machines');
   const runtime = useSyncExternalStore(
     subscribeDesktopAccountRuntimeState,
     getDesktopAccountRuntimeState,
@@ -37,9 +32,17 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   useRedrawAt(isCutOff ? null : showsAt);
   return useMemo(
     () => ({
-      ...resolveDesktopMachineInventory({ accountId, machines, remoteResolved, runtime, isCutOff }),
+      ...resolveDesktopMachineInventory({ accountId, machines, answer, runtime, isCutOff }),
       retry,
     }),
-    [accountId, machines, remoteResolved, runtime, isCutOff],
+    [accountId, machines, answer, runtime, isCutOff],
   );
+}
+
+/** One machine of them. Without it, "empty" says that there is no such machine. */
+export function useDesktopMachine(machineId: string | undefined) {
+  const { machines, surface, retry } = useDesktopMachineListModel();
+  const answer = useListAnswer('machines');
+  const machine = machines.find(({ id }) => id === machineId);
+  return { machine, surface: machine ? surface : surfaceWithout(surface, answer), retry };
 }

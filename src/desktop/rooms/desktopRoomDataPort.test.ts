@@ -24,17 +24,17 @@ function answering(answers: Record<string, unknown>) {
   return query;
 }
 
-test('a room has the newest of its two sequences, and its membership from the list or the members', async () => {
-  const members = [{ roomId: 'r', payload: member }];
-  answering({
+test('a room has the newest of its two sequences, and does not wait for its members', async () => {
+  const query = answering({
     getRoomSummaries: [{ ...room, roomDetail: { ...room, lastSequence: '9' } }],
-    getRoomMembers: members,
+    getRoomMembers: [{ roomId: 'r', payload: member }],
   });
   expect(await desktopRoomDataPort.readRoom('me', 'r')).toMatchObject({
     room: { lastSequence: '10' },
-    membershipId: 'm',
+    membershipId: undefined,
   });
-  expect(await desktopRoomDataPort.readRoom('somebody', 'r')).toMatchObject({ membershipId: null });
+  expect(query).toHaveBeenCalledOnce();
+  answering({ getRoomSummaries: [room], getRoomMembers: [] });
   await expect(desktopRoomDataPort.readRoom('me', 'other')).rejects.toMatchObject({
     code: 'NOT_FOUND',
   });
@@ -51,7 +51,8 @@ test.each([
   ['no list', { getRoomSummaries: {} }],
 ])('%s makes the answer unusable', async (_, answers) => {
   answering({ getRoomSummaries: [room], getRoomMembers: [], ...answers });
-  await expect(desktopRoomDataPort.readRoom('me', 'r')).rejects.toMatchObject({
+  const { readRoom, readMembers } = desktopRoomDataPort;
+  await expect(Promise.all([readRoom('me', 'r'), readMembers('me', 'r')])).rejects.toMatchObject({
     code: 'INVALID_OUTPUT',
     retryable: false,
   });

@@ -19,7 +19,6 @@ import type {
 import { maxRoomSequence } from '@/model/room/roomSequence';
 import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
-import { findOwnMembership } from '@/rooms/roomStanding';
 import type { RoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
 
@@ -95,8 +94,8 @@ function take<Value>(value: unknown, reader: read.Reader<Value>): Value {
 
 export interface DesktopRoom {
   room: Room;
-  /** Without it the user is no member. */
-  membershipId: string | null;
+  /** Null: the user has none. Undefined: the host does not know yet. */
+  membershipId: string | null | undefined;
 }
 
 export interface DesktopRoomPage {
@@ -118,22 +117,24 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
   checkId('roomId', roomId);
   const listed = await projection.data('getRoomSummaries', [accountId]);
   const index = take(listed, allOf(readItem)).findIndex(({ id }) => id === roomId);
-  if (index < 0)
+  if (index < 0) {
+    // The list alone does not say that a room has gone. For its members the host asks the service.
+    await readMembers(accountId, roomId);
     throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
+  }
   // Not the summary that was read: that has defaults in the place of what is missing.
   const item = (listed as Record<string, unknown>[])[index] ?? {};
   const detail = take(item.roomDetail ?? item, readDetail);
   if (detail.id !== roomId) throw badOutput();
-  const membershipId = take(item.membershipId ?? null, read.nullable(read.text));
   return {
     room: {
       ...detail,
       lastSequence: maxRoomSequence(detail.lastSequence, take(item.lastSequence, decimal)),
     },
     membershipId:
-      membershipId ??
-      findOwnMembership(await readMembers(accountId, roomId), accountId)?.id ??
-      null,
+      item.membershipId === undefined
+        ? undefined
+        : take(item.membershipId, read.nullable(read.text)),
   };
 }
 
@@ -197,16 +198,6 @@ export const desktopRoomDataPort = {
   readRoom,
   /** In the host's order. */
   readMembers,
-  async readWorkspace(
-    accountId: string,
-    roomId: string,
-  ): Promise<DesktopRoom & { members: RoomMember[] }> {
-    const [room, members] = await Promise.all([
-      readRoom(accountId, roomId),
-      readMembers(accountId, roomId),
-    ]);
-    return { ...room, members };
-  },
   readMessages,
 
   /** Gives the time of the pin, or null. */

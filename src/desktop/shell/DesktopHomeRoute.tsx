@@ -1,5 +1,6 @@
 import { type Href, Redirect } from 'expo-router';
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { useMemo, useState, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
 import { useDesktopAccountSync } from '@/desktop/bridge/desktopAccountActions';
 import { deletedSessionIds } from '@/desktop/shell/deleteSession';
 import { readDesktopCrashRecoveryRoute } from '@/desktop/shell/place/crashRecovery';
@@ -9,13 +10,15 @@ import {
 } from '@/desktop/shell/place/recoveryHref';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
 import { selectDesktopRootSession } from '@/desktop/sidebar/place/selectDesktopRootSession';
+import { type ListAnswer, useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { LoadState } from '@/ui/status/LoadState';
+import { UnknownList } from '@/ui/status/UnknownList';
+import { useHeldFor } from '@/ui/useHeldFor';
 
 /** Leads on to where the account was, or to its first conversation. */
 export function DesktopHomeRoute() {
@@ -34,10 +37,18 @@ function rememberedPlace(accountId: string): Href | null {
 
 /** Where nothing is remembered: the first conversation, or the machines for somebody without one. */
 function FirstPlace() {
+  const { t } = useTranslation();
   const sessionId = useFirstSession();
-  const hasNone = useHasNoSession();
+  const answer = useListAnswer('machines', 'projects', 'sessions');
+  const hasNone = useHasNoSession(answer);
   if (sessionId) return <Redirect href={`/(main)/chat/${encodeURIComponent(sessionId)}`} />;
-  return hasNone ? <Redirect href="/(main)/machines" /> : <LoadState state="loading" />;
+  if (hasNone) return <Redirect href="/(main)/machines" />;
+  return (
+    <UnknownList
+      answer={answer === 'failed' ? answer : 'awaited'}
+      failure={t('project_sessions_load_failed_title')}
+    />
+  );
 }
 
 function useFirstSession(): string | null {
@@ -52,18 +63,12 @@ function useFirstSession(): string | null {
 }
 
 /** A session is listed only once its conversation has come, which is a moment after its project. */
-const SESSIONS_FOLLOW_WITHIN_MS = 5000;
+const SESSIONS_FOLLOW_WITHIN = [5000];
 
-function useHasNoSession(): boolean {
+function useHasNoSession(answer: ListAnswer): boolean {
   const { error, status } = useDesktopAccountSync();
   const hasProjects = useProjectsStore((state) => state.projects.length > 0);
-  const isCut = !!error || status?.phase === 'offline' || status?.phase === 'blocked';
-  const isCurrent = status?.phase === 'ready' && status.remoteResolved;
-  const [isLate, setLate] = useState(false);
-  useEffect(() => {
-    if (!isCurrent) return;
-    const timer = setTimeout(() => setLate(true), SESSIONS_FOLLOW_WITHIN_MS);
-    return () => clearTimeout(timer);
-  }, [isCurrent]);
-  return isCut || isLate || (isCurrent && !hasProjects);
+  const isBlocked = !!error || status?.phase === 'blocked';
+  const isLate = useHeldFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
+  return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

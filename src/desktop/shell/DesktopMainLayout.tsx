@@ -20,12 +20,13 @@ import { keepNearTheTop } from '@/desktop/shell/navigation/keepNearTheTop';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
+import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
-import { describeFailure } from '@/model/failure/describeFailure';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
+import { SavingNotice } from '@/shell/SavingNotice';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
 import { useSessionUnreadProjection } from '@/shell/tabs/unreadNavigation';
@@ -86,6 +87,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
           </DesktopWorkspaceLayout>
         </DesktopProjectFilesControllerProvider>
       </PageFileDrops>
+      <SavingNotice />
       <DesktopCreateProjectSheet />
       <UpgradeDialogHost />
       <AttachSheet />

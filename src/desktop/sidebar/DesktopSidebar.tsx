@@ -44,7 +44,8 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   );
   const tree = useSidebarTree(accountId, fileRowsFor);
   const { items, branches, projectSessions, view } = tree;
-  const { pathname, ...place } = useSidebarPlace(projectSessions);
+  const openPlace = useSidebarPlace(projectSessions);
+  const { pathname, ...place } = openPlace;
   const { toast, showToast, hideToast } = useToast();
 
   useSectionsFollowPlace(pathname, view.change);
@@ -57,7 +58,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   const noteInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
 
   const actions = useSidebarActions({
-    ...{ tree, dialogs, showToast, openRoom, addRoomButton, drawFileRow },
+    ...{ tree, openPlace, dialogs, showToast, openRoom, addRoomButton, drawFileRow },
     deleteSession: onDeleteSession,
     offerRooms() {
       view.change((navigation) =>

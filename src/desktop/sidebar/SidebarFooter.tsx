@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { DesktopSidebarUpdateButton } from '@/desktop/update/DesktopSidebarUpdateButton';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -76,6 +77,7 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
   const summary = getDesktopMachineSummary(machines);
   const state = getDesktopMachineSummaryTone(summary);
   const isOffline = state === 'offline';
+  const isUnknown = useListAnswer('machines') !== 'answered' && machines.length === 0;
   const numbers = { total: summary.total, online: summary.online };
   return (
     <View>
@@ -89,7 +91,11 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
       <Pressable
         role="button"
         accessibilityLabel={
-          isOffline ? t('desktop_machine_offline_tooltip') : t('desktop_machine_summary', numbers)
+          isUnknown
+            ? t('machines')
+            : isOffline
+              ? t('desktop_machine_offline_tooltip')
+              : t('desktop_machine_summary', numbers)
         }
         onPress={() =>
           router.navigate({ pathname: '/(main)/profile', params: { category: 'machines' } })
@@ -104,11 +110,13 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
           size={desktopControlMetrics.disclosureIconSize}
           tone={isOffline ? 'error' : 'secondary'}
         />
-        <Text step="desktop.metadata" tone={TONES[state]} numberOfLines={1}>
-          {isOffline
-            ? t('desktop_machine_offline_compact')
-            : t('desktop_machine_summary_compact', numbers)}
-        </Text>
+        {!isUnknown && (
+          <Text step="desktop.metadata" tone={TONES[state]} numberOfLines={1}>
+            {isOffline
+              ? t('desktop_machine_offline_compact')
+              : t('desktop_machine_summary_compact', numbers)}
+          </Text>
+        )}
       </Pressable>
     </View>
   );

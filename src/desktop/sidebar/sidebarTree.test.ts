@@ -20,7 +20,7 @@ const aBranch = (fields: Partial<SidebarProjectBranch> = {}) =>
   }) as SidebarProjectBranch;
 
 const closed: SidebarTreeInput = {
-  ...{ projectsOpen: false, projectsLoading: false, projectBranches: [] },
+  ...{ projectsOpen: false, projectsLoading: false, projectsFailed: false, projectBranches: [] },
   ...{ roomsOpen: false, roomsLoading: false, roomsFailed: false, pendingRequests: [], rooms: [] },
   ...{ agentsOpen: false, agents: [], agentsState: 'ready' },
 };
@@ -54,6 +54,7 @@ test.each<[Partial<SidebarTreeInput>, string[]]>([
     { projectsOpen: true, projectsLoading: true, projectBranches: [aBranch()] },
     [0, 1, 2].map((n) => `project-skeleton:${n}`),
   ],
+  [{ projectsOpen: true, projectsFailed: true }, ['projects:error']],
   [{ projectsOpen: true }, ['projects:empty']],
   [{ roomsOpen: true, roomsLoading: true, roomsFailed: true }, ['rooms:loading']],
   [{ roomsOpen: true, roomsFailed: true, rooms }, ['rooms:error']],

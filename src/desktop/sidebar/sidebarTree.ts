@@ -30,6 +30,7 @@ export interface SidebarProjectBranch {
 export interface SidebarTreeInput {
   projectsOpen: boolean;
   projectsLoading: boolean;
+  projectsFailed: boolean;
   projectBranches: readonly SidebarProjectBranch[];
   roomsOpen: boolean;
   roomsLoading: boolean;
@@ -58,6 +59,7 @@ type Payload =
   | {
       kind:
         | 'project-skeleton'
+        | 'projects-error'
         | 'projects-empty'
         | 'rooms-loading'
         | 'rooms-error'
@@ -113,13 +115,15 @@ function section(
   return expanded ? [header, ...items()] : [header];
 }
 
-function projectItems({ projectsLoading, projectBranches }: SidebarTreeInput): SidebarTreeItem[] {
-  if (projectsLoading) {
+function projectItems(input: SidebarTreeInput): SidebarTreeItem[] {
+  const { projectBranches } = input;
+  if (input.projectsLoading) {
     return [0, 1, 2].map((index) => ({
       key: `project-skeleton:${index}`,
       kind: 'project-skeleton',
     }));
   }
+  if (input.projectsFailed) return [{ key: 'projects:error', kind: 'projects-error' }];
   if (projectBranches.length === 0) return [{ key: 'projects:empty', kind: 'projects-empty' }];
   return projectBranches.flatMap(branchItems);
 }
@@ -186,8 +190,9 @@ function roomItems(input: SidebarTreeInput): SidebarTreeItem[] {
 function agentItems({ agents, agentsState }: SidebarTreeInput): SidebarTreeItem[] {
   if (agentsState === 'initial-loading') return [{ key: 'agents:loading', kind: 'agents-loading' }];
   if (agentsState === 'empty') return [{ key: 'agents:empty', kind: 'agents-empty' }];
+  const isUnknown = agentsState === 'offline' && agents.length === 0;
   return [
-    ...(agentsState === 'recoverable-error'
+    ...(agentsState === 'recoverable-error' || isUnknown
       ? [{ key: 'agents:error', kind: 'agents-error' } as const]
       : []),
     ...agents.map(

@@ -14,8 +14,10 @@ export interface AgentSidebarModel {
 /** The account's agents, asked for anew with each change of place. */
 export function useAgentSidebarModel(): AgentSidebarModel {
   const pathname = usePathname();
-  const offline = useNetworkStatus() === 'offline';
+  const isOffline = useNetworkStatus() === 'offline';
   const [{ agents, ...flags }, list] = useAgentList();
+  // That there are none is known without a network too, once it has been told.
+  const offline = isOffline && (agents.length > 0 || flags.refreshFailed);
   // biome-ignore lint/correctness/useExhaustiveDependencies(pathname): each change of place asks anew
   useEffect(() => list.focus(), [list, pathname]);
   const state = resolveAgentListUiState({ ...flags, offline, count: agents.length });

@@ -9,6 +9,7 @@ import { setProjectPinned } from '@/projects/projectPrefs';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import type { ToastType } from '@/ui/status/Toast';
 import { useLatest } from '@/ui/useLatest';
+import type { useSidebarPlace } from './place/useSidebarPlace';
 import { SESSIONS_PER_STEP } from './projects/projectNavigation';
 import type { SidebarActions } from './rows/SidebarRow';
 import type { SidebarDialogsHandle } from './SidebarDialogs';
@@ -16,6 +17,7 @@ import type { useSidebarTree } from './useSidebarTree';
 
 interface Surroundings extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow'> {
   tree: ReturnType<typeof useSidebarTree>;
+  openPlace: ReturnType<typeof useSidebarPlace>;
   dialogs: RefObject<SidebarDialogsHandle | null>;
   showToast(message: string, type: ToastType): void;
   openRoom(roomId: string): void;
@@ -53,9 +55,14 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
       removeProject({ id, key }) {
         // A folder known only from its sessions has nothing that could be removed.
         if (!id) return;
+        const { pathname, projectKey } = latest().openPlace;
         accountRuntime.deleteProject(id).then(
           () => {
             setProjectPinned(key, false);
+            // Nothing is left of what is open, unless the person has gone on meanwhile.
+            if (projectKey === key && latest().openPlace.pathname === pathname) {
+              router.replace('/(main)');
+            }
             showToast(t('remove_project'), 'success');
           },
           () => showToast(t('remove_project_failed'), 'error'),

@@ -1,6 +1,7 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
@@ -25,10 +26,11 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const agents = useAgentSidebarModel();
 
   // Projects come a moment after their machines: until then none are listed, not none at all.
-  const isComparing = useSessionsStore((state) => state.serverSyncing);
-  const hasProjects = records.length + sessions.length > 0;
+  const answer = useListAnswer('machines', 'projects', 'sessions');
+  const holdsNone = machines.length === 0 || records.length + sessions.length === 0;
   const projectsLoading =
-    sessionsLoading || surface === 'initial-loading' || (isComparing && !hasProjects);
+    sessionsLoading || surface === 'initial-loading' || (holdsNone && answer === 'awaited');
+  const projectsFailed = holdsNone && answer === 'failed';
   const isLoaded = !projectsLoading && !rooms.loading && agents.state !== 'initial-loading';
   const view = useDesktopSidebarWindowState(accountId, isLoaded);
   const { navigation } = view;
@@ -67,6 +69,7 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const items = buildTree({
     projectsOpen: navigation.projectsOpen,
     projectsLoading,
+    projectsFailed,
     projectBranches: branches,
     roomsOpen: navigation.roomsOpen,
     roomsLoading: rooms.loading,

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { describeFailure } from '@/i18n/describeFailure';
 import type { DesktopUpdateState } from '@/platform/desktopHost/bridge';
 import { confirm } from '@/platform/dialogs';
 import { VersionActionButton } from '@/settings/update/VersionActionButton';
@@ -38,7 +39,8 @@ export function DesktopVersionRow() {
   const message = isScheduled
     ? t('desktop_update_on_quit_scheduled')
     : t(MESSAGES[status], { percent: updatePercent(state) });
-  const reason = status === 'available' ? version : status === 'error' && state.message;
+  const reason =
+    status === 'available' ? version : status === 'error' && describeFailure(state.message);
 
   async function restart(): Promise<void> {
     const isConfirmed = await confirm({

@@ -9,22 +9,28 @@ import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import type { MessageGalleryImage } from './galleryPager';
-import { createGalleryPicture, isSvgPicture, type LoadGalleryImage } from './galleryPicture';
+import {
+  createGalleryPicture,
+  isSvgPicture,
+  type LoadGalleryImage,
+  type OnReturn,
+} from './galleryPicture';
 
 interface Props<Image> extends Size {
   image: Image;
   loadImage: LoadGalleryImage<Image>;
+  onReturn?: OnReturn;
   isCurrent: boolean;
   onZoomChange: (zoomed: boolean) => void;
   onClose: () => void;
 }
 
 export function GalleryPage<Image extends MessageGalleryImage>(props: Props<Image>) {
-  const { image, loadImage, isCurrent, onZoomChange } = props;
+  const { image, loadImage, onReturn, isCurrent, onZoomChange } = props;
   const { t } = useTranslation();
   const [{ uri, failed }, picture] = useModel(
-    () => createGalleryPicture((signal) => loadImage(image, signal)),
-    [image, loadImage],
+    () => createGalleryPicture((signal) => loadImage(image, signal), onReturn),
+    [image, loadImage, onReturn],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(uri): a new picture is not zoomed

@@ -19,13 +19,15 @@ import {
   type MessageGalleryImage,
   withinList,
 } from './galleryPager';
-import type { LoadGalleryImage } from './galleryPicture';
+import type { LoadGalleryImage, OnReturn } from './galleryPicture';
 import { Pager } from './Pager';
 
 export interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
   initialIndex: number;
   /** A new function, like a new image, loads its page again. */
   loadImage: LoadGalleryImage<Image>;
+  /** Unless given, the network's return. */
+  onReturn?: OnReturn;
   onClose: () => void;
   closeIcon?: 'chevron-back' | 'close';
   /** For a modal, which does not know the screen's own. */
@@ -103,6 +105,7 @@ export function MessageImageGallery<Image extends MessageGalleryImage>(
                     {...size}
                     image={shown}
                     loadImage={props.loadImage}
+                    onReturn={props.onReturn}
                     isCurrent={page === index}
                     onZoomChange={gallery.setZoomed}
                     onClose={onClose}

@@ -14,6 +14,9 @@ export type LoadGalleryImage<Image> = (
   signal: AbortSignal,
 ) => Promise<string | GalleryImageHandle>;
 
+/** Calls back when whatever holds the pictures can be reached again; gives the end of that. */
+export type OnReturn = (listener: () => void) => () => void;
+
 interface PictureState {
   uri: string | null;
   failed: boolean;
@@ -22,6 +25,7 @@ interface PictureState {
 /** The picture of one page, from its loading to its release. */
 export function createGalleryPicture(
   load: (signal: AbortSignal) => Promise<string | GalleryImageHandle>,
+  onReturn: OnReturn = onNetworkReturn,
 ) {
   const store = createStore<PictureState>(() => ({ uri: null, failed: false }));
   let need: AbortController | undefined;
@@ -47,8 +51,8 @@ export function createGalleryPicture(
     ...readable(store),
     retry,
     start(): Promise<void> {
-      // What failed for want of a network is not left to be pressed, picture by picture.
-      stopListening = onNetworkReturn(() => store.getState().failed && void retry());
+      // What failed for want of a connection is not left to be pressed, picture by picture.
+      stopListening = onReturn(() => store.getState().failed && void retry());
       return retry();
     },
     stop(): void {

@@ -20,12 +20,20 @@ export interface FilePanelHandle {
 export interface FilePanelProps extends FilePanelInputs {
   ref?: Ref<FilePanelHandle>;
   previewRequest?: FilePreviewRequest | null;
+  /** Once the machine is back, what failed is read by itself. */
+  isReachable: boolean;
   presentation?: 'sidebar' | 'fullscreen';
   onClose: () => void;
 }
 
 /** The files of a session's machine. All that it has loaded is forgotten when it is unmounted. */
-export function FilePanel({ ref, previewRequest, presentation, ...props }: FilePanelProps) {
+export function FilePanel({
+  ref,
+  previewRequest,
+  presentation,
+  isReachable,
+  ...props
+}: FilePanelProps) {
   const { onClose, ...inputs } = props;
   const styles = useStyles();
   const [promptDialog, prompt] = usePrompt();
@@ -44,6 +52,9 @@ export function FilePanel({ ref, previewRequest, presentation, ...props }: FileP
   useEffect(() => {
     if (refreshToken) void panel.reopenFile();
   }, [panel, refreshToken]);
+  useEffect(() => {
+    if (isReachable) void panel.retry();
+  }, [panel, isReachable]);
   useEffect(() => {
     if (previewRequest) void panel.applyRequest(previewRequest);
   }, [panel, previewRequest]);

@@ -20,7 +20,7 @@ describe('the list', () => {
   });
 
   test.each([
-    [{ type: 'refuse', error: 'permission denied' }, 'permission denied'],
+    [{ type: 'refuse', error: 'permission denied' }, 'You do not have permission to do this'],
     [{ type: 'alter', answer: { entries: null } }, 'Failed to load directory'],
   ] as const)('keeps its folder after %j, and tries that one again', async (fault, error) => {
     const { panel, control, names, press, home } = await panelWith({ 'src/a.ts': '' });
@@ -88,7 +88,7 @@ describe('the list', () => {
     await panel.rename(old);
     expect(names()).toEqual([' b', 'b.ts']);
     await panel.press(old);
-    expect(shown().error).toBe('no such file or directory');
+    expect(shown().error).toBe('The file or folder does not exist');
   });
 
   test.each([
@@ -118,7 +118,10 @@ describe('the list', () => {
     const { panel, prompt, entry, notice, asked } = await panelWith({ 'a.ts': 'A', 'b/a.ts': 'B' });
     prompt.mockResolvedValueOnce('b/a.ts');
     await panel.rename(entry('a.ts'));
-    expect([notice(), asked('fs.rename')]).toEqual(['Rename failed', []]);
+    expect([notice(), asked('fs.rename')]).toEqual([
+      'Rename failed (This name cannot be used)',
+      [],
+    ]);
   });
 
   test('a new name is told as taken over also when its answer was lost', async () => {
@@ -149,11 +152,11 @@ describe('the preview', () => {
 
   test('remembers a failure until it is refreshed', async () => {
     const { panel, control, press, shown, asked } = await panelWith({ 'a.ts': 'A' });
-    control.next('fs.read', { type: 'refuse', error: 'busy' });
+    control.next('fs.read', { type: 'refuse', error: 'Still busy' });
     await press('a.ts');
     panel.preview.close();
     await press('a.ts');
-    expect(shown().error).toBe('busy');
+    expect(shown().error).toBe('Still busy');
     expect(asked()).toHaveLength(1);
     await panel.preview.refresh();
     expect(shown()).toMatchObject({ content: 'A', error: '' });
@@ -183,7 +186,7 @@ describe('the preview', () => {
   test.each(['big.png', 'big.log'])('refuses %s after one request', async (name) => {
     const { press, shown, asked } = await panelWith({ [name]: new Uint8Array(26_214_400) });
     await press(name);
-    expect(shown().error).toBe('File too large to preview (25.0 MB); max 20.0 MB');
+    expect(shown().error).toBe('File too large to preview (25.0 MB)');
     expect(asked()).toEqual(['fs.read']);
   });
 
@@ -234,7 +237,7 @@ describe('transfers', () => {
   });
 
   const EXPORT = 'fs.export.markdown-pdf';
-  const NO_COMPONENT = 'Download failed: a.md (PDF export component is required)';
+  const NO_COMPONENT = 'Download failed: a.md (PDF export needs setup)';
   test.each([
     [['Cancel'], [], [], undefined],
     [['Markdown source'], [], ['a.md'], 'a.md was saved to Downloads'],
@@ -281,7 +284,7 @@ describe('transfers', () => {
     expect([...percentages]).toEqual([0, 50, 100, null]);
 
     await transfers.uploadDroppedFiles([new File(['new'], 'a.txt'), new File([], 'd.txt')]);
-    expect(notice()).toBe('a.txt already exists');
+    expect(notice()).toBe('Upload failed (a.txt already exists)');
     expect(await readFile(join(home, 'a.txt'), 'utf8')).toBe('A');
 
     const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });

@@ -4,6 +4,7 @@ import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
+import { describeFailed } from '@/i18n/describeFailure';
 import {
   getParentDirectoryPath,
   isPathWithinOrEqual,
@@ -20,7 +21,7 @@ import { createFilePreviewController, type PreviewFile } from './filePreviewCont
 import { createFileTransfers } from './fileTransfers';
 import { createFolderList } from './folderList';
 import { linkedFile } from './linkedFile';
-import { type DownloadNotice, type PanelPorts, reasonOf } from './panelPorts';
+import type { DownloadNotice, PanelPorts } from './panelPorts';
 
 /** A file or folder that the panel's host wants shown. Each request is a new object. */
 export interface FilePreviewRequest extends PreviewFile {
@@ -172,6 +173,12 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
         : open({ path, name, line, endLine }));
     },
 
+    /** The machine can be asked again. */
+    async retry(): Promise<void> {
+      if (list.getState().error) await list.reload();
+      await preview.retry();
+    },
+
     /** Not over a text that is being edited. */
     async reopenFile(): Promise<void> {
       const { file } = preview.getState();
@@ -226,7 +233,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       const params = { path, rootPath: folder() || path, newName };
       try {
         // It would lead into another folder, past what stands there.
-        if (lastSegment(newName) !== newName) throw new Error();
+        if (lastSegment(newName) !== newName) throw new Error('invalid_name');
         if (await isTaken()) throw new Error(t('file_name_taken', { name: newName }));
         await askThrough(ports.send, 'fs.rename', params).catch(async (error) => {
           // It may have been done, and its answer lost.
@@ -236,7 +243,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
         moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);
         setNotice({ type: 'success', message: t('rename_success') });
       } catch (error) {
-        setNotice({ type: 'error', message: reasonOf(error) || t('rename_failed') });
+        setNotice({ type: 'error', message: describeFailed(t('rename_failed'), error) });
       }
       await list.reload();
     },

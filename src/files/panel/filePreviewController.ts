@@ -2,12 +2,14 @@ import { createStore } from 'zustand/vanilla';
 import { isImageFile } from '@/files/transfer/fileNames';
 import { askThrough } from '@/files/transfer/machineSend';
 import { readRemoteImagePreviewBase64 } from '@/files/transfer/readRemoteFile';
+import { describeFailure } from '@/i18n/describeFailure';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import * as read from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';
-import { formatSize, isDirectoryReadError } from '@/sync/previews/previewFailure';
-import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
-import { type PanelPorts, reasonOf } from './panelPorts';
+import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
+import type { PanelPorts } from './panelPorts';
 
 export interface PreviewFile {
   path: string;
@@ -22,6 +24,8 @@ export interface PreviewCacheEntry {
   /** Base64, or a data address. */
   data: string | null;
   error: string;
+  /** Reading the file again would end the same way. */
+  isFinal?: boolean;
 }
 
 export interface FilePreviewState extends PreviewCacheEntry {
@@ -30,7 +34,7 @@ export interface FilePreviewState extends PreviewCacheEntry {
   loading: boolean;
 }
 
-const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '' };
+const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '', isFinal: false };
 const CLOSED = { ...NOTHING, file: null, loading: false };
 
 /**
@@ -45,27 +49,29 @@ export function createFilePreviewController(
   const { getState, setState } = store;
   const cache = new Map<string, PreviewCacheEntry>();
   /** The newest read of each path that is under way. */
-  const reading = new Map<string, Promise<PreviewCacheEntry>>();
+  const reading = new Map<string, Promise<PreviewCacheEntry | null>>();
   const isOpen = (path: string) => getState().file?.path === path;
   const close = () => setState(CLOSED);
 
-  const tooLarge = (size: number) =>
-    `${t('file_too_large_preview', { size: formatSize(size) })}; max ${formatSize(IMAGE_PREVIEW_MAX_SIZE)}`;
-
   async function readFile({ path, name }: PreviewFile): Promise<PreviewCacheEntry> {
     if (isImageFile(name)) {
-      return { ...NOTHING, data: await readRemoteImagePreviewBase64(send, path, tooLarge) };
+      return { ...NOTHING, data: await readRemoteImagePreviewBase64(send, path) };
     }
     const answer = await askThrough(send, 'fs.read', { path, rootPath: path, encoding: 'auto' });
     const [content = null, data = null] = [answer.content, answer.data].map(read.text);
     return { content, data, error: '' };
   }
 
-  function failed(error: unknown): PreviewCacheEntry {
-    const reason = reasonOf(error);
-    const isSized = error instanceof MachineRefusal && !isDirectoryReadError(reason);
-    const size = isSized && read.count(error.payload.size);
-    return { ...NOTHING, error: size ? tooLarge(size) : reason || t('load_dir_failed') };
+  /** None for a path that turns out to be a folder. */
+  function failed(error: unknown): PreviewCacheEntry | null {
+    if (isDirectoryReadError(errorMessage(error))) return null;
+    const size = error instanceof MachineRefusal && read.count(error.payload.size);
+    const failure = size ? new PreviewTooLargeError(size) : error;
+    return {
+      ...NOTHING,
+      error: describeFailure(failure, t('project_file_preview_error')),
+      isFinal: failure instanceof PreviewTooLargeError,
+    };
   }
 
   function forget(path: string): void {
@@ -96,7 +102,7 @@ export function createFilePreviewController(
     reading.set(path, answer);
     const entry = await answer;
     if (reading.get(path) !== answer) return;
-    if (!isDirectoryReadError(entry.error)) return keep(path, entry);
+    if (entry) return keep(path, entry);
     forget(path);
     if (isOpen(path)) await openDirectoryList(path);
   }
@@ -109,6 +115,13 @@ export function createFilePreviewController(
     forget,
     /** The machine holds this text now. */
     showText: (path: string, content: string) => keep(path, { ...NOTHING, content }),
+
+    /** What failed is worth another try. */
+    async retry(): Promise<void> {
+      for (const [path, { error, isFinal }] of cache) if (error && !isFinal) cache.delete(path);
+      const { file, error, isFinal } = getState();
+      if (file && error && !isFinal) await loadFilePreview(file, { force: true });
+    },
 
     async refresh(): Promise<void> {
       const { file, loading } = getState();

@@ -11,6 +11,8 @@ import type { OnProgress } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
+import { describeFailed, describeFailure } from '@/i18n/describeFailure';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import {
   askMarkdownFormat,
@@ -18,7 +20,6 @@ import {
   type NamedFile,
   type PdfPorts,
 } from './markdownPdf';
-import { reasonOf } from './panelPorts';
 
 export interface FileTransfersState {
   /** Of the entry that was chosen, also while its PDF or zip is being made. */
@@ -64,13 +65,11 @@ export function createFileTransfers(ports: TransferPorts) {
     );
   }
 
-  function describeFailure(name: string, reason: string, isFolder: boolean): string {
-    if (!reason) return isFolder ? t('folder_download_failed') : t('download_failed', { name });
-    const isTooOld = isFolder && isUnsupportedArchiveZipError(reason);
-    return t('download_failed_with_reason', {
-      name,
-      reason: isTooOld ? t('folder_download_requires_update') : reason,
-    });
+  function whyNotSaved(name: string, error: unknown, isFolder: boolean): string {
+    const isTooOld = isFolder && isUnsupportedArchiveZipError(errorMessage(error));
+    const reason = isTooOld ? t('folder_download_requires_update') : describeFailure(error);
+    if (reason) return t('download_failed_with_reason', { name, reason });
+    return isFolder ? t('folder_download_failed') : t('download_failed', { name });
   }
 
   async function alone(name: string, isFolder: boolean, run: () => Promise<void>) {
@@ -82,7 +81,7 @@ export function createFileTransfers(ports: TransferPorts) {
       setNotice(
         isWebDownloadCanceled(error)
           ? { type: 'info', message: t('download_canceled', { name }) }
-          : { type: 'error', message: describeFailure(name, reasonOf(error), isFolder) },
+          : { type: 'error', message: whyNotSaved(name, error, isFolder) },
       );
     }
     isDownloading = false;
@@ -106,7 +105,7 @@ export function createFileTransfers(ports: TransferPorts) {
     });
 
   const tellUploadFailure = (error: unknown) =>
-    setNotice({ type: 'error', message: reasonOf(error) || t('upload_failed') });
+    setNotice({ type: 'error', message: describeFailed(t('upload_failed'), error) });
 
   async function uploadEach<Item extends { name: string }>(
     items: readonly Item[],

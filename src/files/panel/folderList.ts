@@ -1,13 +1,14 @@
 import { createStore } from 'zustand/vanilla';
 import { askThrough } from '@/files/transfer/machineSend';
+import { describeFailure } from '@/i18n/describeFailure';
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { FsEntry } from '@/model/machine/fsListing';
+import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readFsListing } from '@/model/read/readFsListing';
 import { readable } from '@/model/screen/screenModel';
-import { isDirectoryReadError } from '@/sync/previews/previewFailure';
-import { type PanelPorts, reasonOf } from './panelPorts';
+import type { PanelPorts } from './panelPorts';
 
 export interface FileTreeNode {
   entry: FsEntry;
@@ -95,7 +96,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     } catch (error) {
       if (!isCurrent()) return;
       setState({
-        error: (error instanceof MachineRefusal && reasonOf(error)) || t('load_dir_failed'),
+        error: describeFailure(error, t('load_dir_failed')),
       });
     }
     setState({ loading: false });
@@ -109,7 +110,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
       // The machine may know the folder by another path than its row does.
       show({ children: new Map(getState().children).set(path, entries).set(folder, entries) });
     } catch (error) {
-      setNotice({ type: 'error', message: reasonOf(error) || t('load_dir_failed') });
+      setNotice({ type: 'error', message: describeFailure(error, t('load_dir_failed')) });
     }
     if (getState().treeLoading === folder) setState({ treeLoading: null });
   }

@@ -13,7 +13,7 @@ export interface PdfPorts extends PanelPorts {
 
 export class MarkdownPdfSetupRequiredError extends Error {
   constructor(readonly setup: Record<string, unknown>) {
-    super('PDF export component is required');
+    super('pdf_component_missing');
   }
 }
 
@@ -66,7 +66,7 @@ export async function exportPdfWithSetup(
     const title = t('pdf_setup_required_title');
     const message = t('pdf_setup_required_message', { name: file.name });
     const choice = await ask(ports, title, message, t('pdf_setup_auto_repair'));
-    if (!choice) throw error;
+    if (!choice) throw new Error(title);
     if (choice === 'source') return file;
   }
   setNotice({ type: 'info', message: t('pdf_setup_repairing') });

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { CodePreview } from './code/CodePreview';
 import { useHighlight } from './code/useHighlight';
 import { getDataUrl } from './dataUrl';
-import { CANNOT_PREVIEW } from './framePages';
 import { ImagePreview } from './image/ImagePreview';
 import { SvgImagePreview } from './image/SvgImagePreview';
 import { HtmlPreview, SvgPreview } from './MarkupPreview';
@@ -41,12 +41,13 @@ export function FilePreview(props: FilePreviewInputs) {
 
 function Contents(props: FilePreviewInputs) {
   const { filename: name, content, data, error } = props;
+  const { t } = useTranslation();
   const type = getPreviewFileType(name);
   // Asked for here, it loads while the file is on its way.
   const highlight = useHighlight(type === 'code');
   const uri = useMemo(() => data && getDataUrl(name, data), [name, data]);
 
-  if (props.loading) return <PreviewNote text="Loading…" />;
+  if (props.loading) return <PreviewNote text={t('loading')} />;
   if (error) return <PreviewNote text={error} failed />;
   if (uri) {
     if (type === 'svg') return <SvgImagePreview uri={uri} label={name} />;
@@ -58,7 +59,7 @@ function Contents(props: FilePreviewInputs) {
       return <ImagePreview uri={uri} name={name} onBackdropPress={props.onImageBackdropPress} />;
     }
   }
-  if (content === null) return <PreviewNote text={CANNOT_PREVIEW} />;
+  if (content === null) return <PreviewNote text={t('preview_not_supported')} />;
   if (type === 'html') return <HtmlPreview content={content} />;
   if (type === 'svg') return <SvgPreview content={content} />;
   if (type === 'markdown') {

@@ -2,7 +2,6 @@ import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
-import { CANNOT_PREVIEW } from './framePages';
 import { SvgImagePreview } from './image/SvgImagePreview';
 import { PreviewPage } from './PreviewPage';
 import { PreviewToolbar } from './PreviewToolbar';
@@ -15,7 +14,6 @@ export function HtmlPreview({ content }: { content: string }) {
       <PreviewPage
         scripts
         makePage={makePage}
-        failure={CANNOT_PREVIEW}
         title="HTML Preview"
         background={fixedColors.paper}
         testID="html-preview"

@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useTheme } from '@/ui/theme/theme';
 import { getMimeType, inlined } from './dataUrl';
-import { CANNOT_PREVIEW, mediaPage } from './framePages';
+import { mediaPage } from './framePages';
 import { PreviewPage } from './PreviewPage';
 
 interface Props {
@@ -17,13 +17,6 @@ export function MediaPreview({ kind, uri, name }: Props) {
     [kind, uri, name, bg],
   );
   return (
-    <PreviewPage
-      scripts
-      makePage={makePage}
-      failure={CANNOT_PREVIEW}
-      title={name}
-      background={bg}
-      testID="media-preview"
-    />
+    <PreviewPage scripts makePage={makePage} title={name} background={bg} testID="media-preview" />
   );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { LockedFrame } from '@/platform/lockedFrame';
 import type { LockedFrameProps } from '@/platform/lockedFrame/types';
 import { PreviewNote } from './PreviewNote';
@@ -6,12 +7,11 @@ import { PreviewNote } from './PreviewNote';
 interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
   /** A new function replaces the page. */
   makePage: () => string | Promise<string>;
-  /** Shown when the page cannot be made or loaded. */
-  failure: string;
 }
 
 /** A locked frame whose page takes a moment to make. */
-export function PreviewPage({ makePage, failure, ...frame }: Props) {
+export function PreviewPage({ makePage, ...frame }: Props) {
+  const { t } = useTranslation();
   const [made, setMade] = useState<{ by: Props['makePage']; html: string | null }>();
 
   useEffect(() => {
@@ -26,7 +26,7 @@ export function PreviewPage({ makePage, failure, ...frame }: Props) {
   }, [makePage]);
 
   if (made?.by !== makePage) return <PreviewNote />;
-  if (made.html === null) return <PreviewNote text={failure} failed />;
+  if (made.html === null) return <PreviewNote text={t('preview_not_supported')} failed />;
   return (
     <LockedFrame {...frame} html={made.html} onError={() => setMade({ ...made, html: null })} />
   );

@@ -1,7 +1,5 @@
 import { escapeHtml } from '@/model/text/escapeHtml';
 
-export const CANNOT_PREVIEW = 'Cannot preview this file type';
-
 function page(parts: { policy: string; background: string; style: string; body: string }): string {
   return `<!doctype html>
 <meta charset="utf-8">
@@ -31,7 +29,11 @@ video { width: 100%; max-height: 100%; border-radius: 12px; background: #000 }`,
   });
 
 /** `viewer` is the script of pdf/viewer.ts. */
-export const pdfPage = (dataUrl: string, viewer: string, background: string): string =>
+export const pdfPage = (
+  dataUrl: string,
+  viewer: string,
+  { background, failure }: { background: string; failure: string },
+): string =>
   page({
     policy: "script-src 'unsafe-inline' 'wasm-unsafe-eval'; img-src data: blob:; font-src data:",
     background,
@@ -42,7 +44,7 @@ body:not(:has(section, p))::before { content: ''; display: block; width: 16px; h
 @keyframes turn { to { rotate: 1turn } }
 section > canvas { display: block; width: 100% }
 p { margin: 40vh 24px 0; color: #888; font: 15px sans-serif; text-align: center }`,
-    body: `<body data-failure="${CANNOT_PREVIEW}">
+    body: `<body data-failure="${escapeHtml(failure)}">
 <template>${escapeHtml(dataUrl.slice(dataUrl.indexOf(',') + 1))}</template>
 <script>${viewer}</script>`,
   });

@@ -70,7 +70,11 @@ test('bytes become a data URL, and what a machine sends for one cannot add to it
   expect(getDataUrl('a.M4A', 'QUJD')).toBe('data:audio/mp4;base64,QUJD');
   const uri = getDataUrl('a.mp4', 'DATA:,"></template><b>');
   expect(uri).toMatch(/^DATA:/);
-  for (const page of [svgPage(uri, ''), mediaPage('video', uri, ''), pdfPage(uri, '', '')]) {
+  for (const page of [
+    svgPage(uri, ''),
+    mediaPage('video', uri, ''),
+    pdfPage(uri, '', { background: '', failure: '' }),
+  ]) {
     expect(page).toContain('&quot;&gt;&lt;/template&gt;&lt;b&gt;');
   }
 });

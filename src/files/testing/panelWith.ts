@@ -34,7 +34,8 @@ export async function panelWith(
   });
   const prompt = vi.fn(async (): Promise<string | null> => null);
   const confirm = vi.fn(async () => false);
-  const device = { t: i18n.getFixedT('en'), alert, confirm, prompt, save };
+  await i18n.changeLanguage('en');
+  const device = { t: i18n.t, alert, confirm, prompt, save };
   const open = () => createFilePanel(() => inputs, device);
   const panel = open();
   await panel.showWorkDir();

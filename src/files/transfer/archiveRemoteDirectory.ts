@@ -2,7 +2,7 @@ import type { FsEntry } from '@/model/machine/fsListing';
 import { count, nonEmptyText, recordOrEmpty } from '@/model/read/fields';
 import { askThrough, type MachineSend } from './machineSend';
 
-const FAILED = 'Folder download failed';
+const FAILED = 'folder_download_failed';
 
 const readEntry = recordOrEmpty<Partial<Pick<FsEntry, 'name' | 'path' | 'size'>>>({
   name: nonEmptyText,

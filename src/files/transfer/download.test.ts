@@ -3,7 +3,6 @@ import { unzipSync } from 'fflate';
 import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { getAppActivity } from '@/platform/appState';
-import { formatSize } from '@/sync/previews/previewFailure';
 import { archiveRemoteDirectory, isUnsupportedArchiveZipError } from './archiveRemoteDirectory';
 import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downloadRemoteFile';
 import type { MachineSend } from './machineSend';
@@ -74,7 +73,7 @@ test.each([
     { path: 'a', name: 'a' },
     { send: answering(...answers), save },
   );
-  await expect(download).rejects.toThrow('Download failed');
+  await expect(download).rejects.toThrow('download_incomplete');
   expect(save).not.toHaveBeenCalled();
 });
 
@@ -82,8 +81,8 @@ const def = { ...abc, data: btoa('def') };
 
 test.each([
   ['the same', [abc, lost, away, abc, lost, abc, def], 'abcdef'],
-  ['another', [abc, lost, { ...abc, data: btoa('xyz') }, def], 'Download failed'],
-  ['none', [abc, lost, null], 'Download failed'],
+  ['another', [abc, lost, { ...abc, data: btoa('xyz') }, def], 'download_incomplete'],
+  ['none', [abc, lost, null], 'download_incomplete'],
   ['out of reach', [abc, ...Array(6).fill(lost), abc, def], 'Client disconnected'],
   ['gone from the start', [away, abc, def], 'machine_offline'],
 ])('after a lost connection the file is %s', async (_, answers, outcome) => {
@@ -115,10 +114,10 @@ test('a picture in short chunks is one valid text, and one too large costs a sin
     'huge.png': Buffer.alloc(25 * MIB),
     'empty.png': '',
   });
-  const read = (path: string) => readRemoteImagePreviewBase64(send, path, formatSize);
-  await expect(read('huge.png')).rejects.toThrow('25.0 MB');
+  const read = (path: string) => readRemoteImagePreviewBase64(send, path);
+  await expect(read('huge.png')).rejects.toThrow('preview_too_large:26214400');
   expect(control.requests('fs.read')).toHaveLength(1);
-  await expect(read('empty.png')).rejects.toThrow('Unable to load image preview');
+  await expect(read('empty.png')).rejects.toThrow('preview_incomplete');
 
   control.shortenChunks(machineId, 100_000);
   expect(sha256(Buffer.from(atob(await read('a.png')), 'binary'))).toBe(sha256(picture));
@@ -135,7 +134,7 @@ test('a folder is saved as a zip that unpacks, under one ending', async () => {
   control.next('fs.archive.zip', { type: 'refuse', error: 'Unknown method: fs.archive.zip' });
   expect(await download().catch(({ message }) => isUnsupportedArchiveZipError(message))).toBe(true);
   control.next('fs.archive.zip', { type: 'refuse', error: '' });
-  await expect(download()).rejects.toThrow('Folder download failed');
+  await expect(download()).rejects.toThrow('folder_download_failed');
 });
 
 test("a zip is where the answer's entry says, else at its output path", async () => {
@@ -148,5 +147,5 @@ test("a zip is where the answer's entry says, else at its output path", async ()
   });
   const entry = { path: '/t/2.zip', name: '2.zip', size: 9 };
   expect(await zip({ outputPath: '/t/1.zip', entry })).toEqual({ ...entry, isDir: false });
-  await expect(zip({})).rejects.toThrow('Folder download failed');
+  await expect(zip({})).rejects.toThrow('folder_download_failed');
 });

@@ -1,11 +1,7 @@
 import { base64ToBytes, joinBase64 } from '@/model/text/base64';
 import { acrossBreaks } from '@/sync/previews/acrossBreaks';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
-import {
-  PreviewIncompleteError,
-  PreviewTooLargeError,
-  readFileChunks,
-} from '@/sync/previews/readFileChunks';
+import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
 import {
   askThrough,
   FILE_TRANSFER_CHUNK_BYTES,
@@ -14,7 +10,7 @@ import {
   percentOf,
 } from './machineSend';
 
-const FAILED = 'Download failed';
+const FAILED = 'download_incomplete';
 
 interface Reading {
   path: string;
@@ -78,7 +74,6 @@ export async function readRemoteFileBytes(
 export async function readRemoteImagePreviewBase64(
   send: MachineSend,
   path: string,
-  tooLargeMessage: (totalSize: number) => string,
   rootPath?: string,
 ): Promise<string> {
   const parts: string[] = [];
@@ -88,9 +83,7 @@ export async function readRemoteImagePreviewBase64(
     chunkBytes: IMAGE_PREVIEW_CHUNK_BYTES,
     maxSize: IMAGE_PREVIEW_MAX_SIZE,
     take: (data) => parts.push(data),
-  }).catch((error) => {
-    throw error instanceof PreviewTooLargeError ? new Error(tooLargeMessage(error.size)) : error;
   });
-  if (parts.length === 0) throw new Error('Unable to load image preview');
+  if (parts.length === 0) throw new PreviewIncompleteError();
   return joinBase64(parts);
 }

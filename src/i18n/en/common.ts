@@ -36,6 +36,21 @@ export const common = {
   rename_success: 'Renamed',
   rename_failed: 'Rename failed',
 
+  // Why something failed; also within the brackets of another text
+  failure_with_reason: '{{what}} ({{reason}})',
+  failure_no_answer: 'No answer arrived in time',
+  failure_unreachable: 'The connection was interrupted',
+  failure_signed_out: 'Your sign-in has expired. Sign in again',
+  failure_forbidden: 'You do not have permission to do this',
+  failure_too_often: 'Too many attempts. Try again later',
+  failure_service: 'The service is temporarily unavailable. Try again later',
+  failure_gone: 'It no longer exists',
+  failure_no_such_file: 'The file or folder does not exist',
+  failure_is_folder: 'This is a folder',
+  failure_name_taken: 'A file or folder with this name already exists',
+  failure_name_invalid: 'This name cannot be used',
+  failure_no_space: 'There is not enough storage space',
+
   // Names
   app_name: 'Vantorel',
   unknown: 'Unknown',

@@ -2,6 +2,8 @@
 export const projects = {
   // The list of projects
   no_projects_hint: 'No projects yet',
+  projects_load_failed: 'Could not load projects',
+  project_not_found: 'Project not found',
   start_new_project: 'Create project',
   start_new_project_hint:
     'Choose a machine and directory. Start Agent chats from inside the project.',
@@ -44,6 +46,23 @@ export const projects = {
   unpin_session: 'Unpin session',
   mark_read: 'Mark as read',
   mark_unread: 'Mark as unread',
+
+  // A project’s conversations
+  project_sessions_pending: 'Loading conversations…',
+  project_sessions_empty_title: 'No conversations yet',
+  project_sessions_empty_body: 'Start the first conversation in this project.',
+  project_sessions_offline_title: 'You are offline',
+  project_sessions_offline_body: 'Reconnect to load the conversations.',
+  project_sessions_cached_offline_title: 'Conversations are available offline',
+  project_sessions_cached_offline_body:
+    'Saved conversations remain visible. Reconnect to update them.',
+  project_sessions_cached_load_failed_body:
+    'Saved conversations remain visible. Try again without leaving the app.',
+  project_sessions_load_failed_title: 'Could not refresh conversations',
+  project_sessions_load_failed_body: 'Try again without leaving the app.',
+  project_sessions_permission_title: 'No access to this project’s conversations',
+  project_sessions_permission_body:
+    'Your access changed. Sign in again or ask the owner to restore access.',
 
   // Starting a conversation
   new_conversation: 'New Conversation',

@@ -24,6 +24,11 @@ export const shell = {
   relay_not_connected_short: 'Not connected',
   relay_agent_init_unavailable: 'Not connected to the Mac. The Agent cannot be initialized yet.',
 
+  // A full disk, or storage that the browser has cleared
+  device_cannot_save: 'This device can’t save anything new. Free up space.',
+  device_cannot_save_reload:
+    'This device can’t save anything new. Free up space, or reload the page.',
+
   // A second tab of the browser
   open_elsewhere_title: 'Vantorel is open in another tab',
   open_elsewhere_body:

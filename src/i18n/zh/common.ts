@@ -47,6 +47,21 @@ export const common = {
   rename_success: '已重命名',
   rename_failed: '重命名失败',
 
+  // Why something failed; also within the brackets of another text
+  failure_with_reason: '{{what}}（{{reason}}）',
+  failure_no_answer: '等待回复超时',
+  failure_unreachable: '连接已中断',
+  failure_signed_out: '登录已失效，请重新登录',
+  failure_forbidden: '没有权限执行此操作',
+  failure_too_often: '操作过于频繁，请稍后再试',
+  failure_service: '服务暂时不可用，请稍后重试',
+  failure_gone: '内容已不存在',
+  failure_no_such_file: '文件或文件夹不存在',
+  failure_is_folder: '这是一个文件夹',
+  failure_name_taken: '已有同名的文件或文件夹',
+  failure_name_invalid: '不能使用这个名称',
+  failure_no_space: '存储空间不足',
+
   // Names
   app_name: 'Vantorel',
   version: '版本',

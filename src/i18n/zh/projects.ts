@@ -5,6 +5,8 @@ export const projects = {
   home_view_mode_global: '全部会话',
   home_view_mode_project: '按项目',
   no_projects_hint: '还没有项目',
+  projects_load_failed: '项目加载失败',
+  project_not_found: '找不到这个项目',
   start_new_project: '创建项目',
   start_new_project_hint: '选择机器和目录，然后在项目里开始 Agent 对话。',
   project_actions: '项目操作',

@@ -33,6 +33,10 @@ export const shell = {
   relay_send_disabled: 'Relay 未连接，无法发送消息',
   relay_connected: '已连接',
 
+  // A full disk, or storage that the browser has cleared
+  device_cannot_save: '此设备无法保存新内容。请清理存储空间。',
+  device_cannot_save_reload: '此设备无法保存新内容。请清理存储空间，或重新加载页面。',
+
   // A second tab of the browser
   open_elsewhere_title: 'Vantorel已在另一个标签页中打开',
   open_elsewhere_body: '同一时间只能在一个标签页中使用。关闭另一个标签页后，这里会自动继续。',

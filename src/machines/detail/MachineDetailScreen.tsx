@@ -10,6 +10,7 @@ import { describeInstalledAgents, describeSharing } from '@/machines/detail/mach
 import { RemoteAccessBlock } from '@/machines/detail/RemoteAccessBlock';
 import { VersionSection } from '@/machines/detail/VersionSection';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
+import { AbsentMachine } from '@/machines/presence/AbsentMachine';
 import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import type { Machine } from '@/model/machine/machine';
@@ -26,7 +27,6 @@ import { PullToRefresh } from '@/ui/list/PullToRefresh';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
-import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 
 /** Everything about one machine, as the store holds it. */
@@ -64,7 +64,7 @@ export function MachineDetailScreen() {
           showEnd={() => scroller.current?.scrollToEnd()}
         />
       ) : (
-        <LoadState state="empty" icon="desktop-outline" text={t('machine_not_found')} />
+        <AbsentMachine />
       )}
     </Screen>
   );

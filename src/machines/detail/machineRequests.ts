@@ -1,8 +1,8 @@
+import { describeFailure } from '@/i18n/describeFailure';
 import {
   isRemoteAccessPauseUnsupported,
   parseRemoteAccessPauseAcknowledgement,
 } from '@/machines/detail/remoteAccessPause';
-import { describeFailure } from '@/model/failure/describeFailure';
 
 /** Gives the payload of the machine's answer; fails on a refusal. */
 export type AskMachineItself = (

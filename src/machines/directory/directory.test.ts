@@ -53,7 +53,7 @@ test('a folder that could not be listed stays current, and is selectable after a
   await walk.start();
   list.mockRejectedValueOnce(new Error(''));
   await walk.open('C:\\me\\b');
-  expect(walk.getState()).toMatchObject({ path: 'C:\\me\\b', folders: [], error: '加载失败' });
+  expect(walk.getState()).toMatchObject({ path: 'C:\\me\\b', folders: [], error: '目录加载失败' });
   expect(canSelectDirectory(walk.getState())).toBe(false);
   await walk.retry();
   expect(walk.getState().path).toBe('C:\\me\\b');
@@ -61,8 +61,8 @@ test('a folder that could not be listed stays current, and is selectable after a
 });
 
 test.each([
-  ['认证失败，请重新登录', async () => false],
-  ['Machine is offline', () => Promise.reject(new Error('Machine is offline'))],
+  ['登录已失效，请重新登录', async () => false],
+  ['机器不在线', () => Promise.reject(new Error('Machine is offline'))],
 ])('without a hold it says "%s", lists nothing and releases nothing', async (error, observe) => {
   const { walk, list, release } = walkOf(observe());
   await walk.start();

@@ -1,16 +1,12 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
+import { i18n } from '@/i18n/setup';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/failure/describeFailure';
 import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
 import type { MachineObservation } from '@/sync/account/observeMachine';
 import { filterDirBrowserEntries } from './directoryEntries';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH, getParentDirectoryPath } from './directoryPaths';
-
-/** The same in every language. */
-export const LISTING_FAILED = '加载失败';
-export const NOT_SIGNED_IN = '认证失败，请重新登录';
-export const UNREACHABLE = '无法连接到机器';
 
 export interface DirectoryWalkState {
   /** As it was asked for, until the machine has said what it is. */
@@ -56,7 +52,7 @@ export function createDirectoryWalk(
       const folders = filterDirBrowserEntries(listing.entries);
       store.setState({ path: listing.path, folders, loading: false });
     } catch (error) {
-      if (isCurrent()) fail(describeFailure(error, LISTING_FAILED));
+      if (isCurrent()) fail(describeFailure(error, i18n.t('load_dir_failed')));
     }
   }
 
@@ -71,8 +67,8 @@ export function createDirectoryWalk(
       const isCurrent = requests.begin();
       observation = machine.observe();
       const error = await observation.held.then(
-        (isHeld) => (isHeld ? '' : NOT_SIGNED_IN),
-        (failure) => describeFailure(failure, UNREACHABLE),
+        (isHeld) => (isHeld ? '' : i18n.t('failure_signed_out')),
+        (failure) => describeFailure(failure, i18n.t('machine_offline_error')),
       );
       if (!isCurrent()) return;
       if (error) fail(error);

@@ -1,14 +1,14 @@
 import { readFsListing } from '@/model/read/readFsListing';
 import { askMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
-import { LISTING_FAILED, type WalkedMachine } from './directoryWalk';
+import type { WalkedMachine } from './directoryWalk';
 
 /** A machine's folders over the relay. */
 export const walkedMachine = (machineId: string): WalkedMachine => ({
   observe: () => observeMachine(machineId),
   async list(path) {
     const listing = readFsListing(await askMachine(machineId, 'fs.ls', { path }));
-    if (!listing) throw new Error(LISTING_FAILED);
+    if (!listing) throw new Error('invalid_directory_listing');
     return listing;
   },
 });

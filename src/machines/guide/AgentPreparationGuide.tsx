@@ -1,4 +1,4 @@
-import { useFocusEffect } from 'expo-router';
+import { useFocusEffect, useIsFocused } from 'expo-router';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
@@ -26,6 +26,7 @@ import { askMachine } from '@/sync/account/askMachine';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { Card } from '@/ui/list/Card';
+import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
@@ -64,6 +65,7 @@ export function AgentPreparationGuide(props: Props) {
       [onBack],
     ),
   );
+  useEscapeKey(useIsFocused(), onBack);
 
   const { os } = machine;
   const type = normalizeAgentType(props.agentType);

@@ -13,6 +13,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
@@ -29,11 +30,13 @@ export function MachinesScreen() {
   const remoteResolved = useMachinesStore((state) => state.remoteResolved);
   const openAddMachine = useSheetsStore((state) => state.openAddMachine);
   const status = useAppConnectivityStatus();
+  const network = useNetworkStatus();
   const [state, list] = useModel(
     (connectivity: () => AppConnectivityStatus) =>
       createMachineList({ request: reloadMachines, connectivity, isCurrent: whileSameAccount() }),
     [],
-    { inputs: status },
+    // A service that is away leaves the device its network.
+    { inputs: network === 'offline' ? 'disconnected' : 'connected' },
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lost or regained connection asks again
   useFocusEffect(useCallback(() => list.focus(), [list, status]));

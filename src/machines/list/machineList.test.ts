@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { forgetListAnswers } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
@@ -8,7 +9,10 @@ import { createMachineList, resolveMachineListSurfaceState } from './machineList
 const listOf = (answer: unknown) => readList(answer, 'machines', readMachine);
 const three = listOf({ machines: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] });
 
-beforeEach(() => useMachinesStore.setState({ machines: [], loading: true, remoteResolved: false }));
+beforeEach(() => {
+  forgetListAnswers();
+  useMachinesStore.setState({ machines: [], loading: true });
+});
 
 function listWith(connectivity: 'connected' | 'disconnected' = 'connected') {
   const request = vi.fn(async (): Promise<Machine[]> => three);

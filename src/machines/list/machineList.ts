@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { noteListAnswer } from '@/model/account/listAnswers';
 import { currentOnly } from '@/model/async/currentOnly';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import type { Machine } from '@/model/machine/machine';
@@ -61,7 +62,7 @@ export async function refreshMachineList(
   if (!calls.isCurrent()) return null;
   if (!failure || failure === 'forbidden') {
     useMachinesStore.getState().setMachines(machines);
-    useMachinesStore.getState().setRemoteResolved(true);
+    noteListAnswer('machines', 'answered');
   }
   return failure;
 }

@@ -1,11 +1,13 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { LoadState } from '@/ui/status/LoadState';
+import { UnknownList } from '@/ui/status/UnknownList';
 import { PickedMachine } from './PickedMachine';
 
 const takesProjects = ({ online, role, permission }: Machine) =>
@@ -15,6 +17,7 @@ const takesProjects = ({ online, role, permission }: Machine) =>
 export function MachinePickerContent({ onCreated }: { onCreated(project: Project): void }) {
   const { t } = useTranslation();
   const machines = useMachinesStore((state) => state.machines);
+  const answer = useListAnswer('machines');
   const isConnected = useRelayConnectivitySnapshot()?.phase === 'connected';
   const hasGivenUp = useAppConnectivityStatus() === 'disconnected';
 
@@ -28,9 +31,13 @@ export function MachinePickerContent({ onCreated }: { onCreated(project: Project
         ) : (
           <LoadState state="loading" text={t('machine_reconnecting')} />
         ))}
-      {isConnected && machines.length === 0 && (
-        <LoadState state="empty" icon="desktop-outline" text={t('setup_no_machine')} />
-      )}
+      {isConnected &&
+        machines.length === 0 &&
+        (answer === 'answered' ? (
+          <LoadState state="empty" icon="desktop-outline" text={t('setup_no_machine')} />
+        ) : (
+          <UnknownList answer={answer} failure={t('machines_load_failed_title')} />
+        ))}
       {/* Only out of sight, so that a reconnect takes away nothing that was typed or chosen. */}
       <View style={[styles.cards, !isConnected && styles.hidden]}>
         {listed.map((machine) => (

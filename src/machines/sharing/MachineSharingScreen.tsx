@@ -2,7 +2,8 @@ import { useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { getMachineSharingSurfaceState } from '@/machines/presence/machineOwnership';
+import { AbsentMachine } from '@/machines/presence/AbsentMachine';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { GrantSection } from '@/machines/sharing/GrantSection';
 import { sortGrants } from '@/machines/sharing/grantRules';
 import { InviteSheet } from '@/machines/sharing/InviteSheet';
@@ -31,18 +32,15 @@ export function MachineSharingScreen() {
   const goBack = useGoBack('/(main)/machines');
   const { machineId } = useLocalSearchParams<{ machineId?: string }>();
   const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
-  const surface = useMachinesStore((store) => getMachineSharingSurfaceState(machine, store));
   const header = <AppPageHeader title={t('machine_share_page_title')} onBack={goBack} />;
 
-  if (machine && surface === 'owner') return <OwnerPage machine={machine} header={header} />;
+  if (machine && isMachineOwner(machine)) return <OwnerPage machine={machine} header={header} />;
   return (
     <Screen grouped header={header} testID="machine-sharing-screen">
-      {surface === 'loading' && <LoadState state="loading" />}
-      {surface === 'forbidden' && (
+      {machine ? (
         <LoadState state="empty" icon="lock-closed-outline" text={t('machine_share_owner_only')} />
-      )}
-      {surface === 'missing' && (
-        <LoadState state="empty" icon="desktop-outline" text={t('machine_not_found')} />
+      ) : (
+        <AbsentMachine />
       )}
     </Screen>
   );

@@ -56,9 +56,9 @@ test.each([
 
 test('a refused invitation and a failed list say why, and keep what is held', async () => {
   const sharing = await open();
-  sharing.createGrant.mockRejectedValue(new Error('{"error":"too_many"}'));
+  sharing.createGrant.mockRejectedValue(new Error('{"error":"Too many"}'));
   await sharing.createInvite();
-  expect(sharing.getState()).toMatchObject({ creating: false, failure: { text: 'too_many' } });
+  expect(sharing.getState()).toMatchObject({ creating: false, failure: { text: 'Too many' } });
   sharing.listGrants.mockRejectedValue(new Error(''));
   await sharing.refresh();
   expect(sharing.getState().failure).toEqual({ key: 'machine_share_load_failed', text: '' });

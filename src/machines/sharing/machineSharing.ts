@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
 import { type Expiry, expiryTime, sortGrants } from '@/machines/sharing/grantRules';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/failure/describeFailure';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
 

@@ -2,6 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
+import { AbsentMachine } from '@/machines/presence/AbsentMachine';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { SetupText } from '@/machines/setup/SetupText';
 import { AgentDetailDialog } from '@/machines/tools/AgentDetailDialog';
@@ -29,7 +30,7 @@ export function MachineAgentsScreen() {
   if (!machine) {
     return (
       <Screen grouped header={<AppPageHeader title={t('machine_detail_agents')} onBack={goBack} />}>
-        <LoadState state="empty" icon="desktop-outline" text={t('machine_not_found')} />
+        <AbsentMachine />
       </Screen>
     );
   }

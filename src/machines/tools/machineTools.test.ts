@@ -121,9 +121,9 @@ test('an import is asked about and sent once, and its session is no draft any mo
 
 test('a failed import is taken back, and told also when its screen is gone', async () => {
   const tools = toolsOf([lister('acp:one')]);
-  const failure = { key: 'acp_external_import_failed', text: 'Locked' };
+  const failure = { key: 'acp_external_import_failed', text: 'It is locked' };
   await tools.press();
-  tools.ask.mockRejectedValue(new Error('Locked'));
+  tools.ask.mockRejectedValue(new Error('It is locked'));
   await tools.importSession(external);
   expect(tools.getState()).toMatchObject({ detailFailure: failure, notice: null });
   expect(tools.discardSession.mock.calls).toEqual([['sess_1']]);

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/failure/describeFailure';
 import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { distinct, listOf } from '@/model/read/fields';
 import { readExternalAgentSession } from '@/model/read/readMachine';

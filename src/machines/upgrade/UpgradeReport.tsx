@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { describeFailure } from '@/i18n/describeFailure';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { LoadState } from '@/ui/status/LoadState';
 import { UpgradeProgress } from './UpgradeProgress';
@@ -34,7 +35,9 @@ export function UpgradeReport({ step, reported }: Upgrade) {
       const title = step.rolledBack
         ? 'machine_upgrade_failed_rolled_back'
         : 'machine_upgrade_failed';
-      return <StatusCard tone="error" title={t(title)} text={step.text || t(step.key)} />;
+      return (
+        <StatusCard tone="error" title={t(title)} text={describeFailure(step.text, t(step.key))} />
+      );
     }
   }
 }

@@ -84,11 +84,21 @@ test.each<[MachineUpgradeState, object]>([
     { state: 'starting', to: '0.4.0' },
     { kind: 'upgrading', latest: '0.4.0' },
   ],
-])('opened on %j it shows %j, and checks nothing', async (record, shown) => {
+])('opened on %j it shows %j', async (record, shown) => {
   report(record);
-  const { calls, step } = await open();
+  const { step } = await open();
   expect(step()).toMatchObject(shown);
-  expect(calls.newestVersion).not.toHaveBeenCalled();
+});
+
+test.each<MachineUpgradeState>([
+  { state: 'success', to: '0.3.70' },
+  { state: 'rolledback', to: '0.3.75' },
+])('%j is history once a newer version is there', async (record) => {
+  report(record);
+  const { calls, press, step } = await open();
+  expect(step()).toMatchObject({ kind: 'ready', latest: '0.4.0' });
+  await press();
+  expect(calls.start).toHaveBeenCalledOnce();
 });
 
 test.each(['success', 'dreaming'])(

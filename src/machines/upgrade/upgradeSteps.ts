@@ -20,8 +20,10 @@ type FailureKey =
  *                      ▲       a major one)        │
  *                      └───── another major ───────┘
  *
- * A report of the daemon leads from anywhere to upgrading, success or failed. A lookup or request
- * that fails, a press while the machine is offline and reports that stay away lead to failed.
+ * A report of the daemon leads from anywhere to upgrading, success or failed. One from before the
+ * opening does so at once while the upgrade is under way, else when the lookup finds nothing newer.
+ * A lookup or request that fails, a press while the machine is offline and reports that stay away
+ * lead to failed.
  */
 export type MachineUpgradeStep =
   | { kind: 'checking'; toStart: boolean }
@@ -39,6 +41,8 @@ export interface Upgrade {
   confirmedMajor: string | null;
   /** The state that the daemon has last reported of this attempt. */
   reported: string | null;
+  /** How an upgrade before this opening has ended. It counts until there is a newer version. */
+  last?: MachineUpgradeState;
 }
 
 /** `version` is always the machine's at that moment, empty where it names none. */
@@ -80,14 +84,22 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     case 'opened': {
       const opened = { ...UNOPENED, from: event.version };
       const resumed = event.record ? withReport(opened, event.record) : opened;
-      return resumed.step.kind === 'checking' ? [opened, { type: 'lookUp' }] : [resumed];
+      if (resumed.step.kind === 'upgrading') return [resumed];
+      return [{ ...opened, last: event.record }, { type: 'lookUp' }];
     }
     case 'retried':
       if (step.kind !== 'failed') return [upgrade];
-      return [{ ...upgrade, step: UNOPENED.step, reported: null }, { type: 'lookUp' }];
+      return [
+        { ...upgrade, step: UNOPENED.step, reported: null, last: undefined },
+        { type: 'lookUp' },
+      ];
     case 'lookedUp': {
       if (step.kind !== 'checking') return [upgrade];
       const { latest } = event;
+      if (upgrade.last && !isSuperseded(upgrade.last, latest)) {
+        const ended = withReport({ ...upgrade, last: undefined }, upgrade.last);
+        if (ended.step.kind !== 'checking') return [ended];
+      }
       const changeType = compareVersions(event.version || upgrade.from || '0.0.0', latest);
       if (changeType === 'none') {
         const record = { type: 'recordVersion', version: latest } as const;
@@ -135,6 +147,9 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
       return step.kind === 'success' ? [upgrade] : to(failed('machine_upgrade_check_failed'));
   }
 }
+
+const isSuperseded = ({ to, version }: MachineUpgradeState, latest: string): boolean =>
+  compareVersions(to ?? version ?? latest, latest) !== 'none';
 
 const failed = (key: FailureKey, text?: string) => ({ kind: 'failed', key, text }) as const;
 

@@ -1,4 +1,6 @@
+import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { deepEqual } from '@/model/value/deepEqual';
 
 /** The lists that the service keeps of an account. */
 export type AccountList = 'machines' | 'projects' | 'sessions' | 'rooms' | 'agents';
@@ -10,15 +12,13 @@ export type AccountList = 'machines' | 'projects' | 'sessions' | 'rooms' | 'agen
  */
 export type ListAnswer = 'awaited' | 'failed' | 'answered';
 
-const AWAITED: Record<AccountList, ListAnswer> = {
-  machines: 'awaited',
-  projects: 'awaited',
-  sessions: 'awaited',
-  rooms: 'awaited',
-  agents: 'awaited',
-};
+export type ListAnswers = Record<AccountList, ListAnswer>;
 
-export const listAnswers = createStore<Record<AccountList, ListAnswer>>()(() => AWAITED);
+export const allListsAre = (answer: ListAnswer): ListAnswers => ({
+  ...{ machines: answer, projects: answer, sessions: answer, rooms: answer, agents: answer },
+});
+
+export const listAnswers = createStore<ListAnswers>()(() => allListsAre('awaited'));
 
 /** A list that has been told once goes on being known, whatever fails later. */
 export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered'): void {
@@ -26,5 +26,34 @@ export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered')
   if (held !== 'answered' && held !== answer) listAnswers.setState({ [list]: answer });
 }
 
+/**
+ * What may be said where something is made of several lists and none of them holds anything: that
+ * there is nothing is true only once all of them are known.
+ */
+export function answerOf(
+  lists: readonly AccountList[],
+  answers: ListAnswers = listAnswers.getState(),
+): ListAnswer {
+  const told = lists.map((list) => answers[list]);
+  if (told.includes('failed')) return 'failed';
+  return told.includes('awaited') ? 'awaited' : 'answered';
+}
+
+export const useListAnswer = (...lists: AccountList[]): ListAnswer =>
+  useStore(listAnswers, (answers) => answerOf(lists, answers));
+
+/** A person has asked again for those of these lists that failed, and waits. */
+export function awaitFailedLists(lists: readonly AccountList[]): void {
+  const held = listAnswers.getState();
+  const failed = lists.filter((list) => held[list] === 'failed');
+  if (failed.length === 0) return;
+  listAnswers.setState(Object.fromEntries(failed.map((list) => [list, 'awaited'])));
+}
+
+/** Whoever keeps the account for this window knows them. */
+export function takeListAnswers(answers: ListAnswers): void {
+  if (!deepEqual(answers, listAnswers.getState())) listAnswers.setState(answers);
+}
+
 /** For whoever signs in next. */
-export const forgetListAnswers = (): void => listAnswers.setState(AWAITED);
+export const forgetListAnswers = (): void => takeListAnswers(allListsAre('awaited'));

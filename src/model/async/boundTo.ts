@@ -1,3 +1,8 @@
+/** The answer to work that its owner has outlived. It is an end, and no failure. */
+export class OwnerEndedError extends Error {
+  override readonly name = 'OwnerEndedError';
+}
+
 /**
  * A view of a store for an owner that can end. While `isCurrent` holds, calls go through; after
  * that they reject with `refusal` and the store is not touched, so a late answer cannot write into
@@ -13,7 +18,7 @@ export function boundTo<Store extends object>(
       const entry: unknown = Reflect.get(target, name);
       if (typeof entry !== 'function') return entry;
       return (...args: unknown[]) =>
-        isCurrent() ? entry.apply(target, args) : Promise.reject(new Error(refusal));
+        isCurrent() ? entry.apply(target, args) : Promise.reject(new OwnerEndedError(refusal));
     },
   });
 }

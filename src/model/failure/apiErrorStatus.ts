@@ -21,7 +21,7 @@ export function isDenied(error: unknown): boolean {
   return status >= 400 && status < 500 && status !== 408 && status !== 429;
 }
 
-export const isRefusal = (error: unknown, code: 'FORBIDDEN' | 'NOT_FOUND'): boolean =>
+export const isRefusal = (error: unknown, code: keyof typeof STATUS_BY_CODE): boolean =>
   statusOf(error) === STATUS_BY_CODE[code];
 
 /**

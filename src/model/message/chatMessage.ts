@@ -17,7 +17,9 @@ import {
 import type { WeChatRpaPendingReply } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 
-export type ChatMessageStatus = 'sending' | 'sent' | 'delivered' | 'error' | 'uncertain';
+/** "run_failed": it has arrived, and the turn that it began has failed. */
+export type ChatMessageStatus =
+  'sending' | 'sent' | 'delivered' | 'error' | 'uncertain' | 'run_failed';
 
 export interface ChatMessageError {
   type: string;

@@ -2,8 +2,10 @@ import type { RoomSequence, RoomSummary } from './room';
 import { isAfterRoomSequence, maxRoomSequence } from './roomSequence';
 
 /** Whether the sequence belongs to the part of the room's history that the person no longer has. */
-export const isBelowFloor = (room: RoomSummary, sequence: RoomSequence): boolean =>
-  isAfterRoomSequence(room.historyFromSequence, sequence);
+export const isBelowFloor = (
+  { historyFromSequence }: Pick<RoomSummary, 'historyFromSequence'>,
+  sequence: RoomSequence,
+): boolean => isAfterRoomSequence(historyFromSequence, sequence);
 
 export const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequence): boolean =>
   !!latestMessage && !isAfterRoomSequence(floor, latestMessage.sequence);

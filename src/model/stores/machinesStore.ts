@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { listAnswers } from '@/model/account/listAnswers';
 import {
   filterAvailableAgentInfos,
   filterAvailableAgentTypes,
@@ -37,7 +38,7 @@ interface MachinesState {
   machines: Machine[];
   /** The first machine list has not been published yet. */
   loading: boolean;
-  /** The service has confirmed the list at least once. */
+  /** The service has confirmed the list at least once. Follows `listAnswers`. */
   remoteResolved: boolean;
   /** The last upgrade event of each machine. */
   upgradeStates: Record<string, MachineUpgradeState>;
@@ -60,7 +61,6 @@ interface MachinesActions {
   renameMachine: (id: string, name: string) => void;
   removeMachine: (id: string) => void;
   setLoading: (loading: boolean) => void;
-  setRemoteResolved: (remoteResolved: boolean) => void;
 }
 
 export type MachinesStore = MachinesState & MachinesActions;
@@ -135,10 +135,13 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
     set((state) => ({ machines: state.machines.filter((machine) => machine.id !== id) })),
 
   setLoading: (loading) => set({ loading }),
-
-  setRemoteResolved: (remoteResolved) =>
-    set((state) => (state.remoteResolved === remoteResolved ? state : { remoteResolved })),
 }));
+
+listAnswers.subscribe(({ machines }, before) => {
+  if (machines !== before.machines) {
+    useMachinesStore.setState({ remoteResolved: machines === 'answered' });
+  }
+});
 
 function changeMachine(
   state: MachinesStore,

@@ -1,5 +1,6 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import type { Database, DatabaseDriver, SqlValue, Statements } from './types';
+import { type HeldChanges, holdChanges } from './heldChanges';
+import type { Database, DatabaseDriver, OnHolding, SqlValue, Statements } from './types';
 
 type Enqueue = <Result>(task: () => Promise<Result>) => Promise<Result>;
 
@@ -8,40 +9,39 @@ function createQueue(): Enqueue {
   return (task) => queue.run('connection', task);
 }
 
-function queuedStatements(driver: DatabaseDriver, enqueue: Enqueue): Statements {
+function queuedStatements(connection: HeldChanges, enqueue: Enqueue): Statements {
   return {
-    exec: (script) => enqueue(() => driver.exec(script)),
-    run: (sql, parameters = []) => enqueue(() => driver.run(sql, parameters)),
+    exec: (script) => enqueue(() => connection.exec(script)),
+    run: (sql, parameters = []) => enqueue(() => connection.run(sql, parameters)),
     all: <Row>(sql: string, parameters: readonly SqlValue[] = []) =>
-      enqueue(() => driver.all<Row>(sql, parameters)),
+      enqueue(() => connection.all<Row>(sql, parameters)),
     get: <Row>(sql: string, parameters: readonly SqlValue[] = []) =>
-      enqueue(async () => (await driver.all<Row>(sql, parameters))[0] ?? null),
+      enqueue(async () => (await connection.all<Row>(sql, parameters))[0] ?? null),
   };
 }
 
 async function runTransaction<Result>(
-  driver: DatabaseDriver,
+  connection: HeldChanges,
   operation: (statements: Statements) => Promise<Result>,
 ): Promise<Result> {
   let ended = false;
   const enqueue = createQueue();
-  const statements = queuedStatements(driver, (task) =>
+  const statements = queuedStatements(connection, (task) =>
     ended ? Promise.reject(new Error('The transaction has ended.')) : enqueue(task),
   );
   /** A statement that the operation did not wait for must not run on after the end. */
-  const end = async (script: string) => {
+  const end = async (how: () => Promise<void>) => {
     ended = true;
-    await enqueue(() => driver.exec(script));
+    await enqueue(how);
   };
 
-  await driver.exec('BEGIN IMMEDIATE');
+  await connection.begin();
   try {
     const result = await operation(statements);
-    await end('COMMIT');
+    await end(connection.commit);
     return result;
   } catch (error) {
-    // After some failures, a full disk for one, SQLite has rolled back by itself.
-    await end('ROLLBACK').catch(() => {});
+    await end(connection.rollback).catch(() => {});
     throw error;
   }
 }
@@ -50,11 +50,13 @@ async function runTransaction<Result>(
  * One queue stands in front of the connection. Asynchronous bindings let any statement slip into
  * a transaction that somebody else has open: it would read half a batch, or vanish in a rollback.
  */
-export function createDatabase(driver: DatabaseDriver): Database {
+export function createDatabase(driver: DatabaseDriver, onHolding: OnHolding = () => {}): Database {
   const enqueue = createQueue();
+  const connection = holdChanges(driver, onHolding);
   return {
-    ...queuedStatements(driver, enqueue),
-    transaction: (operation) => enqueue(() => runTransaction(driver, operation)),
-    close: () => enqueue(() => driver.close()),
+    ...queuedStatements(connection, enqueue),
+    transaction: (operation) => enqueue(() => runTransaction(connection, operation)),
+    save: () => enqueue(connection.save),
+    close: () => enqueue(connection.close),
   };
 }

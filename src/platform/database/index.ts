@@ -1,11 +1,17 @@
-import { openDatabaseAsync } from 'expo-sqlite';
+import { deleteDatabaseAsync, openDatabaseAsync } from 'expo-sqlite';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { createDatabase } from './createDatabase';
 import { createExpoDriver } from './expoDriver';
-import { type Database, DatabaseOpenElsewhereError } from './types';
+import {
+  type Database,
+  DatabaseOpenElsewhereError,
+  MEMORY_DATABASE,
+  type OnHolding,
+} from './types';
 
-/** A page that is being reloaded may still hold the files for a moment. */
 const PATIENCE_MS = 2000;
+/** On a busy machine, a page that was left holds the files for a while. It no longer answers. */
+const PATIENCE_WITH_SILENCE_MS = 15_000;
 const WORKER_PATIENCE_MS = 30_000;
 const RELOADED_KEY = 'vantorel:reloadedForDatabase';
 const POOL = { folder: 'expo-sqlite', files: 6 };
@@ -18,13 +24,26 @@ let claim: Promise<void> | null = null;
  */
 export function claimDatabaseFiles(): Promise<void> {
   claim ??= new Promise((resolve, reject) => {
-    const holdForGood = () => new Promise<never>(() => resolve());
-    navigator.locks
-      .request('local-database', { signal: AbortSignal.timeout(PATIENCE_MS) }, holdForGood)
-      .catch(() => {
-        claim = null;
-        reject(new DatabaseOpenElsewhereError());
-      });
+    const tabs = new BroadcastChannel('local-database');
+    const ask = setTimeout(() => tabs.postMessage('who has it?'), PATIENCE_MS);
+    const giveUp = new AbortController();
+    const silence = setTimeout(() => giveUp.abort(), PATIENCE_WITH_SILENCE_MS);
+    tabs.onmessage = ({ data }) => data === 'I do' && giveUp.abort();
+    const stopAsking = () => {
+      clearTimeout(ask);
+      clearTimeout(silence);
+    };
+    const holdForGood = () => {
+      stopAsking();
+      tabs.onmessage = ({ data }) => data === 'who has it?' && tabs.postMessage('I do');
+      return new Promise<never>(() => resolve());
+    };
+    navigator.locks.request('local-database', { signal: giveUp.signal }, holdForGood).catch(() => {
+      stopAsking();
+      tabs.close();
+      claim = null;
+      reject(new DatabaseOpenElsewhereError());
+    });
   });
   return claim;
 }
@@ -70,13 +89,16 @@ async function openOrReload(name: string) {
 const openings = keyedQueue<'open'>();
 
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
-export async function openDatabase(name: string): Promise<Database> {
+export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   await claimDatabaseFiles();
   const driver = await openings.run('open', async () => {
     await completeFilePool();
     return createExpoDriver(await openOrReload(name));
   });
   // Without shared memory, a write-ahead log works only for a connection that is alone.
-  await driver.exec('PRAGMA locking_mode = exclusive');
-  return createDatabase(driver);
+  if (name !== MEMORY_DATABASE) await driver.exec('PRAGMA locking_mode = exclusive');
+  return createDatabase(driver, onHolding);
 }
+
+/** The file must be closed. */
+export const deleteDatabase = (name: string): Promise<void> => deleteDatabaseAsync(name);

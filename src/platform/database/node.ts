@@ -1,7 +1,14 @@
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { createDatabase } from './createDatabase';
-import type { Database, DatabaseDriver, SqlValue } from './types';
+import {
+  type Database,
+  type DatabaseDriver,
+  MEMORY_DATABASE,
+  type OnHolding,
+  type SqlValue,
+} from './types';
 
 /** Databases in memory outlive their connections, as files do, and reloaded modules find them. */
 const registry = globalThis as { memoryDatabases?: Map<string, MemoryDatabase> };
@@ -37,10 +44,17 @@ function openFile(path: string): { connection: () => Sqlite.Database; close: () 
 }
 
 /** For Node: a file in the directory that `DATABASE_DIRECTORY` names, otherwise in memory. */
-export async function openDatabase(name: string): Promise<Database> {
+export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   const directory = process.env.DATABASE_DIRECTORY;
-  const { connection, close } = directory ? openFile(join(directory, name)) : openMemory(name);
-  return createDatabase(createNodeDriver(connection, close));
+  const path = name === MEMORY_DATABASE ? name : directory && join(directory, name);
+  const { connection, close } = path ? openFile(path) : openMemory(name);
+  return createDatabase(createNodeDriver(connection, close), onHolding);
+}
+
+export async function deleteDatabase(name: string): Promise<void> {
+  const directory = process.env.DATABASE_DIRECTORY;
+  if (directory) rmSync(join(directory, name));
+  else memoryDatabases.delete(name);
 }
 
 export function createNodeDriver(

@@ -15,11 +15,23 @@ export interface Statements {
 export interface Database extends Statements {
   /**
    * Commits when the operation completes and rolls back when it fails. The operation must use the
-   * statements it is given: the database itself answers nobody until the transaction has ended.
+   * statements it is given: the database itself answers nobody until the transaction has ended. It
+   * is called a second time when the database has had to leave its file meanwhile.
    */
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
+  /**
+   * On a full disk changes are only held in memory. This writes them, or fails and goes on holding
+   * them.
+   */
+  save(): Promise<void>;
   close(): Promise<void>;
 }
+
+/** Hears which failure has made a database hold its changes, and null when they are written. */
+export type OnHolding = (failure: unknown) => void;
+
+/** The name of a database that has no file. */
+export const MEMORY_DATABASE = ':memory:';
 
 /** What a SQLite binding has to offer; `createDatabase` makes a `Database` of it. */
 export interface DatabaseDriver {

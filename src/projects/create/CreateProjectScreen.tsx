@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet } from 'react-native';
 import { MachinePickerContent } from '@/machines/picker/MachinePickerContent';
 import type { Project } from '@/model/project/project';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 import { projectHref } from '@/projects/projectHref';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
@@ -22,6 +23,8 @@ export function CreateProjectScreen() {
   const goBack = useGoBack();
   const [{ failed }, machines] = useModel(() => createMachineRefresh(reloadMachines), []);
   useFocusEffect(machines.focus);
+  // Without any, the picker says what has become of them.
+  const hasMachines = useMachinesStore((state) => state.machines.length > 0);
 
   const addMachine = () =>
     router.navigate({ pathname: '/(main)/add-machine', params: { from: 'create-project' } });
@@ -44,7 +47,7 @@ export function CreateProjectScreen() {
           testID="create-project-add-machine"
         />
       </Section>
-      {failed && (
+      {failed && hasMachines && (
         <Pressable role="button" onPress={machines.refresh} testID="create-project-retry">
           <ErrorLine text={t('setup_refresh_failed')} centred style={styles.retry} />
         </Pressable>

@@ -68,9 +68,9 @@ test('defaults make the project’s record first, outlast other edits, and start
 
 test('defaults that are refused, or answered to another account, change no project', async () => {
   const { control, launch, panel, projects, account } = await openPanel();
-  control.next('PATCH /projects/*', { type: 'refuse', status: 500, error: 'nope' });
+  control.next('PATCH /projects/*', { type: 'refuse', status: 500, error: 'Not now' });
   await panel.saveDefaults(unrecorded);
-  expect(launch.getState().error).toBe('nope');
+  expect(launch.getState().error).toBe('Not now');
 
   const saving = panel.saveDefaults(unrecorded);
   account.id = 'somebody else';
@@ -97,7 +97,7 @@ test('agents that are found are stored, and hold over a list that was asked for 
 });
 
 test.each<[Fault, string]>([
-  [{ type: 'refuse', error: 'busy' }, 'busy'],
+  [{ type: 'refuse', error: 'Still busy' }, 'Still busy'],
   [{ type: 'refuse', error: '' }, 'failed'],
   [{ type: 'alter', answer: { agentList: [], agents: null } }, 'failed'],
 ])('a detection that ends in %j keeps the agents and says "%s"', async (fault, error) => {

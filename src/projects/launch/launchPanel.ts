@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
+import { i18n } from '@/i18n/setup';
 import { currentOnly } from '@/model/async/currentOnly';
-import { describeFailure } from '@/model/failure/describeFailure';
-import { errorMessage } from '@/model/failure/errorMessage';
 import type { Project, ProjectDefaults } from '@/model/project/project';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
@@ -47,14 +47,18 @@ export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls
   /** Not cancelled with the panel: what the service has saved is kept, also after closing. */
   const saves = currentOnly(calls.accountId);
 
-  async function run(task: 'refreshing' | 'saving', work: () => Promise<void>): Promise<void> {
+  async function run(
+    task: 'refreshing' | 'saving',
+    work: () => Promise<void>,
+    failed = i18n.t('error_unknown'),
+  ): Promise<void> {
     if (store.getState()[task]) return;
     store.setState({ [task]: true });
     launch.setError('');
     try {
       await work();
     } catch (failure) {
-      launch.setError(describeFailure(failure, errorMessage(failure)));
+      launch.setError(describeFailure(failure, failed));
     } finally {
       store.setState({ [task]: false });
     }
@@ -66,7 +70,11 @@ export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls
     async refreshAgents(failureMessage: string): Promise<void> {
       const { machine, launching } = launch.getState();
       if (!machine.online || launching) return;
-      await run('refreshing', () => calls.refreshAgents(machine.id, failureMessage));
+      await run(
+        'refreshing',
+        () => calls.refreshAgents(machine.id, failureMessage),
+        failureMessage,
+      );
     },
 
     saveDefaults: (project: ProjectPlace) =>

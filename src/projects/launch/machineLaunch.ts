@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
+import { i18n } from '@/i18n/setup';
 import {
   FALLBACK_LAUNCH_AGENT,
   resolveInitialLaunchAgent,
 } from '@/machines/resolveInitialLaunchAgent';
 import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
-import { describeFailure } from '@/model/failure/describeFailure';
-import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
@@ -226,7 +226,7 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
         await launch(choice);
         hasLaunched = true;
       } catch (failure) {
-        const error = describeFailure(failure, errorMessage(failure));
+        const error = describeFailure(failure, i18n.t('error_unknown'));
         store.setState({ error });
         steps.onLaunchError?.(error);
       } finally {

@@ -9,6 +9,7 @@ import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
 import { LongList } from '@/ui/list/LongList';
 import { LoadState } from '@/ui/status/LoadState';
+import { UnknownList } from '@/ui/status/UnknownList';
 import { useModel, useModelState } from '@/ui/useModel';
 import { CallButton } from '@/voice/call/CallButton';
 import { MobileProjectListItem } from './MobileProjectListItem';
@@ -51,12 +52,16 @@ export function HomeScreen() {
 const FOLLOWS_NO_ROW = { disabled: true };
 
 function Projects({ list, hasMachines }: { list: ProjectList; hasMachines: boolean }) {
-  const keys = useModelState(list, (state) => (state.starting ? null : state.keys));
+  const { t } = useTranslation();
+  const keys = useModelState(list, (state) => state.keys);
+  const answer = useModelState(list, (state) => state.answer);
   const renderRow = useCallback(
     ({ item }: { item: string }) => <MobileProjectListItem list={list} projectKey={item} />,
     [list],
   );
-  if (!keys) return null;
+  if (keys.length === 0 && answer !== 'answered') {
+    return <UnknownList answer={answer} failure={t('projects_load_failed')} />;
+  }
   if (keys.length === 0) return <NoProjects hasMachines={hasMachines} />;
   return (
     <LongList

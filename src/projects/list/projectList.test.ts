@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { noteListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isProjectPinned } from '@/projects/projectPrefs';
@@ -98,7 +99,11 @@ test('only a recorded project of no lent machine can be deleted; a refusal keeps
 
 test('an empty account is called empty only once the service has said so', () => {
   const { list } = open({ machines: [] });
-  expect(list.getState().starting).toBe(true);
-  useMachinesStore.getState().setRemoteResolved(true);
-  expect(list.getState()).toMatchObject({ starting: false, hasMachines: false });
+  expect(list.getState().answer).toBe('awaited');
+  noteListAnswer('machines', 'answered');
+  noteListAnswer('sessions', 'answered');
+  noteListAnswer('projects', 'failed');
+  expect(list.getState().answer).toBe('failed');
+  noteListAnswer('projects', 'answered');
+  expect(list.getState()).toMatchObject({ answer: 'answered', hasMachines: false });
 });

@@ -6,6 +6,7 @@ import {
   resolveMachinePresentationState,
   sightMachine,
 } from '@/machines/presence/machinePresentation';
+import { answerOf, type ListAnswer, listAnswers } from '@/model/account/listAnswers';
 import { wakeAt } from '@/model/async/wakeAt';
 import { getProjectDisplayName, sortProjects } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
@@ -58,8 +59,8 @@ export interface ProjectRow {
 }
 
 export interface ProjectListState {
-  /** Nothing is held, and it is too early to say that there is nothing. */
-  starting: boolean;
+  /** Until "answered", no rows mean that nothing is known. */
+  answer: ListAnswer;
   hasMachines: boolean;
   keys: readonly string[];
   rows: ReadonlyMap<string, ProjectRow>;
@@ -104,7 +105,7 @@ export function createProjectList(runtime: ProjectListRuntime) {
 
   function derive(held: ProjectListState | undefined, now: number) {
     const { sessions, loading } = useSessionsStore.getState();
-    const { machines, remoteResolved } = useMachinesStore.getState();
+    const { machines } = useMachinesStore.getState();
     const summaries = summarise(sessions, records, getSessionUnreadCountSnapshot());
     const ordered = orderMobileProjects(
       sortProjects(summaries.map(({ group }) => group)),
@@ -116,7 +117,7 @@ export function createProjectList(runtime: ProjectListRuntime) {
       return [key, keptIfSame(held?.rows.get(key), toRow(summary, now))];
     });
     const state: ProjectListState = {
-      starting: sessions.length + machines.length === 0 && (loading || !remoteResolved),
+      answer: loading ? 'awaited' : answerOf(['machines', 'projects', 'sessions']),
       hasMachines: machines.length > 0,
       keys: keptIfSame(
         held?.keys,
@@ -156,6 +157,7 @@ export function createProjectList(runtime: ProjectListRuntime) {
         useMachinesStore.subscribe(refresh),
         subscribeSessionUnreadCounts(refresh),
         runtime.subscribeConnectivity(refresh),
+        listAnswers.subscribe(refresh),
         watchProjectAliases(runtime),
       ];
       refreshRecords();

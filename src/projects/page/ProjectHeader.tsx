@@ -25,12 +25,6 @@ export function ProjectHeader({ page, machineState, newChat, onNewChat }: Props)
   const { machineLabel, directoryLabel, otherUnreadCount: count } = page;
   const statusKey = machineStatusKey(machineState);
 
-  function startChat(): void {
-    if (machineState === 'online') onNewChat();
-    else if (machineState !== 'offline') alert(t('machine_reconnecting'));
-    else alert(t('machine_not_online_named', { machine: machineLabel }));
-  }
-
   const unread = count > 0 && (
     <View testID="project-back-unread">
       <UnreadCountBadge count={count} />
@@ -57,7 +51,7 @@ export function ProjectHeader({ page, machineState, newChat, onNewChat }: Props)
               label={t('start_new_chat')}
               accessibilityHint={t('start_new_chat_hint')}
               disabled={newChat === 'disabled'}
-              onPress={startChat}
+              onPress={onNewChat}
               onLongPress={() => alert(t('start_new_chat'), t('start_new_chat_hint'))}
               testID="project-new-chat"
             />

@@ -1,8 +1,9 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { describeFailure } from '@/i18n/describeFailure';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
-import { describeFailure } from '@/model/failure/describeFailure';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { alert } from '@/platform/dialogs';
 import { ProjectInlineLaunchPanel } from '@/projects/launch/ProjectInlineLaunchPanel';
@@ -15,14 +16,21 @@ import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { Screen } from '@/ui/frame/Screen';
+import { LoadState } from '@/ui/status/LoadState';
+import { reloadLists } from '@/ui/status/UnknownList';
+import { useHeldFor } from '@/ui/useHeldFor';
 import { useModel } from '@/ui/useModel';
 import { NewChatSheet } from './NewChatSheet';
 import { ProjectHeader } from './ProjectHeader';
+import { ProjectPlaceholder } from './ProjectPlaceholder';
 import { ProjectSessionList } from './ProjectSessionList';
 import { createProjectPage } from './projectPage';
 import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './sessionPaging';
 
 const services = { runtime: accountRuntime, client: machineAccountClient };
+
+/** A session that the service has told is listed by then, or has no conversation to be had now. */
+const LISTED_WITHIN_MS = [10_000];
 
 interface Props {
   machineId: string;
@@ -57,40 +65,77 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
   useEffect(() => {
     if (connectivity === 'connected') paging.recover();
   }, [connectivity, paging]);
-  const surface = resolveProjectSessionPageSurfaceState({
-    ...pagingState,
-    projectAvailable: !!group,
-    sessionCount: sessions.length,
-    localIndexLoading: state.localIndexLoading,
-  });
 
   const relayPhase = useRelayConnectivitySnapshot()?.phase;
   const machineState = useMachinePresentationState(machine?.online, relayPhase, machineId);
   const isAlias = isHomeDirectoryAlias(workDir);
-  const resolvesHome = isAlias && machineState === 'online';
+  const [homeFailure, setHomeFailure] = useState<string | null>(null);
+  const resolvesHome = isAlias && machineState === 'online' && homeFailure === null;
   // Only in front: the route that is replaced is always the one on top.
   useFocusEffect(
     useCallback(() => {
       if (!accountId || !resolvesHome) return;
       return page.resolveHome(
         (project) => router.replace(projectHref(project)),
-        (error) => alert(t('error'), describeFailure(error, t('error_unknown'))),
+        (error) => setHomeFailure(describeFailure(error, t('error_unknown'))),
       );
     }, [accountId, resolvesHome, page, router, t]),
   );
 
+  const answer = useListAnswer('machines', 'projects', 'sessions');
+  const isUnlisted = pagingState.hasFound && sessions.length === 0;
+  const isListingLate = useHeldFor(isUnlisted, LISTED_WITHIN_MS) > 0;
+  const surface = resolveProjectSessionPageSurfaceState({
+    ...pagingState,
+    hasFound: isUnlisted && (!isListingLate || machineState === 'offline'),
+    projectAvailable: !!group,
+    sessionCount: sessions.length,
+    localIndexLoading: state.localIndexLoading,
+    // Where "~" is, its machine has yet to say.
+    answer: isAlias && machine ? 'awaited' : answer,
+  });
+
+  function startChat(): void {
+    if (machineState === 'offline') {
+      alert(t('machine_not_online_named', { machine: state.machineLabel }));
+    } else if (machineState !== 'online') alert(t('machine_reconnecting'));
+    else if (onNewChat && group) onNewChat(group);
+    else setIsLaunching(true);
+  }
   const closeSheet = () => setIsLaunching(false);
-  const header = (
-    <ProjectHeader
-      page={state}
-      machineState={machineState}
-      newChat={surface === 'forbidden' ? 'hidden' : isAlias ? 'disabled' : 'offered'}
-      onNewChat={() => (onNewChat && group ? onNewChat(group) : setIsLaunching(true))}
-    />
-  );
+  const isAway = machineState === 'offline' && (isAlias || isUnlisted);
   return (
-    <Screen header={header} avoidsKeyboard={false} testID="project-screen">
-      {surface !== 'forbidden' && <ProjectSessionList {...{ page, paging, sessions }} />}
+    <Screen
+      header={
+        <ProjectHeader
+          page={state}
+          machineState={machineState}
+          newChat={!group || surface === 'forbidden' ? 'hidden' : isAlias ? 'disabled' : 'offered'}
+          onNewChat={startChat}
+        />
+      }
+      avoidsKeyboard={false}
+      testID="project-screen"
+    >
+      {homeFailure === null ? (
+        <ProjectPlaceholder
+          surface={surface}
+          awayMachine={isAway ? state.machineLabel : null}
+          compact={sessions.length > 0}
+          onRetry={group ? paging.retry : reloadLists}
+          onNewChat={startChat}
+        />
+      ) : (
+        <LoadState
+          compact={sessions.length > 0}
+          state="failed"
+          text={homeFailure}
+          onRetry={() => setHomeFailure(null)}
+        />
+      )}
+      {sessions.length > 0 && surface !== 'forbidden' && (
+        <ProjectSessionList {...{ page, paging, sessions }} />
+      )}
       {isLaunching && (
         <NewChatSheet onClose={closeSheet}>
           {machine && group && (

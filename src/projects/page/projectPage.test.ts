@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { ListAnswer } from '@/model/account/listAnswers';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { aProject, holdAccount, signInAs } from '@/projects/testing/heldAccount';
 import type { SessionPageResult } from '@/sync/engine/sessionLists';
@@ -25,10 +26,15 @@ function startPaging(projectId = 'p') {
     else next?.resolve({ loaded: 100, hasMore: outcome !== null, nextBefore: outcome });
     return settle();
   };
-  const surface = (projectAvailable: boolean, sessionCount: number, localIndexLoading = false) =>
+  const surface = (
+    projectAvailable: boolean,
+    sessionCount: number,
+    localIndexLoading = false,
+    answer: ListAnswer = 'answered',
+  ) =>
     resolveProjectSessionPageSurfaceState({
       ...paging.getState(),
-      ...{ projectAvailable, sessionCount, localIndexLoading },
+      ...{ projectAvailable, sessionCount, localIndexLoading, answer },
     });
   return { paging, asked, answer, surface };
 }
@@ -71,8 +77,11 @@ test('a refusal hides the page, unless it comes after the page has moved on', as
 test('without a record nothing is asked, and what is held decides', () => {
   const { asked, surface } = startPaging('');
   expect(asked).toEqual([]);
-  const surfaces = [surface(true, 1), surface(false, 0, true), surface(false, 0)];
-  expect(surfaces).toEqual(['ready', 'pending', 'forbidden']);
+  expect([surface(true, 1), surface(false, 0, true)]).toEqual(['ready', 'pending']);
+  const unlisted = (answer: ListAnswer) => surface(false, 0, false, answer);
+  expect([unlisted('awaited'), unlisted('failed'), unlisted('answered')]).toEqual([
+    ...['pending', 'error', 'gone'],
+  ]);
 });
 
 test.each([

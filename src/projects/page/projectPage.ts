@@ -78,7 +78,7 @@ export function createProjectPage(
       ...{ machine, records, group, sessions },
       localIndexLoading: loading,
       otherUnreadCount: getOtherProjectsUnreadCount(all, { machineId, workDir }, counts),
-      machineLabel: machine?.name.trim() || group?.machineName || machineId,
+      machineLabel: machine?.name.trim() || group?.machineName || '',
       directoryLabel: group?.dirName || getProjectDirName(workDir) || workDir,
     };
   }

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { ListAnswer } from '@/model/account/listAnswers';
 import { currentOnly } from '@/model/async/currentOnly';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
@@ -8,12 +9,15 @@ import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 
 export type ProjectSessionPageFailure = 'forbidden' | 'offline' | 'error';
 
+/** "gone": the service knows of no such project. */
 export type ProjectSessionPageSurfaceState =
-  ProjectSessionPageFailure | 'pending' | 'empty' | 'ready';
+  ProjectSessionPageFailure | 'pending' | 'empty' | 'ready' | 'gone';
 
 export interface PagingState {
   pageLoading: boolean;
   remoteAttempted: boolean;
+  /** The service has sessions of it. They are listed a moment later, with their conversations. */
+  hasFound: boolean;
   failure: ProjectSessionPageFailure | null;
 }
 
@@ -43,13 +47,17 @@ export function resolveProjectSessionPageSurfaceState(
     projectAvailable: boolean;
     sessionCount: number;
     localIndexLoading: boolean;
+    /** What the service has said of the lists that would have the project. */
+    answer: ListAnswer;
   },
 ): ProjectSessionPageSurfaceState {
   if (page.failure) return page.failure;
   if (page.sessionCount > 0) return 'ready';
-  if (page.localIndexLoading || (page.projectAvailable && page.pageLoading)) return 'pending';
-  if (!page.remoteAttempted) return 'pending';
-  return page.projectAvailable ? 'empty' : 'forbidden';
+  if (page.localIndexLoading) return 'pending';
+  if (!page.projectAvailable) {
+    return ({ awaited: 'pending', failed: 'error', answered: 'gone' } as const)[page.answer];
+  }
+  return page.pageLoading || page.hasFound || !page.remoteAttempted ? 'pending' : 'empty';
 }
 
 interface Dependencies {
@@ -67,6 +75,7 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
   const store = createStore<PagingState>(() => ({
     pageLoading: false,
     remoteAttempted: !projectId,
+    hasFound: false,
     failure: null,
   }));
   const loads = currentOnly();
@@ -80,10 +89,10 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
     const connectivityThen = connectivity();
     store.setState({ pageLoading: true, remoteAttempted: true, failure: null });
     try {
-      const { hasMore, nextBefore } = await load(projectId, { limit: PAGE_SIZE, ...next });
+      const { loaded, hasMore, nextBefore } = await load(projectId, { limit: PAGE_SIZE, ...next });
       if (!isCurrent()) return;
       next = hasMore ? { before: nextBefore ?? undefined } : null;
-      store.setState({ pageLoading: false });
+      store.setState(({ hasFound }) => ({ pageLoading: false, hasFound: hasFound || loaded > 0 }));
     } catch (error) {
       if (!isCurrent()) return;
       const failure = classifyProjectSessionPageFailure(error, connectivityThen);
@@ -117,6 +126,9 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
       const { failure } = store.getState();
       if (failure && failure !== 'forbidden') void loadPage();
     },
+
+    /** A person asks for what has failed. */
+    retry: (): void => void loadPage(),
 
     beginGesture,
     reachEnd,

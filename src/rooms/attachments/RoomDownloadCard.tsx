@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import type { RoomMessageAttachment } from '@/model/room/room';
+import { formatSize } from '@/model/text/formatSize';
 import { isRoomVideoAttachment, splitAttachmentName } from '@/rooms/roomMemberRules';
-import { formatSize } from '@/sync/previews/previewFailure';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';

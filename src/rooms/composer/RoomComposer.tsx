@@ -11,6 +11,7 @@ import { composerArea } from '@/chat/composer/composerArea';
 import { useComposerBottomInset } from '@/chat/composer/useComposerBottomInset';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import type { Room } from '@/model/room/room';
+import type { RoomMembership } from '@/model/room/roomMembership';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
@@ -36,18 +37,18 @@ export interface RoomComposerProps extends RoomComposerInputs {
   /** Empty for somebody who may not write. */
   ref?: Ref<RoomComposerHandle>;
   room: Room;
-  membershipId: string | null;
+  membership: RoomMembership | null;
   /** False while it is paged away or covered: no microphone stays open then. */
   isShown: boolean;
 }
 
 /** The foot of a room's conversation. It holds its own model, so a key draws nothing but itself. */
-export function RoomComposer({ room, membershipId, ...props }: RoomComposerProps) {
+export function RoomComposer({ room, membership, ...props }: RoomComposerProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const accountId = useAuthStore(({ user }) => user?.id);
   const paddingBottom = useComposerBottomInset(useSafeAreaInsets().bottom);
-  const readOnly = roomReadOnlyKey(room, membershipId);
+  const readOnly = roomReadOnlyKey(room, membership);
   return (
     <View style={[composerArea, { paddingBottom }]}>
       {readOnly ? (
@@ -61,7 +62,7 @@ export function RoomComposer({ room, membershipId, ...props }: RoomComposerProps
   );
 }
 
-type WritableProps = Omit<RoomComposerProps, 'room' | 'membershipId'> & {
+type WritableProps = Omit<RoomComposerProps, 'room' | 'membership'> & {
   accountId: string;
   roomId: string;
 };

@@ -1,16 +1,31 @@
 import { expect, test, vi } from 'vitest';
+import type { Room, RoomMember } from '@/model/room/room';
+import { roomMembership } from '@/model/room/roomMembership';
 import type { RoomPendingAttachment } from './roomComposerContents';
 import { roomReadOnlyKey } from './roomComposerRules';
 import { buildRoomDraftImageGallery, loadRoomDraftImage } from './roomDraftImages';
 
-test.each([
-  ['active', undefined, 'm1', null],
-  ['active', undefined, null, 'spaces_public_readonly'],
-  ['archived', 'active', 'm1', 'spaces_archived_readonly'],
-  ['archived', 'left', null, 'spaces_left_readonly'],
-  ['active', 'removed', null, 'spaces_removed_readonly'],
-] as const)('room %s, membership %s with id %s: %s', (status, membershipStatus, id, key) => {
-  expect(roomReadOnlyKey({ status, membershipStatus }, id)).toBe(key);
+const ME = { principalType: 'human', ownerUserId: 'me' } as RoomMember;
+const BEN = { principalType: 'human', ownerUserId: 'ben' } as RoomMember;
+
+test.each<[Partial<Room>, string | null | undefined, RoomMember[], string | null]>([
+  // From the list of rooms, before the room itself has answered.
+  [{ membershipStatus: 'active' }, undefined, [], null],
+  [{}, undefined, [], null],
+  // Joined since the room was last opened.
+  [{ membershipStatus: 'active' }, null, [BEN], null],
+  [{}, 'm1', [], null],
+  [{}, undefined, [BEN, ME], null],
+  [{}, undefined, [BEN], 'spaces_public_readonly'],
+  [{}, null, [], 'spaces_public_readonly'],
+  [{ status: 'archived' }, 'm1', [ME], 'spaces_archived_readonly'],
+  [{ status: 'archived', membershipStatus: 'left' }, null, [], 'spaces_left_readonly'],
+  // The list tells that a membership has ended, and leaves its id standing.
+  [{ membershipStatus: 'removed' }, 'm1', [ME], 'spaces_removed_readonly'],
+])('room %j, membership id %s, members %j: %s', (facts, membershipId, members, key) => {
+  const room = { status: 'active', ...facts } as Room;
+  const membership = roomMembership({ room, membershipId, members, userId: 'me' });
+  expect(roomReadOnlyKey(room, membership)).toBe(key);
 });
 
 test('the viewer has the pictures that the phone or the service holds', async () => {

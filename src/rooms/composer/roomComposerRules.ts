@@ -1,4 +1,5 @@
 import type { Room } from '@/model/room/room';
+import type { RoomMembership } from '@/model/room/roomMembership';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
 
 /** Null when a message can be entered. One with a file that still goes up waits for it later. */
@@ -21,13 +22,13 @@ export const SEND_NOTICES = {
   sentBefore: 'spaces_sent_before',
 } as const;
 
-/** The line that stands in place of the composer; null for somebody who may write. */
+/** The line that stands in place of the composer; null for somebody of whom nothing forbids to write. */
 export function roomReadOnlyKey(
-  { status, membershipStatus }: Pick<Room, 'status' | 'membershipStatus'>,
-  membershipId: string | null | undefined,
+  { status }: Pick<Room, 'status'>,
+  membership: RoomMembership | null,
 ) {
-  if (membershipStatus === 'removed') return 'spaces_removed_readonly';
-  if (membershipStatus === 'left') return 'spaces_left_readonly';
+  if (membership === 'removed') return 'spaces_removed_readonly';
+  if (membership === 'left') return 'spaces_left_readonly';
   if (status !== 'active') return 'spaces_archived_readonly';
-  return membershipId ? null : 'spaces_public_readonly';
+  return membership === 'none' ? 'spaces_public_readonly' : null;
 }

@@ -79,7 +79,7 @@ describe('opening', () => {
     expect(room.shown()).toEqual(range(71, 120));
     expect(room.getState()).toMatchObject({
       state: 'ready',
-      membershipId: expect.any(String),
+      membership: 'active',
       members: [{ displayAlias: 'Ben' }, { ownerUserId: userId }],
     });
 
@@ -113,14 +113,11 @@ describe('opening', () => {
     expect([room.getState().state, room.shown()]).toEqual(['ready', [1, 2, 3]]);
   });
 
-  test('a member who first opened the room offline may write when the network is back', async () => {
+  test('a member who first opens the room offline is no stranger in it', async () => {
     const { phone, open } = await start(3);
     phone.setOnline(false);
     const room = await open();
-    expect(room.getState()).toMatchObject({ state: 'ready', membershipId: null });
-    phone.setOnline(true);
-    await phone.idle();
-    expect(room.getState().membershipId).toEqual(expect.any(String));
+    expect(room.getState()).toMatchObject({ state: 'ready', membership: 'active' });
   });
 
   test('what happens between the first answers and the first connection shows at once', async () => {

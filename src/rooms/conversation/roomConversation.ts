@@ -6,6 +6,8 @@ import {
   type RoomBusEvent,
   type subscribeRoomEvents,
 } from '@/model/room/roomEvents';
+import { isBelowFloor } from '@/model/room/roomFloor';
+import { roomMembership } from '@/model/room/roomMembership';
 import {
   decrementRoomSequence,
   incrementRoomSequence,
@@ -20,6 +22,7 @@ import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import { dropForbiddenRoom, type RoomContext, storeFetchedRoom } from '@/rooms/storedRoom';
 import {
   isRoomAccountForbidden,
+  isRoomAccountNotFound,
   type roomAccountClient,
 } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
@@ -97,21 +100,16 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   const retry = new RetryTimer(() => void loop.request());
   const loop = replicaLoop({ pass, onFailure: () => {} });
-  const readRetry = new RetryTimer(reportRead);
-  const report = createRoomReadReport({
+  const readReport = createRoomReadReport({
     send: (sequence) => client.updateReadState(roomId, sequence),
-    onReported(sequence) {
-      readRetry.reset();
-      if (ports.isSignedIn()) publishRoomLocalRead(roomId, sequence);
-    },
-    onFailed: () => isOpen() && readRetry.schedule(),
+    onSeen: (sequence) => publishRoomLocalRead(roomId, sequence),
   });
 
   function reportRead(): void {
     const seen = shown.getState();
     const isWhole =
       !hasGap && tail !== null && !isAfter(seen.messages.at(-1)?.sequence ?? '0', tail);
-    if (isActive && isWhole && isOpen()) report(seen);
+    if (isActive && isWhole && isOpen()) readReport.see(seen);
   }
 
   /** Every change passes here, so deleted history never stays or returns. */
@@ -143,10 +141,11 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const messages = held.messages.filter(
       ({ sequence }) => !through || !isAfter(sequence, through),
     );
+    const known = keepingHeld(members, held.members);
     show({
-      membershipId,
+      membership: roomMembership({ room, membershipId, members: known, userId: accountId }),
       room: orHeld(held.room, withTail(room)),
-      members: orHeld(held.members, keepingHeld(members, held.members)),
+      members: orHeld(held.members, known),
       ...(messages.length < held.messages.length && { messages }),
     });
   }
@@ -174,7 +173,11 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     tail = opening.tail;
     shown.setState({ messages, hasOlder });
     showContext(opening);
-    show({ state: 'ready' });
+    // A room whose messages have yet to come is not one without any.
+    const { room } = opening;
+    const hasHistory = !isBelowFloor(room, room.lastSequence);
+    const awaitsMessages = hasHistory && messages.length === 0 && tail === null;
+    if (!awaitsMessages) show({ state: 'ready' });
   }
 
   async function refreshContext(): Promise<void> {
@@ -219,9 +222,13 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!owed.messages) hasGap = false;
   }
 
-  async function forbid(): Promise<void> {
-    await dropForbiddenRoom(store, accountId, roomId);
+  /** Gives whether the failure says that the room is not there for this person. */
+  async function isLost(error: unknown): Promise<boolean> {
+    const isForbidden = isRoomAccountForbidden(error);
+    if (!isForbidden && !isRoomAccountNotFound(error)) return false;
+    if (isForbidden) await dropForbiddenRoom(store, accountId, roomId);
     shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
+    return true;
   }
 
   /** Runs a step if it is owed. False when it has failed. */
@@ -233,7 +240,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       return true;
     } catch (error) {
       owed[step] = true;
-      if (isRoomAccountForbidden(error)) await forbid();
+      await isLost(error);
       return false;
     }
   }
@@ -246,7 +253,10 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const hasMessages = await settle('messages', fetchMessages);
     if (!isOpen()) return;
     reportRead();
-    if (hasContext && hasMessages) return retry.reset();
+    if (hasContext && hasMessages) {
+      readReport.hurry();
+      return retry.reset();
+    }
     if (shown.getState().state === 'loading') show({ state: 'failed' });
     retry.schedule();
   }
@@ -349,7 +359,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         ports.onNetworkReturn(() => void ask('messages')),
         followListedRoom(listed, shown.getState, takeListed),
         () => retry.reset(),
-        () => readRetry.reset(),
+        readReport.stop,
       );
       void ask('context', 'messages');
     },
@@ -378,8 +388,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         await fetchOlder(before);
         show({ loadingOlder: false });
       } catch (error) {
-        if (isRoomAccountForbidden(error)) await forbid();
-        else show({ loadingOlder: false, olderLoadFailed: true });
+        if (!(await isLost(error))) show({ loadingOlder: false, olderLoadFailed: true });
       }
     },
 

@@ -1,4 +1,5 @@
 import type { Room, RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
+import type { RoomMembership } from '@/model/room/roomMembership';
 import type { ScreenModel } from '@/model/screen/screenModel';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 
@@ -6,8 +7,8 @@ export type RoomLoadPhase = 'loading' | 'ready' | 'forbidden' | 'failed';
 
 export interface RoomConversationState {
   room: Room | null;
-  /** Without it the user is no member. */
-  membershipId: string | null;
+  /** Null while it is not known. */
+  membership: RoomMembership | null;
   members: RoomMember[];
   /** Each once, in ascending sequence. */
   messages: RoomMessage[];
@@ -19,7 +20,7 @@ export interface RoomConversationState {
 
 export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
   room: null,
-  membershipId: null,
+  membership: null,
   members: [],
   messages: [],
   hasOlder: false,

@@ -1,41 +1,71 @@
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomSequence } from '@/model/room/room';
 import {
   compareRoomSequence,
   type RoomReadReport,
   shouldReportRoomRead,
 } from '@/model/room/roomSequence';
+import { RetryTimer } from '@/sync/engine/retryTimer';
 import type { RoomConversationState } from './roomConversationState';
 
 export interface RoomReadPorts {
   send(sequence: RoomSequence): Promise<unknown>;
-  onReported?(sequence: RoomSequence): void;
-  /** The next call reports that sequence again. */
-  onFailed?(error: unknown): void;
+  /** The person has read so far, whatever becomes of the report. */
+  onSeen?(sequence: RoomSequence): void;
 }
 
 const NONE: RoomReadReport = { scope: '', sequence: '0' };
 
-type Seen = Pick<RoomConversationState, 'room' | 'membershipId' | 'messages'>;
+type Seen = Pick<RoomConversationState, 'room' | 'membership' | 'messages'>;
 
 /**
- * Gives the function to call with what the person sees, whenever they see it. It reports a member's
- * newest message once, and only if that is the room's last.
+ * Reports a member's newest message as read, once, and only if that is the room's last. A report
+ * that gets no answer is repeated after ever longer waits, one that is refused is not.
  */
-export function createRoomReadReport({ send, onReported, onFailed }: RoomReadPorts) {
+export function createRoomReadReport({ send, onSeen }: RoomReadPorts) {
   let last = NONE;
+  let owed: RoomSequence | null = null;
+  const retry = new RetryTimer(() => void report());
 
-  return ({ room, membershipId, messages }: Seen): void => {
-    const newest = messages.at(-1)?.sequence;
-    if (!room || !membershipId || !newest || !shouldReportRoomRead(last, room.id, newest)) return;
-    if (compareRoomSequence(newest, room.lastSequence) !== 0) return;
-    const mark = { scope: room.id, sequence: newest };
-    last = mark;
-    send(newest).then(
-      () => onReported?.(newest),
-      (error) => {
-        if (last === mark) last = NONE;
-        onFailed?.(error);
-      },
-    );
+  async function report(): Promise<void> {
+    const sequence = owed;
+    if (!sequence) return;
+    try {
+      await send(sequence);
+    } catch (error) {
+      if (sequence === owed && !isDenied(error)) return retry.schedule();
+    }
+    if (sequence === owed) settle();
+  }
+
+  function settle(): void {
+    owed = null;
+    retry.reset();
+  }
+
+  return {
+    /** To be called with what the person sees, whenever they see it. */
+    see({ room, membership, messages }: Seen): void {
+      const newest = messages.at(-1)?.sequence;
+      if (!room || membership !== 'active' || !newest) return;
+      if (!shouldReportRoomRead(last, room.id, newest)) return;
+      if (compareRoomSequence(newest, room.lastSequence) !== 0) return;
+      last = { scope: room.id, sequence: newest };
+      owed = newest;
+      onSeen?.(newest);
+      void report();
+    },
+
+    /** The service can be reached again. */
+    hurry(): void {
+      if (!retry.isWaiting) return;
+      retry.reset();
+      void report();
+    },
+
+    stop(): void {
+      if (owed) last = NONE;
+      settle();
+    },
   };
 }

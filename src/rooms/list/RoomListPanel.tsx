@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { RoomCreateModal } from '@/rooms/create/RoomCreateModal';
 import { LongList } from '@/ui/list/LongList';
-import { LoadState } from '@/ui/status/LoadState';
+import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
@@ -19,13 +19,15 @@ interface Props {
 
 /** The rooms, the requests that still wait, and the dialog that creates a room. */
 export function RoomListPanel({ list, emptyAccessory }: Props) {
-  const loading = useModelState(list, (state) => state.loading);
+  const { t } = useTranslation();
+  const answer = useModelState(list, (state) => state.answer);
   const creating = useModelState(list, (state) => state.creating);
   const isEmpty = useModelState(list, (state) => !state.roomIds[0] && !state.pendingRequests[0]);
-  if (loading) return <LoadState state="loading" testID="rooms-loading" />;
   return (
     <>
-      {isEmpty ? (
+      {isEmpty && answer !== 'answered' ? (
+        <UnknownList answer={answer} failure={t('spaces_load_failed')} />
+      ) : isEmpty ? (
         <NoRooms onCreate={() => list.setCreating(true)}>{emptyAccessory}</NoRooms>
       ) : (
         <Rooms list={list} />

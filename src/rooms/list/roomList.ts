@@ -1,18 +1,21 @@
 import { createStore } from 'zustand/vanilla';
+import { type ListAnswer, listAnswers } from '@/model/account/listAnswers';
 import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room/room';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
   getRoomListSnapshot,
   putListedRoom,
   subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
+import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 
 interface Listed {
-  /** The stored rooms have not been read yet. */
-  loading: boolean;
+  /** Until "answered", no rooms mean that nothing is known. */
+  answer: ListAnswer;
   /** In the order shown. */
   roomIds: readonly string[];
   rooms: ReadonlyMap<string, RoomSummary>;
@@ -40,7 +43,7 @@ function readListed(accountId: string, held?: Listed): Listed {
   const { rooms = [], pendingRequests = [] } = snapshot ?? {};
   const roomIds = rooms.map(({ id }) => id);
   return {
-    loading: !snapshot,
+    answer: listAnswers.getState().rooms,
     roomIds: keptIfEqual(held?.roomIds, roomIds),
     rooms: new Map(rooms.map((room) => [room.id, keptIfEqual(held?.rooms.get(room.id), room)])),
     pendingRequests: keptIfEqual(held?.pendingRequests, pendingRequests),
@@ -57,7 +60,10 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
     ...readable(store),
     accountId,
     openRoom,
-    focus: (): void => publishRoomSyncRequest('tab-focused'),
+    focus(): () => void {
+      publishRoomSyncRequest('tab-focused');
+      return followRoomReadMarks();
+    },
     setCreating: (creating: boolean): void => store.setState({ creating }),
 
     handleCreated(room: RoomListItem): void {
@@ -79,7 +85,7 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
     },
 
     start(): void {
-      unsubscribe = subscribeRoomListSnapshots(refresh);
+      unsubscribe = endAll(subscribeRoomListSnapshots(refresh), listAnswers.subscribe(refresh));
       refresh();
     },
     stop: (): void => unsubscribe(),

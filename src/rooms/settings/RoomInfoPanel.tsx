@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { Room, RoomMember, RoomMembershipStatus, RoomPatch } from '@/model/room/room';
+import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
+import type { RoomMembership } from '@/model/room/roomMembership';
 import { RoomMyAgentsPanel } from '@/rooms/agents/mine/RoomMyAgentsPanel';
 import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
 import { RoomBrowserLoginModal } from '@/rooms/browser-access/RoomBrowserLoginModal';
@@ -8,7 +9,7 @@ import { useRoomBrowserAccess } from '@/rooms/browser-access/useRoomBrowserAcces
 import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
 import { deleteRoomRecord } from '@/rooms/list/roomListChanges';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
-import { resolveRoomStanding } from '@/rooms/roomStanding';
+import { hasRecord, resolveRoomStanding } from '@/rooms/roomStanding';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
@@ -57,14 +58,14 @@ export function RoomInfoPanel(props: Props) {
   const agentNames = useMemo(() => ownAgentNames(members, currentUserId), [members, currentUserId]);
 
   const standing = resolveRoomStanding(room, members, currentUserId);
-  const { ownMembership, readOnly, membershipStatus } = standing;
+  const { ownMembership, readOnly, membership } = standing;
   const takesPart = ownMembership !== null && !readOnly;
   const humans = members.filter(({ principalType }) => principalType === 'human').length;
   const leaving = { label: t('spaces_leave_room'), message: t('spaces_leave_room_confirm') };
 
   return (
     <>
-      {readOnly && <ReadOnlyBanner membershipStatus={membershipStatus} />}
+      {readOnly && <ReadOnlyBanner membership={membership} />}
       <Section>
         <Row
           title={t('spaces_settings_name')}
@@ -128,7 +129,7 @@ export function RoomInfoPanel(props: Props) {
           />
         )}
       </Section>
-      {membershipStatus && (
+      {hasRecord(standing) && (
         <Section>
           {standing.canLeave && (
             <Row
@@ -180,10 +181,9 @@ const ownAgentNames = (members: readonly RoomMember[], userId: string): Record<s
       .map(({ agentIdentityId, displayAlias }) => [agentIdentityId, displayAlias]),
   );
 
-function ReadOnlyBanner({ membershipStatus }: { membershipStatus: RoomMembershipStatus | null }) {
+function ReadOnlyBanner({ membership }: { membership: RoomMembership | null }) {
   const { t } = useTranslation();
-  const why =
-    membershipStatus === 'removed' || membershipStatus === 'left' ? membershipStatus : 'archived';
+  const why = membership === 'removed' || membership === 'left' ? membership : 'archived';
   const [title, hint] = [t(`spaces_${why}_title`), t(`spaces_${why}_history_hint`)];
   return (
     <Card accessible accessibilityLabel={`${title}. ${hint}`} testID="room-read-only">

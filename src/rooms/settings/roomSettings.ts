@@ -33,9 +33,12 @@ export function createRoomSettings(roomId: string, ports: Ports) {
   const { getState, setState } = store;
   const loads = currentOnly(ports.isCurrent);
   let isFetched = false;
+  let storedRead: Promise<unknown> | undefined;
 
   async function showStored(): Promise<void> {
-    const stored = await ports.readStored().catch(() => null);
+    const reading = ports.readStored().catch(() => null);
+    storedRead = reading;
+    const stored = await reading;
     const { room, failure } = getState();
     // Without its members nobody would know what the person may do.
     if (!stored?.members.length || room || failure === 'unavailable' || !ports.isCurrent()) return;
@@ -60,6 +63,8 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       });
       await ports.store({ ...answer, members: listed }).catch(() => {});
     } catch (error) {
+      // The service may be faster than the database.
+      await storedRead;
       if (!isWanted() || isFetched) return;
       const isGone = isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND');
       setState(

@@ -10,6 +10,7 @@ import { RoomComposer } from '@/rooms/composer/RoomComposer';
 import type { RoomComposerHandle } from '@/rooms/composer/useRoomComposer';
 import { useRoomConversationModel } from '@/rooms/conversation/useRoomConversationModel';
 import { RoomMemberProfileSheet } from '@/rooms/members/RoomMemberProfileSheet';
+import { useRoomOnShow } from '@/rooms/useRoomOnShow';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
@@ -34,6 +35,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const { roomId, readActive = true, userId } = props;
   const appIsActive = useAppIsActive();
   const active = useIsFocused() && appIsActive && readActive;
+  useRoomOnShow(userId ?? '', roomId, active);
   const offline = useNetworkStatus() === 'offline';
   const list = useRef<RoomMessageListHandle>(null);
   const composer = useRef<RoomComposerHandle>(null);
@@ -78,7 +80,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
       <RoomComposer
         ref={composer}
         room={room}
-        membershipId={held.membershipId}
+        membership={held.membership}
         members={members}
         offline={offline}
         isShown={readActive && !profile && !opened}

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import type { RoomWorkspaceData } from './roomWorkspaceData';
@@ -21,6 +22,7 @@ export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
       text={t('spaces_unavailable_body')}
       testID="room-unavailable"
     >
+      <GonePlace />
       <Button pill tone="tinted" label={t('back')} onPress={onBack} />
     </LoadState>
   );

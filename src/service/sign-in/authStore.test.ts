@@ -62,6 +62,29 @@ test('a sign-in that cannot be written is taken back, unless a newer one has beg
   expect(store.getState()).toMatchObject({ token: 'b2', refreshToken: 's2' });
 });
 
+test('newer tokens that cannot be written hold, and are written when they can be', async () => {
+  vi.useFakeTimers();
+  const store = createAuthStore(storage);
+  await store.getState().login('a1', 'r1', ada);
+  storage.failures.setItem = 4;
+  const renewals = [
+    store.getState().login('a2', 'r2', ada),
+    store.getState().login('a3', 'r3', ada),
+  ];
+  await vi.advanceTimersByTimeAsync(100);
+  await Promise.all(renewals);
+  storage.failures.setItem = 3;
+  const last = store.getState().login('a4', 'r4', ada);
+  await vi.advanceTimersByTimeAsync(100);
+  await last;
+  expect(store.getState()).toMatchObject({ token: 'a4', refreshToken: 'r4' });
+  expect((await restarted()).refreshToken).toBe('r3');
+
+  await vi.advanceTimersByTimeAsync(5000);
+  expect((await restarted()).refreshToken).toBe('r4');
+  vi.useRealTimers();
+});
+
 test('a sign-out right after a sign-in wins on disk too', async () => {
   const store = createAuthStore(storage);
   const login = store.getState().login('a1', 'r1', ada);

@@ -9,6 +9,7 @@ import {
   setDesktopAuthRecoveryStatus,
 } from '@/service/sign-in/authRecovery';
 import { authStorage } from '@/service/sign-in/authStorage';
+import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /** Stands for a session that the desktop host holds; it is never sent as a token. */
 export const DESKTOP_RENDERER_AUTH_SENTINEL = '__desktop_main_authenticated__';
@@ -21,7 +22,11 @@ interface AuthSession {
 }
 
 export interface AuthState extends AuthSession {
-  /** Signs in at once in memory; fails, and takes it back, when the record cannot be written. */
+  /**
+   * Signs in at once in memory; fails, and takes it back, when the record cannot be written. Newer
+   * tokens of somebody who is signed in are never taken back, since the older ones may be spent: they
+   * are written as soon as they can be.
+   */
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   /** Signs out at once in memory and removes the record. Never fails. */
   logout(): Promise<void>;
@@ -59,6 +64,23 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
   // One write at a time, so that the disk ends with what was asked for last.
   const writes = keyedQueue();
   const enqueue = (write: () => Promise<void>) => writes.run(STORAGE_KEY, write);
+  let newest: () => Promise<void>;
+
+  /** Fails with the write. One that may wait is then tried again, for as long as it is the newest. */
+  async function keep(write: () => Promise<void>, mayWait: boolean): Promise<void> {
+    newest = write;
+    try {
+      await enqueue(write);
+      if (newest === write) noteSaved(STORAGE_KEY);
+    } catch (error) {
+      if (mayWait && newest === write) {
+        noteUnsaved(STORAGE_KEY, error, async () => {
+          if (newest === write) await keep(write, true);
+        });
+      }
+      throw error;
+    }
+  }
 
   return create<AuthState>()((set, get) => ({
     ...SIGNED_OUT,
@@ -74,11 +96,12 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       set(session);
       report('missing');
       const record = JSON.stringify({ token, refreshToken, user });
+      const write = () => retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS);
+      const isRenewal = isAuthenticated && oldUser?.id === user.id;
       try {
-        await enqueue(() =>
-          retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS),
-        );
+        await keep(write, isRenewal);
       } catch (error) {
+        if (isRenewal) return;
         const now = get();
         if (now.token === session.token && now.refreshToken === session.refreshToken) {
           set({ token: oldToken, refreshToken: oldRefreshToken, user: oldUser, isAuthenticated });
@@ -90,7 +113,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
     async logout() {
       set(SIGNED_OUT);
       report('missing');
-      await enqueue(() => forget(storage)).catch(() => {});
+      await keep(() => forget(storage), true).catch(() => {});
     },
 
     async flushStorage() {

@@ -36,20 +36,3 @@ export function pollQrLogin(qrId: string): Promise<QrLoginAnswer> {
     ? pollDesktopQrLogin(qrId)
     : api(apiPath`/auth/qr/status/${qrId}`);
 }
-
-/** What the desktop host's failures carry. */
-const HOST_FAILURE_CODES = [
-  'CREDENTIAL_COMMIT_FAILED',
-  'UNAVAILABLE',
-  'WRITE_FAILED',
-  'INVALID_AUTH_RESPONSE',
-  'QR_STATUS_REJECTED',
-  'AUTH_OPERATION_SUPERSEDED',
-  'NO_ACTIVE_ACCOUNT',
-] as const;
-
-/** The code that the person can quote to support. */
-export function qrLoginFailureCode(error: unknown) {
-  const code = (error as { code?: unknown } | null | undefined)?.code;
-  return HOST_FAILURE_CODES.find((known) => known === code) ?? 'QR_LOGIN_FAILED';
-}

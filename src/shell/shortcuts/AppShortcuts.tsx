@@ -1,7 +1,7 @@
 import { type Href, usePathname } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { errorMessage } from '@/model/failure/errorMessage';
+import { describeFailure } from '@/i18n/describeFailure';
 import { APP_SHORTCUTS } from '@/model/screen/keyboardShortcut';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { type SheetsStore, useSheetsStore } from '@/model/stores/sheetsStore';
@@ -46,7 +46,7 @@ export function AppShortcuts({ navigate }: Props) {
       persistSession: (session) => accountRuntime.persistSession(session).catch(() => {}),
       upsertSession,
       navigateToSession: (id) => navigate(`/(main)/chat/${encodeURIComponent(id)}`),
-    }).catch((error) => alert(t('error_unknown'), errorMessage(error)));
+    }).catch((error) => alert(t('error'), describeFailure(error, t('error_unknown'))));
   }
 
   useKeyboardShortcut(APP_SHORTCUTS.switcher, true, () => show('switcher'));

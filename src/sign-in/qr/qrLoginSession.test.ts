@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
-import { qrLoginFailureCode } from '@/service/sign-in/qrLogin';
 import { scriptedService } from '@/service/testing/scriptedService';
 import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
 import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
@@ -41,7 +40,7 @@ test('the code is watched every 3 seconds until a confirmation brings tokens', a
 
 test.each([
   [{ status: 'expired' }, 200, { qrStatus: 'expired', failure: null }],
-  [{}, 404, { failure: { key: 'qr_login_failed', code: 'QR_LOGIN_FAILED' } }],
+  [{}, 404, { failure: 'qr_login_failed' }],
 ])('%j with %i ends the watch until a new code is made', async (body, status, ended) => {
   const { state, createQr } = await shown();
   service.answer(STATUS, body, status);
@@ -71,13 +70,8 @@ test('a code that cannot be made says so and is not watched', async () => {
   service.answer(CREATE, {}, 503);
   await session.createQr();
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(session.getState().failure).toEqual({ key: 'error_create_qr' });
+  expect(session.getState().failure).toBe('error_create_qr');
   expect(service.names()).toEqual([CREATE]);
-});
-
-test('only the known codes of a failure are shown', () => {
-  const codes = [{ code: 'UNAVAILABLE' }, { code: 'ECONNRESET' }, null].map(qrLoginFailureCode);
-  expect(codes).toEqual(['UNAVAILABLE', 'QR_LOGIN_FAILED', 'QR_LOGIN_FAILED']);
 });
 
 test.each([

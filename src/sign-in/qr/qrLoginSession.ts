@@ -5,14 +5,7 @@ import { readSignIn } from '@/model/read/readAuthUser';
 import { readable } from '@/model/screen/screenModel';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { offerAccountNicknameSetup } from '@/service/sign-in/nicknameSetup';
-import {
-  createQrLogin,
-  pollQrLogin,
-  type QrLoginStatus,
-  qrLoginFailureCode,
-} from '@/service/sign-in/qrLogin';
-
-type QrLoginFailure = { key: 'error_create_qr' } | { key: 'qr_login_failed'; code: string };
+import { createQrLogin, pollQrLogin, type QrLoginStatus } from '@/service/sign-in/qrLogin';
 
 /**
  * making ─▶ pending ─▶ scanned ─▶ confirmed: signed in
@@ -23,7 +16,7 @@ export interface QrLoginState {
   /** Empty while the code is being made. */
   qrId: string;
   qrStatus: QrLoginStatus;
-  failure: QrLoginFailure | null;
+  failure: 'error_create_qr' | 'qr_login_failed' | null;
 }
 
 const POLL_EVERY_MS = 3000;
@@ -55,10 +48,10 @@ export function createQrLoginSession(onSignedIn: () => void) {
       await useAuthStore.getState().login(signIn.token, signIn.refreshToken, signIn.user);
       offerAccountNicknameSetup(signIn.user);
       if (isCurrent()) onSignedIn();
-    } catch (error) {
+    } catch {
       if (!isCurrent()) return;
       clearInterval(ticking);
-      store.setState({ failure: { key: 'qr_login_failed', code: qrLoginFailureCode(error) } });
+      store.setState({ failure: 'qr_login_failed' });
     }
   }
 
@@ -68,7 +61,7 @@ export function createQrLoginSession(onSignedIn: () => void) {
     store.setState(MAKING);
     const qrId = await createQrLogin().catch(() => null);
     if (!isCurrent()) return;
-    if (!qrId) return store.setState({ failure: { key: 'error_create_qr' } });
+    if (!qrId) return store.setState({ failure: 'error_create_qr' });
 
     store.setState({ qrId });
     ticking = setInterval(

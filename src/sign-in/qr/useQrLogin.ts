@@ -13,9 +13,6 @@ export function useQrLogin(enabled: boolean, redirect = DEFAULT_AUTH_REDIRECT) {
     return { ...session, start: enabled ? session.createQr : undefined };
   }, [enabled, redirect]);
 
-  const error =
-    failure?.key === 'qr_login_failed'
-      ? t(failure.key, { code: failure.code })
-      : failure && t(failure.key);
-  return { qrText: qrId && qrLoginDeepLink(qrId), qrStatus, error: error ?? '', createQr };
+  const error = failure ? t(failure) : '';
+  return { qrText: qrId && qrLoginDeepLink(qrId), qrStatus, error, createQr };
 }

@@ -17,7 +17,15 @@ beforeAll(() =>
     bundle: true,
     platform: 'node',
     external: ['better-sqlite3'],
-    alias: { '@/platform/database': join(__dirname, '../../platform/database/node.ts') },
+    plugins: [
+      {
+        name: 'device',
+        setup: ({ onResolve }) =>
+          onResolve({ filter: /^@\/platform\/database$/ }, () => ({
+            path: join(__dirname, '../../platform/database/node.ts'),
+          })),
+      },
+    ],
   }),
 );
 afterAll(() => rmSync(directory, { recursive: true }));

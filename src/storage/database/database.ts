@@ -1,10 +1,11 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import { openDatabase } from '@/platform/database';
+import { createEventBus } from '@/model/screen/eventBus';
 import type { Database, Statements } from '@/platform/database/types';
 import {
   initializePersonalSessionBodySchema,
   publishEveryReadySession,
 } from '@/storage/bodies/personalSessionBodySchema';
+import { openLastingDatabase } from '@/storage/database/lastingDatabase';
 import { initializeRoomAgentSchema } from '@/storage/rooms/roomAgentSchema';
 import { initializeSessionIndexSchema } from '@/storage/sessions/sessionIndexSchema';
 
@@ -20,23 +21,15 @@ export async function prepareDatabase(database: Database): Promise<void> {
   await publishEveryReadySession(database);
 }
 
-async function initializeDb(): Promise<Database> {
-  const database = await openDatabase('vantorel.db');
-  try {
-    await prepareDatabase(database);
-    return database;
-  } catch (error) {
-    await database.close().catch(() => {});
-    throw error;
-  }
-}
+/** Tells that the database has lost records that the service has. */
+export const databaseLosses = createEventBus<void>('databaseLosses');
 
 let opening: Promise<Database> | null = null;
 
 /** The one connection of the process. After a failed opening the next call tries again. */
 export function getDb(): Promise<Database> {
   if (opening) return opening;
-  const attempt = initializeDb();
+  const attempt = openLastingDatabase('vantorel.db', prepareDatabase, databaseLosses.publish);
   opening = attempt;
   attempt.catch(() => {
     if (opening === attempt) opening = null;

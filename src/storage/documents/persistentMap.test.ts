@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import * as keyValue from '@/platform/keyValue';
+import { savingTrouble } from '@/storage/database/unsaved';
 import { persistentMap } from '@/storage/documents/persistentMap';
 
 vi.mock('@/platform/keyValue', { spy: true });
@@ -72,6 +73,19 @@ test('the stored document ends as the latest one, whichever write failed before'
   expect(await stored()).toEqual({ a: 1, b: 5 });
   // Seven changes and the end of the first reading.
   expect(listener).toHaveBeenCalledTimes(8);
+});
+
+test('what the disk refuses is held, told, and written once it can be', async () => {
+  vi.useFakeTimers();
+  const map = createMap();
+  await map.hydrate();
+  vi.mocked(keyValue.setItem).mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
+  map.update(() => ({ typed: 1 }));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([map.get(), savingTrouble.getState()]).toEqual([{ typed: 1 }, { cannotSave: true }]);
+  vi.mocked(keyValue.setItem).mockReset();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([await stored(), savingTrouble.getState()]).toEqual([{ typed: 1 }, { cannotSave: false }]);
 });
 
 test('clearing empties what is stored, read or not', async () => {

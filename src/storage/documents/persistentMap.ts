@@ -3,6 +3,7 @@ import { delay } from '@/model/async/delay';
 import { singleFlight } from '@/model/async/singleFlight';
 import { isRecord } from '@/model/value/isRecord';
 import { getItem, setItem } from '@/platform/keyValue';
+import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /** Gives the same document when it changes nothing. It may run again, over what was stored. */
 type DocumentChange<Document> = (document: Document) => Document;
@@ -69,8 +70,14 @@ export function persistentMap<Document extends object>(options: {
 
   const write = async () => {
     writeIsWaiting = false;
-    await read();
-    await setItem(key, JSON.stringify(document));
+    try {
+      await read();
+      await setItem(key, JSON.stringify(document));
+      noteSaved(key);
+    } catch (error) {
+      noteUnsaved(key, error, persist);
+      throw error;
+    }
   };
 
   /** One write after the other; whatever changes before a write has begun goes with it. */

@@ -1,6 +1,7 @@
 import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { applyIncomingRoomMessageUnread } from '@/model/room/roomAgents';
 import { isBelowFloor, withFloor } from '@/model/room/roomFloor';
+import { hasLeftRoom } from '@/model/room/roomMembership';
 import { compareRoomSequence, maxRoomSequence } from '@/model/room/roomSequence';
 import { toMs } from '@/model/text/time';
 
@@ -52,21 +53,48 @@ export const getRoomListSnapshot = (
   accountId: string | null | undefined,
 ): RoomListSnapshot | null => (accountId && snapshots.get(accountId)) || null;
 
+interface RoomView {
+  accountId: string;
+  roomId: string;
+}
+
+const views = new Set<RoomView>();
+
+const isOnShow = (accountId: string, roomId: string): boolean =>
+  [...views].some((view) => view.accountId === accountId && view.roomId === roomId);
+
+/** Nothing in a room that the person has open counts as unread. Gives the end of that. */
+export function showRoomAsRead(accountId: string, roomId: string): () => void {
+  const view = { accountId, roomId };
+  views.add(view);
+  changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
+  return () => {
+    views.delete(view);
+    // What they have scrolled past, or was still on its way, is unread again.
+    changeListedRoom(accountId, roomId, (room) =>
+      room.lastReadSequence ? withReadMark(room, room.lastReadSequence) : null,
+    );
+  };
+}
+
 /**
  * Only what can be read is unread: whoever has left a room cannot report it as read, and where
  * nobody has spoken yet there are notices alone.
  */
 function isUnread(accountId: string, { id, ...room }: RoomSummary): boolean {
-  const isMember = (room.membershipStatus ?? 'active') === 'active';
-  const counts = isMember && (room.unreadCount ?? 0) > 0;
+  const counts = !isOnShow(accountId, id) && !hasLeftRoom(room) && (room.unreadCount ?? 0) > 0;
   return counts && getRoomBodyPreview(accountId, id, room.latestMessage) !== null;
 }
 
+/** The rooms as a list shows them: in its order, and with "1" for anything unread. */
+export const asListed = (accountId: string, rooms: readonly RoomSummary[]): RoomSummary[] =>
+  sortRoomListItems(
+    rooms.map((room) => ({ ...room, unreadCount: isUnread(accountId, room) ? 1 : 0 })),
+  );
+
 export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapshot): void {
   if (!accountId) return;
-  const rooms = sortRoomListItems(
-    snapshot.rooms.map((room) => ({ ...room, unreadCount: isUnread(accountId, room) ? 1 : 0 })),
-  );
+  const rooms = asListed(accountId, snapshot.rooms);
   snapshots.set(accountId, { ...snapshot, rooms });
   const listed = new Set(rooms.map((room) => room.id));
   const previews = bodyPreviews.get(accountId);

@@ -1,5 +1,7 @@
+import { awaitFailedLists } from '@/model/account/listAnswers';
 import type { Project } from '@/model/project/project';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { db } from '@/storage/database/db';
@@ -120,6 +122,15 @@ export const engineRuntime = {
 
   async persistProject(project: Project): Promise<void> {
     await engine().persistProject(project);
+  },
+
+  /** For a person who asks for the account's lists again. Fails while one has not come. */
+  async reloadLists(): Promise<void> {
+    awaitFailedLists(['machines', 'projects', 'sessions', 'rooms']);
+    publishRoomSyncRequest('network-restored');
+    const current = getSyncEngine();
+    await current?.onReconnect();
+    if (current?.isBehind) throw new Error('The service did not answer.');
   },
 
   async reconnect(reason = 'manual'): Promise<void> {

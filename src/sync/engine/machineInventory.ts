@@ -4,6 +4,7 @@ import { keepingHeld, type ReadList, readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
 import type { MachineStatusExtra } from '@/model/stores/machinesStore';
 import { toMs } from '@/model/text/time';
+import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 export interface MachineStatusEvent
@@ -56,16 +57,24 @@ export class MachineInventory {
     private readonly effects: InventoryEffects,
   ) {}
 
-  async publishStored(): Promise<void> {
-    const machines = await this.options.store.getMachines().catch(() => []);
+  /** False leaves the screens as they are: the list can't be read. */
+  async publishStored(): Promise<boolean> {
+    const machines = await this.options.store.getMachines().catch(() => null);
+    if (!machines) return false;
     this.known = new Set(machines.map(({ id }) => id));
     this.options.onChange.onMachinesChange(machines);
+    return true;
   }
 
   async fetchList(): Promise<MachineList> {
     const asked = ++this.moment;
-    const answer = await this.options.api('/machines');
-    return { machines: readList(answer, 'machines', readMachine), asked };
+    try {
+      const answer = await this.options.api('/machines');
+      return { machines: readList(answer, 'machines', readMachine), asked };
+    } catch (error) {
+      this.options.onChange.onListAnswer('machines', 'failed');
+      throw error;
+    }
   }
 
   /** Null without an answer. */
@@ -73,7 +82,7 @@ export class MachineInventory {
     try {
       return await this.fetchList();
     } catch (error) {
-      console.warn('[SyncEngine] GET /machines failed:', error);
+      logFailure('GET /machines failed', error);
       return null;
     }
   }
@@ -91,7 +100,7 @@ export class MachineInventory {
       if (asked < this.newestList) return this.knowsAll ? [...this.known] : undefined;
       this.newestList = asked;
       this.knowsAll = !listed.dropped;
-      const held = listed.dropped ? await store.getMachines().catch(() => []) : [];
+      const held = listed.dropped ? await store.getMachines() : [];
       const machines = keepingHeld(
         listed,
         held.filter(({ id }) => this.known.has(id)),
@@ -108,7 +117,7 @@ export class MachineInventory {
       if (this.knowsAll) await this.effects.keepOnly(ids);
       onChange.onMachinesChange(machines);
       for (const { moment, apply } of this.told.values()) if (moment > asked) apply();
-      onChange.onMachinesRemoteResolved();
+      onChange.onListAnswer('machines', 'answered');
       return this.knowsAll ? ids : undefined;
     });
   }

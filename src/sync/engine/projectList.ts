@@ -2,6 +2,7 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Project } from '@/model/project/project';
 import { keepingHeld, readList } from '@/model/read/answers';
 import { readProject } from '@/model/read/readProject';
+import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 type Edit = (projects: Project[]) => Project[];
@@ -21,8 +22,11 @@ export class ProjectList {
     this.published = byId(shown);
   }
 
-  async publishStored(): Promise<void> {
-    this.options.onChange.onProjectsChange(await this.read().catch(() => []));
+  /** False leaves the screens as they are: the list can't be read. */
+  async publishStored(): Promise<boolean> {
+    const projects = await this.read().catch(() => null);
+    if (projects) this.options.onChange.onProjectsChange(projects);
+    return !!projects;
   }
 
   /** Asks the service, and gives the step that takes its answer over; null without an answer. */
@@ -30,15 +34,18 @@ export class ProjectList {
     const asked = this.edits.length;
     try {
       const listed = readList(await this.options.api('/projects'), 'projects', readProject);
-      return (machineIds) =>
-        this.rewrite((held) => {
+      return async (machineIds) => {
+        await this.rewrite((held) => {
           const all = keepingHeld(listed, held);
           return this.edits
             .slice(asked)
             .reduce((list, edit) => edit(list), machineIds ? onMachines(all, machineIds) : all);
         });
+        this.options.onChange.onListAnswer('projects', 'answered');
+      };
     } catch (error) {
-      console.warn('[SyncEngine] GET /projects failed:', error);
+      this.options.onChange.onListAnswer('projects', 'failed');
+      logFailure('GET /projects failed', error);
       return null;
     }
   }

@@ -1,6 +1,7 @@
 import { singleFlight } from '@/model/async/singleFlight';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import * as read from '@/model/read/fields';
+import { logFailure } from '@/sync/engine/logFailure';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
@@ -78,7 +79,7 @@ export class SessionDeletions {
     const { store, onChange } = this.options;
     await store
       .confirmSessionDeletions([{ sessionId, deletedAt: notice.deletedAt }])
-      .catch((error) => console.error('[SyncEngine] session deletion projection failed:', error));
+      .catch((error) => logFailure('session deletion projection failed', error));
     onChange.onSessionDelete(sessionId, notice.deletionRevision);
   }
 

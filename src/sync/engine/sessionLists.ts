@@ -6,6 +6,7 @@ import { flag } from '@/model/read/fields';
 import { readSessionReport } from '@/model/read/readSession';
 import { DEFAULT_SESSIONS_PAGE_SIZE, type SessionReport } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
+import { logFailure } from '@/sync/engine/logFailure';
 import type { SessionDeletions } from '@/sync/engine/sessionDeletions';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
@@ -186,7 +187,7 @@ export class SessionLists {
   /** Null after a failure. */
   private fetchList(path: string): Promise<Page | null> {
     return this.requestList(path).catch((error) => {
-      console.warn(`[SyncEngine] GET ${path} failed:`, error);
+      logFailure(`GET ${path} failed`, error);
       return null;
     });
   }

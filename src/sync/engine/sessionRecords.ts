@@ -8,6 +8,7 @@ import {
   type SessionUserState,
 } from '@/model/session/session';
 import { isProjectVisibleSession } from '@/model/session/sessionList';
+import { logFailure } from '@/sync/engine/logFailure';
 import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
@@ -30,9 +31,9 @@ export class SessionRecords {
 
   /** Starts work that runs after everything that was started before for the same session. */
   start(sessionId: string, work: () => Promise<unknown>): void {
-    this.turns.run(sessionId, work).catch((error) => {
-      console.error('[SyncEngine] queued session write failed:', error);
-    });
+    this.turns
+      .run(sessionId, work)
+      .catch((error) => logFailure('queued session write failed', error));
   }
 
   /** Gives the record as written, or nothing when there was none or nothing to change. */
@@ -135,10 +136,11 @@ export class SessionRecords {
     if (session && isProjectVisibleSession(session)) this.options.onChange.onSessionUpdate(session);
   }
 
-  /** A list that can't be read leaves the screens as they are. */
-  async publishAll(): Promise<void> {
+  /** False leaves the screens as they are: the list can't be read. */
+  async publishAll(): Promise<boolean> {
     const sessions = await this.options.store.getSessions().catch(() => null);
     if (sessions) this.options.onChange.onSessionsChange(sessions.filter(isProjectVisibleSession));
+    return !!sessions;
   }
 
   private async announce(session: Session, before?: Session): Promise<void> {

@@ -3,6 +3,7 @@ import { readMember } from '@/model/read/answers';
 import { readSessionReport } from '@/model/read/readSession';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import { isCompleteSessionProjection } from '@/model/session/session';
+import { logFailure } from '@/sync/engine/logFailure';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
@@ -40,7 +41,7 @@ export class SessionRepairs {
       incrementRuntimeMetric('sync.session_repair_succeeded');
     } catch (error) {
       incrementRuntimeMetric('sync.session_repair_failed');
-      console.warn(`[SyncEngine] exact session repair failed for ${sessionId.slice(0, 8)}:`, error);
+      logFailure(`exact session repair failed for ${sessionId.slice(0, 8)}`, error);
       await this.findMissing();
       if (await this.isResolved(sessionId, repair)) this.cancel(sessionId);
       else this.schedule(sessionId, repair);

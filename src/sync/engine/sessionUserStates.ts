@@ -51,8 +51,9 @@ export class SessionUserStates {
         ...session,
         userState: applyChange(session, change, now),
       }));
-      if (!written) return;
-      await sending.run(sessionId, () => this.send(sessionId, change, written.userState));
+      // A session that is on the screen may be missing here, when a database has just been lost.
+      if (!written && (await this.options.store.getSessionDeletion(sessionId))) return;
+      await sending.run(sessionId, () => this.send(sessionId, change, written?.userState));
     });
   }
 

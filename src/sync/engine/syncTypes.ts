@@ -1,3 +1,4 @@
+import type { AccountList } from '@/model/account/listAnswers';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import type { Project } from '@/model/project/project';
@@ -58,8 +59,6 @@ export interface SyncChangeHandlers {
   /** Their machine or project left the account. They may come back with it. */
   onSessionsDropped(sessionIds: string[]): void;
   onMachinesChange(machines: Machine[]): void;
-  /** The service has answered with the machine list. */
-  onMachinesRemoteResolved(): void;
   onMachineRemoved(machineId: string): void;
   onMachineStatus(
     machineId: string,
@@ -75,6 +74,8 @@ export interface SyncChangeHandlers {
   onUpgradeEvent(event: MachineUpgradeEvent): void;
   onProjectsChange(projects: Project[]): void;
   onSessionQueueUpdate(sessionId: string, queue: ChatQueueSnapshot): void;
+  /** The service's list has been taken over, or has not come. */
+  onListAnswer(list: AccountList, answer: 'failed' | 'answered'): void;
   /** A pass over the lists of the service begins and ends. */
   onSyncStart(): void;
   onSyncEnd(): void;

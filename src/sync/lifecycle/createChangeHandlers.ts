@@ -1,3 +1,4 @@
+import { noteListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -19,6 +20,7 @@ const machines = useMachinesStore.getState;
 
 /** Carries what the engine finds to the stores of the screens and to the account's caches. */
 export const createChangeHandlers = (accountId: string): SyncChangeHandlers => ({
+  onListAnswer: noteListAnswer,
   onSyncStart: () => sessions().setServerSyncing(true),
   onSyncEnd: () => sessions().setServerSyncing(false),
 
@@ -44,7 +46,6 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
   onSessionQueueUpdate: showSessionQueue,
 
   onMachinesChange: (list) => machines().setMachines(list),
-  onMachinesRemoteResolved: () => machines().setRemoteResolved(true),
   onMachineRemoved(machineId) {
     db.markMachineAgentsUnavailable(accountId, machineId).catch(() => {});
   },

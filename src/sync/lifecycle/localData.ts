@@ -1,10 +1,12 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { forgetListAnswers } from '@/model/account/listAnswers';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
+import { clearAgentDraftAccount, clearAllAgentDrafts } from '@/storage/documents/agentDrafts';
 import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
 import { clearAllChatDrafts, clearChatDraftAccount } from '@/storage/documents/chatDrafts';
 import {
@@ -62,6 +64,7 @@ export function clearAccountWritings(accountId: string): void {
   clearChatOutboundAccount(accountId);
   clearRoomDraftAccount(accountId);
   clearFileDraftAccount(accountId);
+  clearAgentDraftAccount(accountId);
 }
 
 /** The service has begun a new epoch: nothing written for the old one fits, of any account. */
@@ -70,6 +73,7 @@ export async function resetPersonalCaches(): Promise<void> {
     clearAllChatDrafts(),
     clearAllRoomDrafts(),
     clearAllFileDrafts(),
+    clearAllAgentDrafts(),
     clearAllChatOutboundMessages(),
     clearAllChatScrollPositions(),
     clearAllReasoningEffortPreferences(),
@@ -95,6 +99,7 @@ function emptyPersonalStores(): void {
 function emptyAccountStores(): void {
   emptyPersonalStores();
   useMachinesStore.setState(useMachinesStore.getInitialState());
+  forgetListAnswers();
   clearRoomListSnapshots();
   clearAgentListSnapshots();
 }

@@ -1,3 +1,4 @@
+import { keepSiteData } from '@/platform/siteData';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { wipeAccount, wipeIfAccountChanged } from '@/sync/lifecycle/localData';
 import { SyncLifecycle } from '@/sync/lifecycle/syncLifecycle';
@@ -23,6 +24,7 @@ export function startSyncLifecycle(audience?: SyncAudience): () => void {
     if (accountId) {
       clearTimeout(deferredClear);
       lifecycle = new SyncLifecycle(accountId, audience);
+      keepSiteData().catch(() => {});
     } else if (ended) deferredClear = setTimeout(clearUnlessSignedIn, DEFERRED_CLEAR_MS);
   }
 

@@ -13,8 +13,10 @@ import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platfo
 import { authApi } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile } from '@/service/sign-in/profile';
+import { databaseLosses } from '@/storage/database/database';
 import { db } from '@/storage/database/db';
 import { getSyncEngine, setSyncEngine } from '@/sync/engine/engineRegistry';
+import { logFailure } from '@/sync/engine/logFailure';
 import { SyncEngine } from '@/sync/engine/syncEngine';
 import { boundNotifier } from '@/sync/lifecycle/boundNotifier';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
@@ -77,11 +79,12 @@ export class SyncLifecycle {
     void this.latestPass.then(() => this.isCurrent && this.audience?.onFirstPass(false));
     this.latestPass
       .then(() => (this.isCurrent ? restoreStrandedDrafts(accountId, this.engine) : undefined))
-      .catch((error) => console.warn('[useSync] restoring draft sessions failed', error));
+      .catch((error) => logFailure('restoring draft sessions failed', error));
     setRelayManager(this.relay);
     this.followDevice();
     this.subscriptions.push(
       everyLook(() => this.look()),
+      databaseLosses.subscribe(() => this.recoverAfterRunningPass()),
       // A socket that stands stays; one that was refused, or waits, need wait no longer.
       useAuthStore.subscribe((now, before) => {
         if (now.token !== before.token) this.relay.reconnectNow('renewal');

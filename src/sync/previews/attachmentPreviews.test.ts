@@ -53,19 +53,19 @@ describe('files', () => {
     expect(await loadAttachmentPreview('m', attachment)).toEqual(expected);
   });
 
-  const tooLarge = 'File too large to preview (28.6 MB; max 20.0 MB)';
+  const tooLarge = 'preview_too_large:30000000';
   test.each([
     ['/a.md', [], 'Not connected'],
     ['/a.md', [refused('permission denied')], 'permission denied'],
-    ['/a.md', [refused()], 'Unable to load file preview'],
+    ['/a.md', [refused()], 'preview_unavailable'],
     ['/a.md', [refused('file_too_large', { size: 30_000_000 })], tooLarge],
-    ['/a.md', [refused('EISDIR'), refused()], 'Unable to load directory'],
+    ['/a.md', [refused('EISDIR'), refused()], 'preview_unavailable'],
     ['/a.pdf', [chunk('abc', 30_000_000)], tooLarge],
-    ['/a.pdf', [chunk('')], 'Unable to load file preview'],
-    ['/a.pdf', [chunk('abc', 6), chunk('', 6)], 'Unable to load file preview'],
+    ['/a.pdf', [chunk('')], 'preview_incomplete'],
+    ['/a.pdf', [chunk('abc', 6), chunk('', 6)], 'preview_incomplete'],
     ['/a.png', [chunk('abc', 30_000_000)], tooLarge],
-    ['/a.png', [refused()], 'Unable to load image preview'],
-  ])('%s says why it cannot be shown (%#)', async (path, frames, error) => {
+    ['/a.png', [refused()], 'preview_unavailable'],
+  ])('%s tells why it cannot be shown (%#)', async (path, frames, error) => {
     answers(...frames);
     expect(await loadAttachmentPreview('m', file(path))).toEqual({
       content: null,
@@ -145,7 +145,7 @@ describe('pictures', () => {
     await ensureImageAttachmentPreview('m', chart);
     expect(await pictureAt((await refresh()).data)).toBe('old');
     answers(chunk('new', 30_000_000));
-    expect((await refresh()).error).toMatch('too large');
+    expect((await refresh()).error).toMatch('too_large');
   });
 
   test('two uploads of one name each get their own thumbnail', async () => {

@@ -1,4 +1,5 @@
 import { singleFlight } from '@/model/async/singleFlight';
+import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import type { Attachment } from '@/model/message/attachment';
 import {
   type AttachmentPreviewResult,
@@ -16,7 +17,6 @@ import {
   cacheNativeLocalImagePreview,
   clearNativeImagePreviewCache,
 } from '@/sync/previews/nativeImagePreviewCache';
-import { isDirectoryReadError } from '@/sync/previews/previewFailure';
 import { recentCache } from '@/sync/previews/recentCache';
 
 export interface AttachmentPreviewOptions {

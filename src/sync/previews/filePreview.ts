@@ -1,8 +1,8 @@
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { type Attachment, inferMimeTypeFromName } from '@/model/message/attachment';
 import { joinBase64 } from '@/model/text/base64';
 import { inChunks, listDirectory, type MachineFile, readText } from '@/sync/previews/machineFiles';
-import { previewFailure } from '@/sync/previews/previewFailure';
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
 
 export interface AttachmentPreviewResult {
@@ -10,12 +10,11 @@ export interface AttachmentPreviewResult {
   content: string | null;
   /** The URI of a picture's thumbnail; for PDF, audio and video a data URI. */
   data: string | null;
-  /** Empty when the preview loaded. */
+  /** What went wrong, not yet in words for a person; empty when the preview loaded. */
   error: string;
   directory?: FsDirectoryListing;
 }
 
-const UNABLE = 'Unable to load file preview';
 const BINARY_TYPE = /^(application\/pdf$|audio\/|video\/)/i;
 const UNTOLD_TYPE = /^(application\/octet-stream)?$/i;
 
@@ -26,11 +25,14 @@ export const previewOf = (result: Partial<AttachmentPreviewResult>): AttachmentP
   ...result,
 });
 
+export const failedPreview = (error: unknown): AttachmentPreviewResult =>
+  previewOf({ error: errorMessage(error) || 'preview_unavailable' });
+
 export async function readFolderPreview(folder: MachineFile): Promise<AttachmentPreviewResult> {
   try {
     return previewOf({ directory: await listDirectory(folder) });
   } catch (error) {
-    return previewOf({ error: previewFailure(error, 'Unable to load directory') });
+    return failedPreview(error);
   }
 }
 
@@ -47,8 +49,7 @@ export async function readFilePreview(
     const type = UNTOLD_TYPE.test(mimeType) ? typeOfName : mimeType;
     return previewOf({ data: await readDataUri(file, type) });
   } catch (error) {
-    const isCutOff = error instanceof PreviewIncompleteError;
-    return previewOf({ error: isCutOff ? UNABLE : previewFailure(error, UNABLE) });
+    return failedPreview(error);
   }
 }
 

@@ -1,8 +1,12 @@
+import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import { type Attachment, bareMimeType } from '@/model/message/attachment';
-import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
+import {
+  type AttachmentPreviewResult,
+  failedPreview,
+  previewOf,
+} from '@/sync/previews/filePreview';
 import { inChunks } from '@/sync/previews/machineFiles';
 import { loadNativeImagePreview } from '@/sync/previews/nativeImagePreviewCache';
-import { isDirectoryReadError, previewFailure } from '@/sync/previews/previewFailure';
 
 export type ImageAttachment = Pick<Attachment, 'path'> &
   Partial<Pick<Attachment, 'mimeType' | 'previewData'>>;
@@ -37,11 +41,11 @@ export async function readImagePreview(
     });
     return previewOf({ data });
   } catch (failure) {
-    const error = previewFailure(failure, 'Unable to load image preview');
-    if (!refresh || hasAnswered || isDirectoryReadError(error)) return previewOf({ error });
+    const failed = failedPreview(failure);
+    if (!refresh || hasAnswered || isDirectoryReadError(failed.error)) return failed;
     return loadNativeImagePreview({ ...thumbnail, readChunk: () => Promise.reject(failure) }).then(
       (data) => previewOf({ data }),
-      () => previewOf({ error }),
+      () => failed,
     );
   }
 }

@@ -8,9 +8,9 @@ const LOOK_MS = 45_000;
  * lives leaves no trace. Whoever relies on them asks the service now and then, until the returned
  * function is called. Without a socket, in the background for one, a recovery is to come anyway.
  */
-export function everyLook(look: () => void): () => void {
+export function everyLook(look: () => void, everyMs = LOOK_MS): () => void {
   const timer = setInterval(() => {
     if (getRelayManager()?.getUserConnectionState() === 'connected') look();
-  }, LOOK_MS);
+  }, everyMs);
   return () => clearInterval(timer);
 }

@@ -118,9 +118,9 @@ export const roomScenario = scenario<Memory>({
     await expectWindowIsBacked(world);
     const { conversation } = inRoom(world, memory);
     await phone.idle();
-    const { state, messages, hasOlder, membershipId } = conversation.getState();
+    const { state, messages, hasOlder, membership } = conversation.getState();
     const truth = history(world);
-    expect({ state, isMember: !!membershipId }).toEqual({ state: 'ready', isMember: true });
+    expect({ state, membership }).toEqual({ state: 'ready', membership: 'active' });
     expect(ids(messages)).toEqual(ids(truth.slice(-messages.length)));
     expect(hasOlder).toBe(messages.length < truth.length);
     expect(ids(await phone.app.db.getRoomMessages(accountId, ROOM))).toEqual(ids(truth));

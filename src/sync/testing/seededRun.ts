@@ -62,6 +62,9 @@ const mishaps = scenario({
     slowStore: ({ phone }, _, pick) => {
       phone.writeMs = (pick % 3) * 300;
     },
+    disk({ phone }, _, pick) {
+      if (phone.hasBadDisk) phone.disk = choose(['good', 'full', 'gone'], pick) ?? 'good';
+    },
     network: ({ phone }, _, pick) => phone.setOnline(pick % 3 > 0),
   },
   always({ phone }, held) {
@@ -104,15 +107,17 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
   const plans = fc.record({
     networkSeed: fc.noBias(fc.nat()),
     disturbed: fc.constantFrom(0, 0.1, 0.3, 0.6),
+    hasBadDisk: fc.boolean(),
     steps: fc.array(
       fc.noBias(fc.tuple(fc.constantFrom(...names), fc.nat(999), fc.constantFrom(...PAUSES_MS))),
       { maxLength: 60, size: 'max' },
     ),
   });
 
-  return fc.asyncProperty(plans, async ({ networkSeed, disturbed, steps }) => {
+  return fc.asyncProperty(plans, async ({ networkSeed, disturbed, hasBadDisk, steps }) => {
     const world = await openWorld({ manualClock: true });
     const { phone, control } = world;
+    phone.hasBadDisk = hasBadDisk;
     const sides = scenarios.map(({ begin }) => begin(world));
     try {
       const chance = badNetwork(networkSeed, disturbed);
@@ -127,6 +132,7 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       }
 
       phone.disturb = () => 'pass';
+      phone.disk = 'good';
       phone.writeMs = 0;
       // A step that waits for the slow store has yet to kill the app.
       await phone.pass(LONGEST_WRITE_MS);

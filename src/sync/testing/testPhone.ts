@@ -8,7 +8,13 @@ import { createEventBus } from '@/model/screen/eventBus';
 import type { AppActivity } from '@/platform/appState';
 import { createDatabase } from '@/platform/database/createDatabase';
 import { createNodeDriver } from '@/platform/database/node';
-import type { Database, SqlValue } from '@/platform/database/types';
+import { type DiskState, onDisk } from '@/platform/database/testing/disk';
+import {
+  type Database,
+  MEMORY_DATABASE,
+  type OnHolding,
+  type SqlValue,
+} from '@/platform/database/types';
 import type { NetworkReport } from '@/platform/network';
 import { buildClient, type Client, type Device } from '@/sync/testing/buildClient';
 import { PhoneClock } from '@/sync/testing/phoneClock';
@@ -41,6 +47,9 @@ export class TestPhone {
   /** As last set. */
   activity: AppActivity = 'active';
   isOnline = true;
+  /** Of the database's file. */
+  disk: DiskState = 'good';
+  hasBadDisk = false;
   /** Decides what becomes of each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
   /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
@@ -48,7 +57,7 @@ export class TestPhone {
   /** Changes the text of each answer and frame that reaches the phone. */
   rewrite?: (passage: Passage, text: string) => string;
 
-  private readonly directory = mkdtempSync(join(tmpdir(), 'phone-'));
+  readonly directory = mkdtempSync(join(tmpdir(), 'phone-'));
   private readonly activities = createEventBus<AppActivity>('appState');
   private readonly networks = createEventBus<NetworkReport>('network');
   private readonly holds: (Passage & { until: Promise<void> })[] = [];
@@ -149,6 +158,7 @@ export class TestPhone {
 
   /** The app dies so many awaits from now. Calls into it never settle then: don't wait for them. */
   killAfter(steps: number): void {
+    if (this.hasBadDisk) return;
     this.process.diesAt = this.process.steps + steps;
   }
 
@@ -230,7 +240,9 @@ export class TestPhone {
       keyValue: { keyValue, ...keyValue },
       database: {
         claimDatabaseFiles: async () => {},
-        openDatabase: (name) => process.step(() => this.openDatabase(process, name)),
+        openDatabase: (name, onHolding) =>
+          process.step(() => this.openDatabase(process, name, onHolding)),
+        deleteDatabase: (name) => process.step(() => rmSync(join(this.directory, name))),
       },
       appState: {
         getAppActivity: () => this.activity,
@@ -243,19 +255,26 @@ export class TestPhone {
     };
   }
 
-  private openDatabase(process: PhoneProcess, name: string): Database {
-    const connection = new Sqlite(join(this.directory, name));
+  private openDatabase(process: PhoneProcess, name: string, onHolding?: OnHolding): Database {
+    const isFile = name !== MEMORY_DATABASE;
+    const connection = new Sqlite(isFile ? join(this.directory, name) : name);
     // The app dies here, never the phone: what the system has been given is safe.
     connection.pragma('synchronous = OFF');
     const close = () => void connection.close();
     process.onEnd(close);
-    const driver = createNodeDriver(() => connection, close);
-    return createDatabase({
-      ...driver,
-      exec: (script) => process.step(() => driver.exec(script)),
-      run: (sql, parameters) => process.step(() => driver.run(sql, parameters)),
-      all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
-        process.step(() => driver.all<Row>(sql, parameters)),
-    });
+    const driver = onDisk(
+      createNodeDriver(() => connection, close),
+      () => (isFile ? this.disk : 'good'),
+    );
+    return createDatabase(
+      {
+        ...driver,
+        exec: (script) => process.step(() => driver.exec(script)),
+        run: (sql, parameters) => process.step(() => driver.run(sql, parameters)),
+        all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
+          process.step(() => driver.all<Row>(sql, parameters)),
+      },
+      onHolding,
+    );
   }
 }

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { describeFailure } from '@/model/failure/describeFailure';
+import { describeFailure } from '@/i18n/describeFailure';
 import { desktopTypography } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
 import { Button } from '@/ui/input/Button';

@@ -1,12 +1,24 @@
+import { rmSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
 import type { PhonePlatform } from '../../phone';
+import type { Disk } from '../disk';
 import { bytesOf, type Foreign, Misuse, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
+const WRITES_NOTHING = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK)\b/i;
+
 /** SQLite as the phone's library offers it, on that of Node. */
-export function sqlite(platform: PhonePlatform, folder: string) {
+export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | 'isFull'>) {
   const open = new Set<Sqlite.Database>();
   let statements = 0;
+
+  /** What an open transaction changes stays in memory until its end. */
+  function needSpace(file: Sqlite.Database, source: string) {
+    const isEnd = /^\s*COMMIT\b/i.test(source);
+    if (!disk.isFull || (file.inTransaction && !isEnd) || WRITES_NOTHING.test(source)) return;
+    if (file.inTransaction) file.exec('ROLLBACK');
+    throw new Error('Error code 13: database or disk is full');
+  }
 
   function bound(value: Foreign) {
     if (platform === 'ios' && typeof value === 'string' && value.includes('\0')) {
@@ -33,9 +45,10 @@ export function sqlite(platform: PhonePlatform, folder: string) {
       return this.file.inTransaction;
     }
     execAsync(source: string) {
-      this.file.exec(source);
+      this.execSync(source);
     }
     execSync(source: string) {
+      needSpace(this.file, source);
       this.file.exec(source);
     }
     prepareAsync(statement: NativeStatement, source: string) {
@@ -70,6 +83,7 @@ export function sqlite(platform: PhonePlatform, folder: string) {
     /** Binds the values and takes the first step. */
     runSync(_database: NativeDatabase, values: Foreign, blobs: Foreign, asList: boolean) {
       const { statement, counts } = this.#ready;
+      needSpace(statement.database, statement.source);
       statements += 1;
       const all = new Map<string, unknown>([
         ...Object.entries(values).map(([key, value]) => [key, bound(value)] as const),
@@ -125,10 +139,13 @@ export function sqlite(platform: PhonePlatform, folder: string) {
   const parts: Parts = {
     NativeDatabase,
     NativeStatement,
-    defaultDatabaseDirectory: folder,
+    defaultDatabaseDirectory: disk.databases,
     bundledExtensions: {},
     ensureDatabasePathExistsAsync() {},
     ensureDatabasePathExistsSync() {},
+    deleteDatabaseAsync(path: string) {
+      rmSync(path);
+    },
   };
   return {
     parts,

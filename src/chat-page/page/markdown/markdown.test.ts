@@ -64,6 +64,10 @@ describe('maths', () => {
     [tex`$$\begin{alignat}{1}a&=b\\&=\deg c\end{alignat}$$`, '«a=b=degc»'],
     [tex`25$^\circ$C，10$\mu$F`, '<p>25‹∘›C，10‹μ›F</p>'],
     ['costs $5, or $n$', '<p>costs $5, or ‹n›</p>'],
+    ['由$a=b$,$b=c$得$a=c$', '<p>由‹a=b›,‹b=c›得‹a=c›</p>'],
+    ['点$(1,2)$到$(3,4)$，当$a>0,b<0$时', '<p>点‹(1,2)›到‹(3,4)›，当‹a&gt;0,b&lt;0›时</p>'],
+    ["单价$5,其中$x$是数量，$f'$s root", '<p>单价$5,其中‹x›是数量，‹f′›s root</p>'],
+    ['变量$name,$age，而$x^*$is best', '<p>变量$name,$age，而‹x∗›is best</p>'],
     ['\\[\na\n=\nb\n\\]', '«a=b»'],
     ['so\n$$x$$\nholds', '<p>so «x» holds</p>'],
     ['1. one\n   $$x$$\n2. two', '<ol><li>one «x»</li><li>two</li></ol>'],
@@ -86,8 +90,20 @@ describe('maths', () => {
     '$dir/$file',
     '$user@$host',
     '$a和$b',
+    '变量$name,$age',
+    '变量$name，$age、$city',
+    '$user->name,$order->id',
+    "$('a').on($el)",
+    '用$http.get($url)取$_GET[$i]',
+    'for($i=0;$i<$n;$i++)',
+    "'$a','$b'",
+    '{$a}{$b}，$x+$y',
     'VTMATHINLINETOKEN7END',
-  ])('is not found in %j', (text) => expect(outline(text)).toBe(`<p>${text}</p>`));
+  ])('is not found in %j', (text) => {
+    const marks = { '&#39;': "'", '&lt;': '<', '&gt;': '>' };
+    const drawn = outline(text).replace(/&[^;]+;/g, (mark) => marks[mark as keyof typeof marks]);
+    expect(drawn).toBe(`<p>${text}</p>`);
+  });
 });
 
 describe('code is shown as it was written', () => {

@@ -19,18 +19,26 @@ export interface ExtractedMaths {
   asWritten: (text: string) => string;
 }
 
+/** A formula ends in none of these: what follows the sign is the name of a variable. */
+const BEFORE_VARIABLE = String.raw`[/:@=.,;%&<>([{，、；：（“\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['"]`;
+/**
+ * Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are the variables of programs: a sign
+ * before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file",
+ * "$name,$age" and "$('a').on($el)".
+ */
+const INLINE = new RegExp(
+  String.raw`(?<![\\$])\$(?![\s，。、；]|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])` +
+    String.raw`(?!(?<=${BEFORE_VARIABLE})\$[a-z_(])\$(?![\dA-Z{])`,
+  'g',
+);
+
 const DELIMITED: [pattern: RegExp, display: boolean][] = [
   [/(?<!\\)\\\[((?:[^\\]|\\[^[])+?)\\\]/g, true],
   [/\$\$([\s\S]+?)\$\$/g, true],
   [/(?<!\\)\\\(((?:[^\\]|\\[^(])+?)\\\)/g, false],
   // A sign before its unit, "10$\mu$F", is no variable of a shell.
   [/(?<![\\$])\$(\^?\{?\\[a-zA-Z]{2,}\}?)\$(?=[A-Z])/g, false],
-  // Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are a shell's variables: a sign
-  // before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file".
-  [
-    /(?<![\\$])\$(?![\s，。、；]|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])(?!(?<=[/:@=.\u4e00-\u9fff-])\$[a-z(])\$(?![\dA-Z{])/g,
-    false,
-  ],
+  [INLINE, false],
 ];
 
 /** Macros that call each other make millions of signs out of a few lines. */

@@ -4,7 +4,7 @@ import {
   getInlinePreviewAttachments,
   inferMimeTypeFromName,
 } from '@/model/message/attachment';
-import { getPathBasename } from '@/model/message/localResource';
+import { getPathBasename, isLocalResourceHref } from '@/model/message/localResource';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { maskMarkup } from '@/model/text/maskMarkup';
 
@@ -42,16 +42,17 @@ export function showThumbnailFallback(image: Element): void {
   image.closest('.attachment-thumb-btn')?.classList.add('attachment-thumb-failed');
 }
 
-/** A reference inside code is an example, not an image. */
+/** Those of the machine. One of the web stands in the text, and one inside code is an example. */
 function referencedImages(content: string): Attachment[] {
   if (!content.includes('![')) return [];
   const { masked, restore } = maskMarkup(content, ['code']);
-  return [...masked.matchAll(IMAGE_REFERENCE)].map(([, label = '', bracketed, bare = '']) => {
+  return [...masked.matchAll(IMAGE_REFERENCE)].flatMap(([, label = '', bracketed, bare = '']) => {
     const path = restore(bracketed ?? bare);
+    if (!isLocalResourceHref(path)) return [];
     const name = restore(label) || getPathBasename(path) || 'image';
     const types = [name, path].map(inferMimeTypeFromName);
     const mimeType = types.find((type) => type.startsWith('image/')) ?? DEFAULT_TYPE;
-    return { path, name, mimeType, kind: 'image' };
+    return { path, name, mimeType, kind: 'image' as const };
   });
 }
 

@@ -1,4 +1,8 @@
-import type { ChatWebViewCommand, ChatWebViewMessage } from '@/chat-page/channel';
+import {
+  type ChatWebViewCommand,
+  type ChatWebViewMessage,
+  placeOfToolCall,
+} from '@/chat-page/channel';
 import { getPathBasename } from '@/model/message/localResource';
 
 export type MessageChange = Exclude<
@@ -25,7 +29,7 @@ export function changeMessage(message: ChatWebViewMessage, change: MessageChange
       return true;
     case 'updateToolDetail': {
       const { toolIndex = 0, command, argsSummary, detailMessage } = change;
-      const call = message.toolCalls?.[toolIndex];
+      const call = message.toolCalls?.[placeOfToolCall(message.toolCalls, toolIndex)];
       if (!call) return false;
       Object.assign(call, {
         toolIndex,

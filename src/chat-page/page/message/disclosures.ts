@@ -1,3 +1,4 @@
+import { placeOfToolCall } from '@/chat-page/channel';
 import { post } from '@/chat-page/page/bridge';
 import type { Conversation } from '@/chat-page/page/conversation';
 import { all, closest } from '@/chat-page/page/dom';
@@ -68,9 +69,8 @@ export function createDisclosures({
   function requestToolDetail({ dataset }: HTMLElement): void {
     const { toolMessageId: messageId, toolName } = dataset;
     const toolIndex = Number.parseInt(dataset.toolIndex ?? '', 10) || 0;
-    // The index may be the machine's number for the call, and not its place in the message.
     const calls = conversation.find(messageId)?.toolCalls;
-    const call = calls?.find((held) => held.toolIndex === toolIndex) ?? calls?.[toolIndex];
+    const call = calls?.[placeOfToolCall(calls, toolIndex)];
     if (!messageId || !call || call.detailStatus === 'loading' || call.detailStatus === 'loaded')
       return;
     if (hasToolDetails(call) && call.result != null) return;

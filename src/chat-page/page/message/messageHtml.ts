@@ -38,9 +38,10 @@ function userRowHtml(message: ChatWebViewMessage): string {
 /** A message that may not have arrived can be sent again by a press on its status. */
 function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string {
   if (queueMessageId) return '';
+  if (status === 'run_failed') return failureHtml(pageText('agentError'));
   const resend = status === 'sending' ? '' : ' data-resend="true" role="button"';
   if (status === 'error') {
-    return `<div class="msg-status"${resend}><span class="ephemeral-error">${escapeHtml(pageText('msgSendFailed'))}</span></div>`;
+    return failureHtml(pageText('msgSendFailed'), resend);
   }
   if (status !== 'sending' && status !== 'uncertain') return '';
   // Nothing but the press sends a message that the machine has not got.
@@ -51,6 +52,10 @@ function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string 
     `<span class="sending-label">${escapeHtml(pageText('msgSending'))}</span>` +
     `<span class="still-sending-label">${escapeHtml(pageText('msgStillSending'))}</span>${invitation}</div>`
   );
+}
+
+function failureHtml(text: string, resend = ''): string {
+  return `<div class="msg-status"${resend}><span class="ephemeral-error">${escapeHtml(text)}</span></div>`;
 }
 
 function replyHtml(message: ChatWebViewMessage): string {

@@ -1,8 +1,9 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
 import { getInlinePreviewAttachments, stripAttachmentRefs } from '@/model/message/attachment';
+import { isLocalResourceHref } from '@/model/message/localResource';
 import { maskMarkup } from '@/model/text/maskMarkup';
 
-const IMAGE_REFERENCE_LINE = /^[ \t]*!\[[^\]\n]*\]\((?:<[^>\n]+>|[^)\s]+)\)[ \t]*$/gm;
+const IMAGE_REFERENCE_LINE = /^[ \t]*!\[[^\]\n]*\]\((<[^>\n]+>|[^)\s]+)\)[ \t]*$/gm;
 const WORKER_LINK = /^\s*\[(?:\\[\s\S]|[^\]\\])+\]\(vantorel:\/\/session\/sess_worker_[^)]+\)/;
 
 /** The text that is shown and copied: without the references of the images shown above it. */
@@ -10,7 +11,9 @@ export function displayText({ role, content, attachments }: ChatWebViewMessage):
   const text = stripAttachmentRefs(content, getInlinePreviewAttachments(attachments));
   if (role !== 'user' || !text.includes('![')) return text;
   const { masked, restore } = maskMarkup(text, []);
-  const rest = masked.replace(IMAGE_REFERENCE_LINE, '');
+  const rest = masked.replace(IMAGE_REFERENCE_LINE, (line, target: string) =>
+    isLocalResourceHref(restore(target)) ? '' : line,
+  );
   return rest === masked ? text : restore(rest.replace(/\n{3,}/g, '\n\n')).trim();
 }
 

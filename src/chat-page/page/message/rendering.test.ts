@@ -117,6 +117,7 @@ it.each<[Partial<Step>, string[], boolean]>([
   [{ status: 'sending' }, ['发送中…', '发送中…'], false],
   [{ status: 'uncertain' }, ['发送中…', '发送中…', '重新发送'], true],
   [{ status: 'error' }, ['发送失败'], true],
+  [{ status: 'run_failed' }, ['⚠ 出错了'], false],
   [{ status: 'error', queueMessageId: 'q' }, [], false],
   [{ status: 'sent' }, [], false],
 ])('the status line of a message with %j', (state, shown, canResend) => {
@@ -181,6 +182,13 @@ describe('images', () => {
       'b/q.webp',
       'image/webp',
     ]);
+  });
+
+  it.each([user, agent])('of the web stand in the text, and nowhere else', (by) => {
+    const html = row(by('look\n\n![a](https://a.example/b.png)\n![](data:image/png;base64,QUJD)'));
+    expect(html.match(/<img/g)).toHaveLength(2);
+    expect(html).toContain('<img src="https://a.example/b.png" alt="a">');
+    expect(html).not.toContain('data-resource-path');
   });
 
   it('leave the text that is shown and copied', () => {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
-import { errorMessage } from '@/model/failure/errorMessage';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { id, listOrEmpty, oneOf, record, text, textOrEmpty } from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';
@@ -72,7 +72,7 @@ export function createAgentCapabilities(
         (list) => ({
           capabilities: list.supported === false ? [] : readCapabilities(list.capabilities),
         }),
-        (error) => ({ capabilities: [], failure: errorMessage(error) }),
+        (error) => ({ capabilities: [], failure: describeFailure(error) }),
       );
     if (isCurrent()) setState({ ...outcome, loading: false });
   }

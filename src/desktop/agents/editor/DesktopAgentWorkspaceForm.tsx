@@ -7,6 +7,7 @@ import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { MachineAgentInfo } from '@/model/machine/machine';
@@ -26,6 +27,12 @@ import {
 } from './desktopAgentDraft';
 import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
+const NO_MACHINES = {
+  awaited: 'machines_loading',
+  failed: 'machines_load_failed_title',
+  answered: 'agents_runtime_machine_unselected',
+} as const;
+
 interface Props {
   editor: DesktopAgentEditor;
   /** The chosen machine is this computer, from which the client has been removed. */
@@ -38,6 +45,7 @@ interface Props {
 export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
   const { t } = useTranslation();
   const state = useModelState(editor);
+  const machinesAnswer = useListAnswer('machines');
   const { values, around, saved } = state;
   const disabled = !isEditable(state);
   const { machineId, runtimeAdapter, modelId } = values;
@@ -78,7 +86,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
               testID="desktop-agent-machine"
             />
           ) : (
-            <Remark text={t('agents_runtime_machine_unselected')} />
+            <Remark text={t(NO_MACHINES[machinesAnswer])} />
           )}
         </DesktopLabelled>
         <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
+import { useKeptWords } from '@/agents/form/keptWords';
 import { type DesktopAgent, desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -19,7 +20,8 @@ interface Ends {
 
 /** The editor of a stored agent, which may come in newer versions, or of a new one. */
 export function useDesktopAgentEditor(agent: DesktopAgent | null, ends: Ends) {
-  const latest = useLatest({ ...ends, accountId: useAccountId() });
+  const accountId = useAccountId();
+  const latest = useLatest({ ...ends, accountId });
   // biome-ignore lint/correctness/useExhaustiveDependencies(agent): its page is made anew for another agent
   const [state, editor] = useModel(
     () =>
@@ -47,5 +49,8 @@ export function useDesktopAgentEditor(agent: DesktopAgent | null, ends: Ends) {
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);
   useLayoutEffect(() => editor.surround({ machines, projects }), [editor, machines, projects]);
+  useKeptWords(editor, { accountId, agentId: agent?.id }, (words) =>
+    editor.edit((values) => ({ ...values, ...words })),
+  );
   return [state, editor] as const;
 }

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
+import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
@@ -34,9 +35,10 @@ export interface DesktopAgentListPorts {
 export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   const { accountId } = ports;
   const held = getAgentListSnapshot(accountId);
+  const isKnown = held && (held.length > 0 || listAnswers.getState().agents === 'answered');
   const store = createStore<DesktopAgentListState>()(() => ({
     agents: held ?? [],
-    loading: !held,
+    loading: !isKnown,
     failed: false,
     error: null,
   }));
@@ -96,6 +98,7 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
         read: ports.listAgents,
         show(agents) {
           setAgentListSnapshot(accountId, agents);
+          noteListAnswer('agents', 'answered');
           setState({ agents, loading: false, failed: false });
         },
         fail,

@@ -13,8 +13,7 @@ import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
 import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
-import { useRelayConnectivityFeedbackStatus } from '@/sync/relay/status/useRelayConnectivityFeedbackStatus';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
+import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
 import { useLatest } from '@/ui/useLatest';
@@ -109,7 +108,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
 
 function useVoiceReason(chat: Chat, isEditingQueued: boolean) {
   const { machineOffline, relayState } = useModelState(chat);
-  const feedback = useRelayConnectivityFeedbackStatus(useRelayConnectivitySnapshot());
+  const { feedback } = useModelState(relayFeedback);
   return voiceDisabledReason({ isEditingQueued, machineOffline, relayState, feedback });
 }
 

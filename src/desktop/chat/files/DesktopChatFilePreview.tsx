@@ -103,12 +103,14 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
               <Text role="alert" step="desktop.body" tone="secondary" centred>
                 {error}
               </Text>
-              <DesktopMachineAction
-                compact
-                label={t('retry')}
-                onPress={() => void files.retry()}
-                testID="desktop-file-retry"
-              />
+              {!preview.isFinal && (
+                <DesktopMachineAction
+                  compact
+                  label={t('retry')}
+                  onPress={() => void files.retry()}
+                  testID="desktop-file-retry"
+                />
+              )}
             </>
           )}
         </View>

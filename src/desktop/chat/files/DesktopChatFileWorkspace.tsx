@@ -2,10 +2,8 @@ import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import { i18n } from '@/i18n/setup';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { connectionTime } from '@/sync/relay/status/connectivity';
-import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
+import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 import { focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
@@ -60,10 +58,7 @@ export function DesktopChatFileWorkspace(props: Props) {
     void files.reload();
   }, [files, refreshRevision]);
 
-  const connection = useConnection(machineId);
-  useEffect(() => {
-    if (connection !== null) void files.retry();
-  }, [files, connection]);
+  useEffect(() => onMachineReturn(machineId, files.retry), [files, machineId]);
 
   return (
     <View ref={workspace} tabIndex={-1} style={styles.workspace} testID="desktop-files">
@@ -83,15 +78,6 @@ export function DesktopChatFileWorkspace(props: Props) {
       )}
     </View>
   );
-}
-
-/** When the machine was last connected to; null while it is out of reach. Another is worth another try. */
-function useConnection(machineId: string): number | null {
-  const relay = useRelayConnectivitySnapshot();
-  const isOnline = useMachinesStore(({ machines }) =>
-    machines.some(({ id, online }) => id === machineId && online),
-  );
-  return isOnline ? connectionTime(relay) : null;
 }
 
 const useStyles = themedStyles((colors) => ({

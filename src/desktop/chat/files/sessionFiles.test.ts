@@ -86,7 +86,11 @@ test.each([
   ['more.png', text(600_000), { data: btoa('a'.repeat(600_000)) }],
   ['中文.txt', new TextEncoder().encode('你好'), { content: '你好' }],
   ['report.pdf', Uint8Array.of(0xc4, 0xe3), { data: 'xOM=' }],
-  ['gbk.txt', Uint8Array.of(0xc4, 0xe3), { error: expect.stringMatching('Cannot preview') }],
+  [
+    'gbk.txt',
+    Uint8Array.of(0xc4, 0xe3),
+    { error: expect.stringMatching('Cannot preview'), isFinal: true },
+  ],
 ])('%s is shown whole or not at all', async (name, bytes, shown) => {
   contents[`/code/${name}`] = bytes;
   const { files, preview } = openFiles();
@@ -173,6 +177,6 @@ test('without its facet the host is asked nothing', async () => {
   vi.stubGlobal('vantorelDesktop', { sessionFiles: { ...host, reveal: undefined } });
   const { files } = openFiles();
   await files.start();
-  expect(files.getState().listingError).toBe('Desktop Session file bridge is unavailable.');
+  expect(files.getState().listingError).toBe('Failed to load directory');
   expect(host.list).not.toHaveBeenCalled();
 });

@@ -3,12 +3,12 @@ import { createStore } from 'zustand/vanilla';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import type { PreviewFile } from '@/files/panel/filePreviewController';
 import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
+import { describeFailed, describeFailure } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import { readable } from '@/model/screen/screenModel';
 import { bytesToBase64 } from '@/model/text/base64';
-import { DesktopHostError } from '@/platform/desktopHost/call';
-import { formatSize, isDirectoryReadError } from '@/sync/previews/previewFailure';
 import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import {
   DESKTOP_SESSION_FILE_IMAGE_PREVIEW_MAX_BYTES,
@@ -29,6 +29,8 @@ export interface DesktopFilePreviewState {
   data: string | null;
   loading: boolean;
   error: string;
+  /** Reading the file again would end the same way. */
+  isFinal?: boolean;
 }
 
 export interface DesktopFileNotice {
@@ -84,12 +86,6 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     reveal: currentOnly(),
   };
 
-  function reasonOf(error: unknown, whenSilent = t('error_unknown')): string {
-    const isOffline = error instanceof DesktopHostError && error.code === 'MACHINE_OFFLINE';
-    if (isOffline) return t('machine_offline_error');
-    return (error instanceof Error && error.message) || whenSilent;
-  }
-
   function forgetCopy(): void {
     lanes.download.cancel();
     lanes.reveal.cancel();
@@ -120,7 +116,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       }));
     } catch (error) {
       if (!isCurrent()) return;
-      setState({ loading: null, listingError: reasonOf(error, t('load_dir_failed')) });
+      setState({ loading: null, listingError: describeFailure(error, t('load_dir_failed')) });
     }
   }
 
@@ -138,7 +134,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     try {
       return { ...NOTHING, content: new TextDecoder('utf-8', { fatal: true }).decode(bytes) };
     } catch {
-      return { ...NOTHING, error: t('preview_not_supported') };
+      return { ...NOTHING, error: t('preview_not_supported'), isFinal: true };
     }
   }
 
@@ -156,11 +152,9 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       if (!isCurrent()) return;
       // A link does not tell whether it leads to a folder.
       if (isDirectoryReadError(errorMessage(failure))) return list(file.path);
-      const error =
-        failure instanceof PreviewTooLargeError
-          ? t('file_too_large_preview', { size: formatSize(failure.size) })
-          : t('desktop_file_preview_failed');
-      setState({ preview: { ...NOTHING, file, loading: false, error } });
+      const error = describeFailure(failure, t('desktop_file_preview_failed'));
+      const isFinal = failure instanceof PreviewTooLargeError;
+      setState({ preview: { ...NOTHING, file, loading: false, error, isFinal } });
     }
   }
 
@@ -194,7 +188,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     /** Asks again for whatever has failed. */
     async retry(): Promise<void> {
       const { preview, listingError, requestedPath } = getState();
-      if (preview?.error) await open(preview.file);
+      if (preview?.error) await (preview.isFinal || open(preview.file));
       else if (listingError && !preview) await list(requestedPath);
     },
 
@@ -215,7 +209,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
         );
       } catch (error) {
         if (!isCurrent()) return;
-        const message = t('download_failed_with_reason', { name, reason: reasonOf(error) });
+        const message = describeFailed(t('download_failed', { name }), error);
         setState({ downloading: false, notice: { kind: 'error', message } });
       }
     },
@@ -227,7 +221,10 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       try {
         await revealDesktopSessionFile(saved.handle);
       } catch (error) {
-        if (isCurrent()) setState({ notice: { kind: 'error', message: reasonOf(error) } });
+        if (!isCurrent()) return;
+        setState({
+          notice: { kind: 'error', message: describeFailure(error, t('error_unknown')) },
+        });
       }
     },
   };

@@ -1,7 +1,10 @@
+import { useTranslation } from 'react-i18next';
 import { StyleSheet, View, type ViewProps } from 'react-native';
+import { type ChatObstacle, obstacleText } from '@/chat/session/obstacle';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import type { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
+import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
@@ -9,16 +12,19 @@ interface Props {
   title: string;
   /** The title is the session's own, not the placeholder. */
   hasTitle: boolean;
+  /** What the chat waits for. */
+  obstacle: ChatObstacle | null;
   contextMenuBindings: ReturnType<typeof useDesktopContextMenu>['bindings'];
 }
 
-export function DesktopPersonalChatHeader({ title, hasTitle, contextMenuBindings }: Props) {
+export function DesktopPersonalChatHeader({ title, hasTitle, obstacle, ...props }: Props) {
   const styles = useStyles();
+  const { t } = useTranslation();
   return (
     <View {...(movesWindow as ViewProps)} style={styles.bar}>
       <View
         {...(keepsWindow as ViewProps)}
-        {...(contextMenuBindings as object)}
+        {...(props.contextMenuBindings as object)}
         tabIndex={0}
         style={styles.title}
         testID="desktop-chat-title"
@@ -33,6 +39,21 @@ export function DesktopPersonalChatHeader({ title, hasTitle, contextMenuBindings
           {title}
         </Text>
       </View>
+      {obstacle && (
+        <View style={styles.connection} testID="chat-connection">
+          <Icon name="cloud-offline-outline" size={14} tone="secondary" />
+          <Text
+            role="status"
+            accessibilityLiveRegion="polite"
+            step="desktop.metadata"
+            tone="secondary"
+            numberOfLines={1}
+            style={styles.reason}
+          >
+            {t(obstacle === 'machine_offline' ? 'machine_offline' : obstacleText(obstacle))}
+          </Text>
+        </View>
+      )}
     </View>
   );
 }
@@ -48,11 +69,13 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.bg,
   },
   title: {
-    maxWidth: '100%',
+    flexShrink: 1,
     paddingHorizontal: 8,
     paddingVertical: 4,
     borderRadius: desktopControlMetrics.radiusSmall,
     outlineColor: colors.brand,
   },
   words: { fontWeight: '400' },
+  connection: { flexShrink: 0, flexDirection: 'row', alignItems: 'center', gap: 6, padding: 8 },
+  reason: { flexShrink: 1 },
 }));

@@ -14,6 +14,13 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { readPreviewRequest, readSessionId } from './attachmentPreviewRoute';
 
+const FAILURES = {
+  missing: 'chat_not_found',
+  failed: 'chat_session_unreachable',
+  loading: 'error',
+  ready: 'error',
+} as const;
+
 /** A file or folder of a session on a page of its own. Closing it leads back to the chat. */
 export function DesktopAttachmentPreviewScreen() {
   const styles = useStyles();
@@ -25,7 +32,7 @@ export function DesktopAttachmentPreviewScreen() {
     [path, name, kind, line, endLine],
   );
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
-  const [{ session, sessionState }] = useModel(
+  const [{ session, sessionState }, context] = useModel(
     () =>
       createChatSessionContext({ accountId, sessionId: sessionId ?? '' }, desktopChatPorts.context),
     [accountId, sessionId],
@@ -55,8 +62,11 @@ export function DesktopAttachmentPreviewScreen() {
       ) : (
         <>
           <Text role="alert" step="desktop.body" tone="secondary" centred>
-            {t('error')}
+            {t(FAILURES[sessionState])}
           </Text>
+          {sessionState === 'failed' && (
+            <DesktopMachineAction label={t('retry')} onPress={context.reload} />
+          )}
           <DesktopMachineAction
             label={t('back')}
             onPress={close}

@@ -1,4 +1,7 @@
 import type { Operations } from '@/desktop/host/operations/operation';
+import { isDenied } from '@/model/failure/apiErrorStatus';
+import type { Session } from '@/model/session/session';
+import { db } from '@/storage/database/db';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
@@ -6,9 +9,20 @@ interface OfSession {
   sessionId: string;
 }
 
+/** As the service has it; where that cannot be asked, as it was last heard of. */
+async function findSession(sessionId: string): Promise<Session> {
+  try {
+    return await sessionAccountClient.getSession(sessionId);
+  } catch (error) {
+    const stored = isDenied(error) ? null : await db.getSessionSyncTarget(sessionId);
+    if (!stored || stored.deletedAt) throw error;
+    return stored;
+  }
+}
+
 export const chatOperations: Operations = {
   'session.index.get': async ({ sessionId }: OfSession) => ({
-    session: await sessionAccountClient.getSession(sessionId),
+    session: await findSession(sessionId),
   }),
   'room.binding.getBySession': async ({ sessionId }: OfSession) => ({
     binding: await roomAccountClient.getSessionBinding(sessionId),

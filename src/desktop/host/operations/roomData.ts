@@ -10,11 +10,19 @@ import {
   isAfterRoomSequence,
   maxRoomSequence,
 } from '@/model/room/roomSequence';
+import { DesktopHostError } from '@/platform/desktopHost/call';
+import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
 import { holdsMessages } from '@/rooms/conversation/roomSyncWindow';
 import { localRoomDetail } from '@/rooms/storedRoom';
 import { db } from '@/storage/database/db';
 import type { RoomMessageWindow } from '@/storage/rooms/roomStore';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+
+/** Nothing that is stored says something only where the service has answered. */
+function checkKnown(room: Pick<RoomConversation, 'getState'> | undefined): void {
+  if (room?.getState().state !== 'failed') return;
+  throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The room is not known yet.', true);
+}
 
 /** The bounds of the messages between which none is missing; null before there are any. */
 async function heldWithoutGap(
@@ -23,7 +31,7 @@ async function heldWithoutGap(
 ): Promise<Record<'after' | 'before', RoomSequence> | null> {
   let window = await db.getRoomSyncState(accountId, roomId);
   if (!holdsMessages(window)) {
-    await openRoomAsked(roomId);
+    checkKnown(await openRoomAsked(roomId));
     window = await db.getRoomSyncState(accountId, roomId);
   }
   if (!holdsMessages(window)) return null;
@@ -42,7 +50,7 @@ export const roomQueries: Operations = {
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
     if (rooms.length === 0) {
-      await roomListIsKnown(accountId);
+      await roomListIsKnown();
       rooms = await db.getRoomSummaries(accountId);
     }
     // A room may be opened before the list of a new sign-in has come.
@@ -57,7 +65,7 @@ export const roomQueries: Operations = {
     const stored = await db.getRoomMembers(accountId, roomId);
     if (stored.length > 0) return stored;
     await room.asked;
-    openRoom(accountId, roomId);
+    checkKnown(openRoom(accountId, roomId));
     return db.getRoomMembers(accountId, roomId);
   },
 
@@ -85,7 +93,7 @@ export const roomConversationOperations: Operations = {
   },
 
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
-    await roomAccountClient.updateReadState(read.roomId, read.lastReadSequence);
     publishRoomLocalRead(read.roomId, read.lastReadSequence);
+    await roomAccountClient.updateReadState(read.roomId, read.lastReadSequence);
   },
 };

@@ -30,6 +30,7 @@ export function openDesktopRoom(accountId: string, roomId: string) {
       subscribeHostEvents(({ type }) => {
         if (type === 'room-revision') listener({ onlyMessages: false });
       }),
+    onNetworkReturn: () => () => {},
     requestSync: async () => {},
     onForbidden() {},
   });

@@ -5,7 +5,7 @@ import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListSt
 import { useMachineStatus } from '@/desktop/machines/machineStatus';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { DesktopMachineUpgradeDialog } from '@/desktop/machines/upgrade/DesktopMachineUpgradeDialog';
-import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
+import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -13,6 +13,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { LoadState } from '@/ui/status/LoadState';
 import {
   resolveDesktopMachineDetailSurface,
@@ -31,8 +32,7 @@ export function DesktopMachineDetailScreen() {
 function DesktopMachineDetail({ machineId }: { machineId: string }) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
-  const { machines, surface: list, retry } = useDesktopMachineListModel();
-  const known = machines.find(({ id }) => id === machineId);
+  const { machine: known, surface: list, retry } = useDesktopMachine(machineId);
   const surface = resolveDesktopMachineDetailSurface(!!known, list);
   const machine = surface.kind === 'content' ? known : undefined;
   const isOwner = isMachineOwner(machine);
@@ -82,6 +82,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
           )}
           testID={`desktop-machine-detail-${surface.kind}`}
         >
+          {surface.kind === 'missing' && <GonePlace />}
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={goBack} />
         </DesktopStateCard>
       )}

@@ -8,6 +8,7 @@ import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getAgentLaunchLabel } from '@/machines/launchLabels';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { projectHref } from '@/projects/projectHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
@@ -35,6 +36,8 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
     () => allProjects.filter(({ machineId }) => machineId === machine.id),
     [allProjects, machine.id],
   );
+  const answer = useListAnswer('projects');
+  const isEmptyUnknown = projects.length === 0 && answer !== 'answered';
   const tools = groupInstalledAgents(machine).all;
   const { relayConnected } = status;
   const machineOnline = status.presentation === 'online';
@@ -73,7 +76,13 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
         ))}
         {tools.length === 0 && <DesktopRow muted label={t('desktop_machine_no_tools')} />}
       </DesktopSection>
-      <DesktopSection title={`${t('desktop_machine_projects')} · ${projects.length}`}>
+      <DesktopSection
+        title={
+          isEmptyUnknown
+            ? t('desktop_machine_projects')
+            : `${t('desktop_machine_projects')} · ${projects.length}`
+        }
+      >
         {projects.map((project) => (
           <DesktopRow
             key={project.id}
@@ -84,7 +93,12 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
             onPress={() => router.navigate(projectHref(project))}
           />
         ))}
-        {projects.length === 0 && <DesktopRow muted label={t('desktop_machine_no_projects')} />}
+        {isEmptyUnknown && (
+          <DesktopRow muted label={t(answer === 'failed' ? 'projects_load_failed' : 'loading')} />
+        )}
+        {projects.length === 0 && !isEmptyUnknown && (
+          <DesktopRow muted label={t('desktop_machine_no_projects')} />
+        )}
       </DesktopSection>
       {isMachineOwner(machine) && (
         <SharingEntry

@@ -20,9 +20,9 @@ function commandsOf(fields: Partial<Machine> = {}) {
 
 test('one command runs at a time, and a new one clears what the last has said', async () => {
   const { calls, commands } = commandsOf();
-  calls.rename.mockRejectedValueOnce(new Error('{"error":"too_long"}'));
+  calls.rename.mockRejectedValueOnce(new Error('{"error":"Too long"}'));
   expect(await Promise.all([commands.rename(' Loft '), commands.remove()])).toEqual([false, false]);
-  expect(commands.getState().failure).toEqual({ key: 'rename_failed', text: 'too_long' });
+  expect(commands.getState().failure).toEqual({ key: 'rename_failed', text: 'Too long' });
   expect(calls.rename.mock.calls).toEqual([['m1', 'Loft']]);
   expect(calls.remove).not.toHaveBeenCalled();
 

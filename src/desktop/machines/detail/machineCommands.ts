@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
 import {
   type AskMachineItself,
   type MachineRequestFailure,
@@ -7,7 +8,6 @@ import {
 } from '@/machines/detail/machineRequests';
 import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { describeFailure } from '@/model/failure/describeFailure';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 

@@ -10,7 +10,8 @@ interface Props {
   machine: Machine;
   /** It is the computer that the app runs on. */
   local: boolean;
-  projectCount: number;
+  /** Absent while the projects are not known. */
+  projectCount: number | undefined;
   onPress(): void;
 }
 
@@ -27,8 +28,8 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
     getMachineOsLabel(os),
     cliVersion ? `v${cliVersion.replace(/^v/i, '')}` : t('machine_version_unknown'),
     t('machine_agents_count_short', { count: groupInstalledAgents(machine).all.length }),
-    t('desktop_machine_projects_count', { count: projectCount }),
-  ];
+    projectCount !== undefined && t('desktop_machine_projects_count', { count: projectCount }),
+  ].filter(Boolean);
 
   return (
     <DesktopRow

@@ -5,6 +5,7 @@ import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDeskt
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { machineHref } from '@/machines/machineRoutes';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { Project } from '@/model/project/project';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -30,6 +31,7 @@ export function DesktopMachinesScreen() {
   const { status, connectorSource, bridge, refresh } = useDesktopControlState();
   const projects = useVisibleProjectRecords();
   const projectCounts = useMemo(() => countByMachine(projects), [projects]);
+  const areProjectsKnown = useListAnswer('projects') === 'answered';
   const isLocal = ({ id }: { id: string }) => id === status?.machineId;
   const ordered = [...machines.filter(isLocal), ...machines.filter((each) => !isLocal(each))];
   // A page of its own: `navigate` would turn this one into it, and Back would lead past the list.
@@ -77,7 +79,7 @@ export function DesktopMachinesScreen() {
               key={machine.id}
               machine={machine}
               local={isLocal(machine)}
-              projectCount={projectCounts.get(machine.id) ?? 0}
+              projectCount={projectCounts.get(machine.id) ?? (areProjectsKnown ? 0 : undefined)}
               onPress={() => router.navigate(machineHref(machine.id))}
             />
           ))}

@@ -1,14 +1,14 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
-import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
+import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
+import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { LoadState } from '@/ui/status/LoadState';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { DesktopMachineSharingWorkspace } from './DesktopMachineSharingWorkspace';
 import { resolveDesktopMachineSharingSurface } from './sharingSurface';
 
@@ -22,10 +22,9 @@ export function DesktopMachineSharingScreen({ machineIdOverride, onBack }: Props
   const params = useLocalSearchParams<{ machineId?: string }>();
   const machineId = machineIdOverride ?? params.machineId;
   const accountId = useAuthStore(({ user }) => user?.id);
-  const remoteResolved = useMachinesStore((store) => store.remoteResolved);
-  const { machines, surface: list, retry } = useDesktopMachineListModel();
-  const machine = machines.find(({ id }) => id === machineId);
-  const surface = resolveDesktopMachineSharingSurface({ machine, list, remoteResolved });
+  const answer = useListAnswer('machines');
+  const { machine, surface: list, retry } = useDesktopMachine(machineId);
+  const surface = resolveDesktopMachineSharingSurface({ machine, list, answer });
 
   return machine && surface === 'owner' ? (
     <DesktopMachineSharingWorkspace
@@ -49,29 +48,24 @@ function Boundary({ surface, onRetry, onBack }: BoundaryProps) {
   const router = useDesktopNavigationRouter();
   const openMachines = onBack ?? (() => router.replace('/(main)/machines'));
   const isMissing = surface === 'missing';
+  const isRefused = surface === 'guest' || surface === 'owner';
   return (
     <DesktopPage
       title={t('machine_share_page_title')}
       onBack={openMachines}
       testID="desktop-machine-sharing-boundary"
     >
-      {surface === 'loading' ? (
-        <>
-          <LoadState state="loading" text={t('machines_loading')} />
-          <View style={styles.retry}>
-            <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />
-          </View>
-        </>
+      {!isMissing && !isRefused ? (
+        <DesktopMachineListState state={surface} onRetry={onRetry} />
       ) : (
         <DesktopStateCard
           icon={isMissing ? 'desktop-outline' : 'lock-closed-outline'}
           body={t(isMissing ? 'machine_not_found' : 'machine_share_owner_only')}
         >
+          {isMissing && <GonePlace />}
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={openMachines} />
         </DesktopStateCard>
       )}
     </DesktopPage>
   );
 }
-
-const styles = StyleSheet.create({ retry: { alignItems: 'center' } });

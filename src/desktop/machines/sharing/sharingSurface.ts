@@ -1,16 +1,21 @@
 import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
+import type { ListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
+
+type SharingSurface =
+  'owner' | 'guest' | 'missing' | Exclude<DesktopMachineListSurface, 'ready' | 'empty'>;
 
 /** A stored machine has no role until the service's list has come, and may turn out to be anybody's. */
 export function resolveDesktopMachineSharingSurface(known: {
   machine: Pick<Machine, 'role'> | undefined;
   list: DesktopMachineListSurface;
-  /** The service's list has come. */
-  remoteResolved: boolean;
-}): 'owner' | 'forbidden' | 'loading' | 'missing' {
-  const { machine, list, remoteResolved } = known;
+  answer: ListAnswer;
+}): SharingSurface {
+  const { machine, list, answer } = known;
   if (list === 'forbidden') return 'forbidden';
-  if (!machine) return list === 'ready' || list === 'empty' ? 'missing' : 'loading';
-  if (machine.role === 'owner') return 'owner';
-  return machine.role || remoteResolved ? 'forbidden' : 'loading';
+  if (machine?.role === 'owner') return 'owner';
+  if (machine && (machine.role || answer === 'answered')) return 'guest';
+  if (list !== 'ready' && list !== 'empty') return list;
+  if (!machine && answer === 'answered') return 'missing';
+  return answer === 'failed' ? 'error' : 'initial-loading';
 }

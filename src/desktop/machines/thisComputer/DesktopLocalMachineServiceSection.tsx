@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { describeFailure } from '@/i18n/describeFailure';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
@@ -52,10 +53,10 @@ export function DesktopLocalMachineServiceSection({ machineId, control, serverOn
 
   const running = isServiceRunning(status);
   const isHalfStopped = running && status?.remoteAccessDisabled;
+  const reported = control.error || status?.error;
   const error =
     failure ||
-    control.error ||
-    status?.error ||
+    (reported && describeFailure(reported, failedText)) ||
     (isHalfStopped ? t('desktop_local_pause_incomplete') : '');
   const presentation = resolveDesktopLocalServicePresentation({
     state: getDesktopControlStateKey(status, {

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { describeFailure } from '@/model/failure/describeFailure';
+import { describeFailure } from '@/i18n/describeFailure';
 import { readable } from '@/model/screen/screenModel';
 import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { runDesktopLocalServiceAction } from './localService';

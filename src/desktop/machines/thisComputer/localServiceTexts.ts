@@ -4,6 +4,7 @@ import {
   getDesktopControlStateKey,
   isServiceRunning,
 } from '@/desktop/machines/thisComputer/localService';
+import { describeFailure } from '@/i18n/describeFailure';
 import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
 
 type Status = DesktopControlStatus | null | undefined;
@@ -45,7 +46,7 @@ export function getDesktopControlDescription(
   if (key === 'incompatible') {
     return '已安装的独立 Client 版本不兼容。请按 Client 自身的升级流程更新后重新检查。';
   }
-  if (status.error) return status.error;
+  if (status.error) return describeFailure(status.error, LABELS.error);
   if (status.paired === false) {
     return '这台电脑还没有绑定到当前账号。点击后会在后台自动完成配对。';
   }

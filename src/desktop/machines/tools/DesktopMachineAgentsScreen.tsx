@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
-import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
+import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
@@ -13,6 +13,7 @@ import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { AgentDetailDialog } from './AgentDetailDialog';
@@ -35,8 +36,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const { machineId, onBack } = props;
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
-  const { machines, surface, retry } = useDesktopMachineListModel();
-  const machine = machines.find(({ id }) => id === machineId);
+  const { machine, surface, retry } = useDesktopMachine(machineId);
   const [question, setQuestion] = useState<Question | null>(null);
   // Still there when the guide closes, which takes the list's place.
   const [toolName, setToolName] = useState('');
@@ -89,12 +89,13 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
       {surface !== 'ready' && surface !== 'empty' && (
         <DesktopMachineListState compact={!!machine} state={surface} onRetry={retry} />
       )}
-      {!machine && (surface === 'ready' || surface === 'empty') && (
+      {!machine && surface === 'empty' && (
         <DesktopStateCard
           icon="desktop-outline"
           title={t('machine_not_found')}
           body={t('machine_not_found_body')}
         >
+          <GonePlace />
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={openMachines} />
         </DesktopStateCard>
       )}

@@ -15,8 +15,10 @@ import {
   isViewOnly,
 } from '@/desktop/projects/machineReadiness';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { describeFailure } from '@/i18n/describeFailure';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
-import { describeFailure } from '@/model/failure/describeFailure';
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
@@ -32,12 +34,11 @@ import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { createProjectCreation } from './projectCreation';
 
-const WORDS = {
-  project_context_required: 'working_dir_placeholder',
-  machine_offline_error: 'machine_offline_error',
-  permission_denied: 'machines_permission_body',
-  desktop_project_invalid_result: 'error_unknown',
-} as const;
+/** What two codes mean here in particular. */
+const WORDS = new Map<string, PlainMessageKey>([
+  ['project_context_required', 'working_dir_placeholder'],
+  ['permission_denied', 'machines_permission_body'],
+]);
 
 const signedInId = () => useAuthStore.getState().user?.id ?? null;
 
@@ -93,9 +94,9 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           latest().router.navigate(projectHref(project));
         },
         describeError(failure) {
-          const text = describeFailure(failure);
-          const key = Object.hasOwn(WORDS, text) ? WORDS[text as keyof typeof WORDS] : undefined;
-          return key || !text ? latest().t(key ?? 'error_unknown') : text;
+          const { t } = latest();
+          const key = WORDS.get(errorMessage(failure));
+          return key ? t(key) : describeFailure(failure, t('error_unknown'));
         },
       }),
     [accountId, machine.id],

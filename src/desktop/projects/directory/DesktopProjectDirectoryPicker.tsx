@@ -14,13 +14,7 @@ import {
   getVisibleDirBrowserEntries,
 } from '@/machines/directory/directoryEntries';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryPaths';
-import {
-  canSelectDirectory,
-  createDirectoryWalk,
-  LISTING_FAILED,
-  NOT_SIGNED_IN,
-  UNREACHABLE,
-} from '@/machines/directory/directoryWalk';
+import { canSelectDirectory, createDirectoryWalk } from '@/machines/directory/directoryWalk';
 import { walkedMachine } from '@/machines/directory/walkedMachine';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { isAbsolutePath } from '@/projects/projectDirectory';
@@ -36,13 +30,6 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-
-/** The walk itself speaks one language only. */
-const FAILURES: Record<string, 'error' | 'machine_offline_error' | 'error_unknown'> = {
-  [LISTING_FAILED]: 'error',
-  [UNREACHABLE]: 'machine_offline_error',
-  [NOT_SIGNED_IN]: 'error_unknown',
-};
 
 interface Props {
   machineId: string;
@@ -116,7 +103,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
         {error ? (
           <View style={styles.line}>
             <View style={styles.words}>
-              <ErrorLine text={FAILURES[error] ? t(FAILURES[error]) : error} />
+              <ErrorLine text={error} />
             </View>
             <DesktopMachineAction compact label={t('retry')} onPress={walk.retry} />
           </View>

@@ -9,7 +9,7 @@ import {
 import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
 import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
-import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
+import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
 import { isAccountReady, isClientMissing, isViewOnly } from '@/desktop/projects/machineReadiness';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
@@ -63,8 +63,7 @@ interface DialogProps {
 function LaunchDialog({ context, accountId }: DialogProps) {
   const { t } = useTranslation();
   const close = useSheetsStore((state) => state.closeProjectLaunch);
-  const { machines, surface, retry } = useDesktopMachineListModel();
-  const machine = machines.find(({ id }) => id === context.machineId);
+  const { machine, surface, retry } = useDesktopMachine(context.machineId);
   const title = t('new_conversation');
   return (
     <DesktopDialog

@@ -9,6 +9,7 @@ import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopCompos
 import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import type { Room } from '@/model/room/room';
+import type { RoomMembership } from '@/model/room/roomMembership';
 import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomComposerInputs } from '@/rooms/composer/accountRoomComposer';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
@@ -41,7 +42,7 @@ interface Props extends RoomComposerInputs {
   ref?: Ref<RoomComposerHandle>;
   accountId: string;
   room: Room;
-  membershipId: string | null;
+  membership: RoomMembership | null;
   /** False while another pane covers it: no microphone stays open then. */
   isShown: boolean;
   /** Files dropped on this view are for the room. */
@@ -49,9 +50,9 @@ interface Props extends RoomComposerInputs {
 }
 
 /** Where a message to everybody in the room is written. A key press draws nothing else again. */
-export function DesktopRoomPublicComposer({ membershipId, ...props }: Props) {
+export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
   const { t } = useTranslation();
-  const key = roomReadOnlyKey(props.room, membershipId);
+  const key = roomReadOnlyKey(props.room, membership);
   const isGone = props.room.status === 'deleted' && key === 'spaces_archived_readonly';
   const readOnly = isGone ? 'spaces_unavailable_body' : key;
   if (!readOnly) return <WritableComposer {...props} />;
@@ -73,7 +74,7 @@ const SEND_LABELS = {
   empty: 'desktop_composer_enter_message',
 } as const;
 
-function WritableComposer(props: Omit<Props, 'membershipId'>) {
+function WritableComposer(props: Omit<Props, 'membership'>) {
   const { ref, accountId, room, isShown, dropTarget, ...inputs } = props;
   const { members, offline } = inputs;
   const { t } = useTranslation();

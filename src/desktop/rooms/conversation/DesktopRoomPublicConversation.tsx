@@ -7,6 +7,7 @@ import {
 } from '@/rooms/attachments/RoomAttachmentViewer';
 import type { RoomComposerHandle } from '@/rooms/composer/useRoomComposer';
 import { RoomOfflineBanner } from '@/rooms/transcript/RoomOfflineBanner';
+import { useRoomOnShow } from '@/rooms/useRoomOnShow';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
@@ -31,6 +32,7 @@ export function DesktopRoomPublicConversation(props: Props) {
 
 function Conversation({ roomId, readActive, accountId }: Props & { accountId: string }) {
   const presented = useAppIsActive() && readActive;
+  useRoomOnShow(accountId, roomId, presented);
   const offline = useNetworkStatus() === 'offline';
   // Nothing counts as read before the list has found its place.
   const [following, setFollowing] = useState(false);
@@ -78,7 +80,7 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
       <DesktopRoomPublicComposer
         ref={composer}
         {...{ accountId, room, members, offline }}
-        membershipId={held.membershipId}
+        membership={held.membership}
         isShown={readActive && !opened}
         dropTarget={area}
         conversation={conversation}

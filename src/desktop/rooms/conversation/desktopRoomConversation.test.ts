@@ -46,6 +46,7 @@ async function open(count: number) {
   };
   const told = {
     requestSync: vi.fn(async () => {}),
+    onNetworkReturn: () => () => {},
     onForbidden: vi.fn(),
   };
   const room = createDesktopRoomConversation({
@@ -172,7 +173,7 @@ test('the newest message is reported as read once, while it is looked at and is 
 test.each([
   ['FORBIDDEN', 'forbidden', 1],
   ['AUTH_REQUIRED', 'forbidden', 0],
-  ['NOT_FOUND', 'failed', 0],
+  ['NOT_FOUND', 'forbidden', 0],
 ])('a read refused with %s empties the room until one succeeds', async (code, state, drops) => {
   const { room, calls, told, revise, settle } = await open(3);
   calls.getRoom.mockRejectedValueOnce(refusal(code));

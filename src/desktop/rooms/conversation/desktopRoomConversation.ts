@@ -5,7 +5,14 @@ import {
 } from '@/desktop/rooms/desktopRoomDataPort';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
-import type { Room, RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
+import type {
+  Room,
+  RoomMember,
+  RoomMessage,
+  RoomMessageDraft,
+  RoomSequence,
+} from '@/model/room/room';
+import { roomMembership } from '@/model/room/roomMembership';
 import {
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
@@ -37,6 +44,8 @@ export interface DesktopRoomConversationPorts {
   client: DesktopRoomConversationPort;
   /** Calls back whenever the host's copy of the room has changed, and says whether only by messages. */
   subscribeRevision(listener: (change: { onlyMessages: boolean }) => void): () => void;
+  /** Calls back when the device goes from offline to online; gives the end of that. */
+  onNetworkReturn(listener: () => void): () => void;
   /** Has the host ask the service for what has changed. */
   requestSync(): Promise<unknown>;
   /** The person may no longer see the room. */
@@ -55,27 +64,25 @@ export function createDesktopRoomConversation(
   const shown = createStore<RoomConversationState>(() => EMPTY_ROOM_CONVERSATION);
   const acknowledged = new Map<string, RoomMessage>();
   const runs = currentOnly();
+  const memberReads = currentOnly();
   /** Whether the run that was latest at the time of the call still goes on. */
   let isOpen = () => false;
   let isActive = false;
   /** Since the refresh under way began. */
   let isRevised = false;
-  /** A new message does not wait for them. */
   let owesMembers = true;
+  let membershipId: string | null | undefined;
   let stop = () => {};
   let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
 
   const refreshRetry = new RetryTimer(() => void ask('refresh'));
-  const readRetry = new RetryTimer(reportRead);
-  const report = createRoomReadReport({
+  const readReport = createRoomReadReport({
     send: (sequence) => client.updateReadState(roomId, sequence),
-    onReported: () => readRetry.reset(),
-    onFailed: () => isOpen() && readRetry.schedule(),
   });
 
   function reportRead(): void {
     const seen = shown.getState();
-    if (isActive && isOpen() && seen.state === 'ready') report(seen);
+    if (isActive && isOpen() && seen.state === 'ready') readReport.see(seen);
   }
 
   function show(change: Partial<RoomConversationState>): void {
@@ -88,8 +95,7 @@ export function createDesktopRoomConversation(
     const loss = desktopRoomLoss(error);
     if (loss) {
       acknowledged.clear();
-      const state = loss === 'NOT_FOUND' ? 'failed' : 'forbidden';
-      shown.setState({ ...EMPTY_ROOM_CONVERSATION, state });
+      shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
       if (loss === 'FORBIDDEN') ports.onForbidden();
       return;
     }
@@ -108,21 +114,42 @@ export function createDesktopRoomConversation(
     show({ ...change, messages: keptIfSame(held.messages, messages) });
   }
 
+  function showContext(room: Room | null, members: RoomMember[]): void {
+    const held = shown.getState();
+    const userId = ports.accountId;
+    show({
+      room: orHeld(held.room, room),
+      members: orHeld(held.members, members),
+      membership: room && roomMembership({ room, membershipId, members, userId }),
+    });
+  }
+
+  /** The host may have to ask the service for them, and no message waits for that. */
+  async function readMembers(): Promise<void> {
+    const [isWanted, isNewest] = [isOpen, memberReads.begin()];
+    owesMembers = false;
+    try {
+      const members = await client.listMembers(roomId);
+      if (isWanted() && isNewest()) showContext(shown.getState().room, members);
+    } catch (error) {
+      if (!isWanted() || !isNewest()) return;
+      if (desktopRoomLoss(error)) return takeFailure(error);
+      owesMembers = true;
+      refreshRetry.schedule();
+    }
+  }
+
   /** Null when nobody waits any more. */
   async function readContext(): Promise<Room | null> {
     const isWanted = isOpen;
-    const readsMembers = owesMembers;
-    owesMembers = false;
-    const [{ room, membershipId }, members] = await Promise.all([
-      client.getRoom(roomId),
-      readsMembers ? client.listMembers(roomId) : shown.getState().members,
-    ]);
+    if (owesMembers) void readMembers();
+    const { room, ...own } = await client.getRoom(roomId);
     if (!isWanted()) return null;
+    membershipId = own.membershipId;
     for (const { id, sequence } of acknowledged.values()) {
       if (isAfter(room.historyFromSequence, sequence)) acknowledged.delete(id);
     }
-    const held = shown.getState();
-    show({ room: orHeld(held.room, room), membershipId, members: orHeld(held.members, members) });
+    showContext(room, shown.getState().members);
     return room;
   }
 
@@ -141,7 +168,7 @@ export function createDesktopRoomConversation(
       const first = messages[0]?.sequence;
       if (!first || !hasMore || !oldest || !isAfter(first, oldest)) {
         layWhole(read, oldest, hasMore);
-        refreshRetry.reset();
+        if (!owesMembers) refreshRetry.reset();
         return;
       }
       if (!isAfter(before, first)) throw new Error('Room replica cursor did not advance.');
@@ -225,7 +252,8 @@ export function createDesktopRoomConversation(
         runs.cancel,
         loop.stop,
         () => refreshRetry.reset(),
-        () => readRetry.reset(),
+        readReport.stop,
+        ports.onNetworkReturn(readReport.hurry),
         ports.subscribeRevision(({ onlyMessages }) => {
           isRevised = true;
           if (!onlyMessages) owesMembers = true;
@@ -246,8 +274,8 @@ export function createDesktopRoomConversation(
     /** What was entered is still sent when the room has been left. */
     async sendMessage(body: RoomMessageDraft): Promise<RoomMessage> {
       const isWanted = isOpen;
-      const { state, membershipId } = shown.getState();
-      if (!ports.isSignedIn() || state !== 'ready' || !membershipId) {
+      const { state, membership } = shown.getState();
+      if (!ports.isSignedIn() || state !== 'ready' || (membership ?? 'active') !== 'active') {
         throw new Error('Room conversation is unavailable.');
       }
       try {

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { bindDesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { isRoomMessageRevision, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import type {
   RoomConversation,
   RoomConversationState,
@@ -36,6 +37,7 @@ export function useDesktopRoomConversationModel({
             if ((news.roomId ?? roomId) !== roomId) return;
             listener({ onlyMessages: isRoomMessageRevision(news) });
           }),
+        onNetworkReturn,
         requestSync: () => desktopAccountActions.reconcile(),
         onForbidden: () => removeRoomDraft(accountId, roomId),
       }),

@@ -4,9 +4,9 @@ import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { orHeld } from '@/model/value/deepEqual';
 import {
+  asListed,
   getRoomListSnapshot,
   type RoomListSnapshot,
-  sortRoomListItems,
   subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
 
@@ -55,7 +55,9 @@ export function createDesktopRoomList(ports: Ports) {
   function show({ rooms, pendingRequests }: RoomListSnapshot): void {
     isKnown = true;
     const held = new Map(getState().rooms.map((room) => [room.id, room]));
-    const next = sortRoomListItems(rooms).map((room) => orHeld(held.get(room.id) ?? room, room));
+    const next = asListed(ports.accountId, rooms).map((room) =>
+      orHeld(held.get(room.id) ?? room, room),
+    );
     setState((shown) => ({
       rooms: orHeld(shown.rooms, next),
       pendingRequests: orHeld(shown.pendingRequests, pendingRequests),

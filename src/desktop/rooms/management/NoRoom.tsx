@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { LoadState } from '@/ui/status/LoadState';
 import type { RoomManagement, RoomManagementState } from './roomManagement';
 
@@ -22,6 +23,7 @@ export function NoRoom({ state, management, onBack }: Props) {
         body={t('spaces_unavailable_body')}
         testID="desktop-room-unavailable"
       >
+        <GonePlace />
         <DesktopMachineAction compact label={t('back')} onPress={onBack} />
       </DesktopStateCard>
     );

@@ -1,7 +1,7 @@
 import type { Room, RoomInvitation, RoomMember } from '@/model/room/room';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { roomAddress } from '@/rooms/roomNavigation';
-import { resolveRoomStanding } from '@/rooms/roomStanding';
+import { hasRecord, resolveRoomStanding } from '@/rooms/roomStanding';
 
 export interface DesktopRoomPermissions {
   ownMembership: RoomMember | null;
@@ -27,7 +27,7 @@ export function resolveDesktopRoomPermissions(
     canViewInvite: isMember,
     canAddAgent: isMember && !standing.readOnly,
     canLeave: isMember && standing.canLeave,
-    canDeleteRecord: standing.membershipStatus !== null,
+    canDeleteRecord: hasRecord(standing),
   };
 }
 

@@ -41,10 +41,10 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
   const detailsButton = useRef<View>(null);
   const [state, workspace] = useModel(() => {
     const isSignedIn = () => !!accountId && useAuthStore.getState().user?.id === accountId;
-    const { readWorkspace } = desktopRoomDataPort;
+    const { readRoom, readMembers } = desktopRoomDataPort;
     return createRoomWorkspace(
       accountId,
-      createDesktopRoomWorkspaceData({ accountId, roomId, isSignedIn, readWorkspace }),
+      createDesktopRoomWorkspaceData({ accountId, roomId, isSignedIn, readRoom, readMembers }),
       { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId },
     );
   }, [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId]);
@@ -63,7 +63,9 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
-  const title = room ? `${room.name} (${members.length})` : t('workspace_spaces');
+  // Until the members have come, there is no count rather than "0".
+  const count = members.length > 0 ? ` (${members.length})` : '';
+  const title = room ? `${room.name}${count}` : t('workspace_spaces');
   const roomHeader = (
     <DesktopRoomHeader
       title={title}

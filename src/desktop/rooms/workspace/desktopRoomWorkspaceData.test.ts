@@ -1,17 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { DesktopRoomDataError } from '@/desktop/rooms/desktopRoomDataPort';
-import type { Room } from '@/model/room/room';
+import type { Room, RoomMember } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
 
-const readWorkspace = vi.fn(async (_: string, id: string) => ({
-  room: { id, name: id } as Room,
-  members: [],
-}));
+const readRoom = vi.fn(async (_: string, id: string) => ({ room: { id, name: id } as Room }));
+const readMembers = vi.fn(async (): Promise<RoomMember[]> => []);
 
 async function open(roomId: string, accountId = 'me') {
   const data = createDesktopRoomWorkspaceData({
-    ...{ accountId, roomId, readWorkspace },
+    ...{ accountId, roomId, readRoom, readMembers },
     isSignedIn: () => accountId !== 'gone',
   });
   data.start();
@@ -38,11 +36,11 @@ test('one of the last twelve rooms opens with what was read, and is read again',
 test.each([
   ['FORBIDDEN', 'unavailable', null],
   ['AUTH_REQUIRED', 'unavailable', null],
-  ['NOT_FOUND', 'failed', null],
+  ['NOT_FOUND', 'unavailable', null],
   ['BUSY', 'ready', { id: 'team' }],
 ])('%s while a room is shown: %s', async (code, loadState, room) => {
   const data = await open('team');
-  readWorkspace.mockRejectedValueOnce(new DesktopRoomDataError(code, 'No'));
+  readRoom.mockRejectedValueOnce(new DesktopRoomDataError(code, 'No'));
   await data.retry();
   expect(data.getState()).toMatchObject({ loadState, room });
   data.stop();
@@ -51,9 +49,9 @@ test.each([
 
 test('only the newest read counts, and only what concerns the room asks for one', async () => {
   const data = await open('r');
-  readWorkspace.mockClear();
-  let answer = (_: { room: Room; members: [] }) => {};
-  readWorkspace.mockReturnValueOnce(
+  readRoom.mockClear();
+  let answer = (_: { room: Room }) => {};
+  readRoom.mockReturnValueOnce(
     new Promise((resolve) => {
       answer = resolve;
     }),
@@ -62,9 +60,18 @@ test('only the newest read counts, and only what concerns the room asks for one'
   publishRoomReplicaRevision('r', ['messages']);
   publishRoomReplicaRevision('r', []);
   publishRoomReplicaRevision(null, []);
-  expect(readWorkspace).toHaveBeenCalledTimes(2);
+  expect(readRoom).toHaveBeenCalledTimes(2);
   await vi.waitFor(() => expect(data.getState().room?.name).toBe('r'));
-  answer({ room: { id: 'r', name: 'old' } as Room, members: [] });
+  answer({ room: { id: 'r', name: 'old' } as Room });
   await Promise.resolve();
   expect(data.getState().room?.name).toBe('r');
+});
+
+test('a room shows before its members are known, and until then nobody says who is in it', async () => {
+  let answer = (_: RoomMember[]) => {};
+  readMembers.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const opening = open('slow');
+  await vi.waitFor(() => expect(readMembers).toHaveBeenCalled());
+  answer([{ id: 'm' } as RoomMember]);
+  expect((await opening).getState().members).toHaveLength(1);
 });

@@ -23,7 +23,8 @@ export interface DesktopRoomWorkspacePorts {
   accountId: string;
   roomId: string;
   isSignedIn(): boolean;
-  readWorkspace(accountId: string, roomId: string): Promise<Snapshot>;
+  readRoom(accountId: string, roomId: string): Promise<Pick<Snapshot, 'room'>>;
+  readMembers(accountId: string, roomId: string): Promise<RoomMember[]>;
 }
 
 /** The rooms read last, so that one opened again shows at once. The newest read stands last. */
@@ -71,42 +72,35 @@ export function createDesktopRoomWorkspaceData(
     const loss = desktopRoomLoss(error);
     if (loss) {
       const nothing = { room: null, members: [], membersLoaded: false, hasAsked: true };
-      shown.setState({ ...nothing, loadState: loss === 'NOT_FOUND' ? 'failed' : 'unavailable' });
+      shown.setState({ ...nothing, loadState: 'unavailable' });
       return;
     }
     if (!shown.getState().room) shown.setState({ hasAsked: true, loadState: 'failed' });
     retry.schedule();
   }
 
-  async function read(): Promise<Snapshot> {
-    try {
-      const { room, members } = await ports.readWorkspace(accountId, roomId);
-      remember(key, { room, members });
-      return { room, members };
-    } catch (error) {
-      if (desktopRoomLoss(error)) recent.delete(key);
-      throw error;
-    }
-  }
-
-  /** Leaves what is shown until it knows better. Never fails. */
+  /** Leaves what is shown until it knows better, and does not wait with the room for its members. */
   async function load(): Promise<void> {
     if (!isSignedIn()) return;
     const isLatest = loads.begin();
     const isWanted = () => isLatest() && isSignedIn();
     try {
-      const { room, members } = await read();
+      const membersRead = ports.readMembers(accountId, roomId);
+      membersRead.catch(() => {});
+      const { room } = await ports.readRoom(accountId, roomId);
+      if (!isWanted()) return;
+      shown.setState(({ room: held }) => ({ room: orHeld(held, room), loadState: 'ready' }));
+      const members = await membersRead;
+      remember(key, { room, members });
       if (!isWanted()) return;
       retry.reset();
-      const held = shown.getState();
-      shown.setState({
-        room: orHeld(held.room, room),
+      shown.setState((held) => ({
         members: orHeld(held.members, members),
         membersLoaded: true,
         hasAsked: true,
-        loadState: 'ready',
-      });
+      }));
     } catch (error) {
+      if (desktopRoomLoss(error)) recent.delete(key);
       if (isWanted()) takeFailure(error);
     }
   }

@@ -47,6 +47,16 @@ export function readDesktopCrashRecoveryRoute(
   return null;
 }
 
+/** What stood there is gone. */
+export function forgetDesktopCrashRecoveryRoute(
+  accountId: string,
+  href: string,
+  storage = windowStorage('local'),
+): void {
+  const held = readDesktopCrashRecoveryRoute(accountId, storage);
+  if (storage && held && held === sanitizeDesktopRecoveryHref(href)) removeEntry(storage);
+}
+
 /** The session is gone, and with it the place. */
 export function forgetDesktopCrashRecoverySession(
   accountId: string,

@@ -1,17 +1,23 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { useEffect, useRef } from 'react';
-import { recordDesktopCrashRecoveryRoute } from '@/desktop/shell/place/crashRecovery';
+import { useStore } from 'zustand';
+import {
+  forgetDesktopCrashRecoveryRoute,
+  recordDesktopCrashRecoveryRoute,
+} from '@/desktop/shell/place/crashRecovery';
 import { isDesktopWorkspaceRoot } from '@/desktop/shell/place/recoveryHref';
 import {
   captureDesktopSettingsReturnLocation,
   readDesktopWindowHref,
 } from '@/desktop/shell/place/settingsReturn';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+import { gonePlace } from '@/ui/frame/GonePlace';
 
 /** Remembers where the account is in the workspace, for the next start and for leaving settings. */
 export function useRememberedPlace(accountId: string, settingsOpen: boolean): void {
   const pathname = usePathname();
   const query = JSON.stringify(useGlobalSearchParams());
+  const isGone = useStore(gonePlace, ({ isOpen }) => isOpen);
   const last = useRef<{ accountId: string; href: string } | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new query is a new place
@@ -29,9 +35,14 @@ export function useRememberedPlace(accountId: string, settingsOpen: boolean): vo
       last.current = { accountId, href };
       // The root only leads on.
       if (isDesktopWorkspaceRoot(pathname)) return;
+      if (isGone) {
+        desktopShellWindowState.forgetLocation(accountId, href);
+        forgetDesktopCrashRecoveryRoute(accountId, href);
+        return;
+      }
       desktopShellWindowState.recordLocation(accountId, href);
       recordDesktopCrashRecoveryRoute(href, accountId);
     });
     return () => cancelAnimationFrame(frame);
-  }, [accountId, pathname, query, settingsOpen]);
+  }, [accountId, pathname, query, settingsOpen, isGone]);
 }

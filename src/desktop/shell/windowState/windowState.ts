@@ -71,6 +71,12 @@ export class DesktopShellWindowStateStore {
     return true;
   }
 
+  /** What stood there is gone. */
+  forgetLocation(accountId: string, href: string): void {
+    const held = this.get(accountId).href;
+    if (held && held === sanitizeDesktopRecoveryHref(href)) this.setPlace(accountId, null);
+  }
+
   /** The session is gone, and with it the place. */
   forgetSession(accountId: string, sessionId: string): void {
     if (namesSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);

@@ -14,6 +14,7 @@ import type { ProjectGroup } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { RoomPendingRequestRow } from '@/rooms/list/RoomListRow';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
+import { reloadLists } from '@/ui/status/UnknownList';
 import { AgentSidebarRow } from './AgentSidebarRow';
 import { SessionItem } from './SessionItem';
 import {
@@ -64,6 +65,8 @@ function DrawnRow({ item, actions }: { item: SidebarTreeItem; actions: SidebarAc
       return <SectionRow item={item} actions={actions} />;
     case 'project-skeleton':
       return <SkeletonBlock width="70%" />;
+    case 'projects-error':
+      return <Failed text={t('projects_load_failed')} onRetry={reloadLists} />;
     case 'projects-empty':
       return <NoProjects />;
     case 'project':

@@ -76,7 +76,7 @@ test('a save whose answer was lost is found done at the next press', async () =>
   await phone.idle();
   phone.clock.advance(31_000);
   await saving;
-  expect([text(), notice()]).toEqual(['edited', 'Failed to save file']);
+  expect([text(), notice()]).toEqual(['edited', 'Failed to save file (No answer arrived in time)']);
   await panel.editor.save();
   expect([text(), notice(), asked('fs.write')]).toEqual([null, 'Saved a.md', ['fs.write']]);
 });
@@ -107,7 +107,7 @@ test('an edited text outlasts every way out but a yes', async () => {
 
 test('whoever leaves during a save leaves when it is done, and stays when it fails', async () => {
   const { panel, control, confirm, text, shown, notice, holdNextAnswer } = await editing();
-  for (const error of ['disk is full', null]) {
+  for (const error of ['The disk is asleep', null]) {
     panel.editor.change('edited');
     if (error) control.next('fs.write', { type: 'refuse', error });
     const release = holdNextAnswer();
@@ -115,7 +115,9 @@ test('whoever leaves during a save leaves when it is done, and stays when it fai
     const leaving = panel.closeFile();
     release();
     await leaving;
-    expect([text(), notice()]).toEqual(error ? ['edited', error] : [null, 'Saved a.md']);
+    expect([text(), notice()]).toEqual(
+      error ? ['edited', `Failed to save file (${error})`] : [null, 'Saved a.md'],
+    );
   }
   expect([shown().file, confirm.mock.calls]).toEqual([null, []]);
 });

@@ -1,7 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { type PanelPorts, reasonOf } from '@/files/panel/panelPorts';
+import type { PanelPorts } from '@/files/panel/panelPorts';
 import { askThrough } from '@/files/transfer/machineSend';
 import { readRemoteFileBytes } from '@/files/transfer/readRemoteFile';
+import { describeFailed } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
@@ -123,8 +124,8 @@ export function createFileEditor(ports: FileEditorPorts) {
     try {
       await work(file);
     } catch (error) {
-      const failed = busy === 'saving' ? 'file_save_failed' : 'desktop_file_preview_failed';
-      setNotice({ type: 'error', message: reasonOf(error) || t(failed) });
+      const failed = busy === 'saving' ? 'file_save_failed' : 'project_file_preview_error';
+      setNotice({ type: 'error', message: describeFailed(t(failed), error) });
     }
     if (isOpen(file)) setState({ busy: null });
   }

@@ -1,22 +1,34 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { accountChatPorts } from '@/chat/accountChatPorts';
+import { createChatSessionContext } from '@/chat/session/chatSessionContext';
 import { parseImageGallery } from '@/files/gallery/imageGalleryPaths';
+import { PreviewHeader } from '@/files/preview/PreviewHeader';
 import { resolvePreviewAttachmentCandidate } from '@/model/message/attachment';
 import { useChatStore } from '@/model/stores/chatStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
+import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 import { ChatImageGalleryScreen } from './ChatImageGalleryScreen';
 import { readPreviewRoute } from './previewRoute';
 import { SingleAttachmentPreviewScreen } from './SingleAttachmentPreviewScreen';
-import { createSessionMachine } from './sessionMachine';
 
 /** What a message points to, read from its session's machine: a file, a folder, or its pictures. */
 export function ChatAttachmentPreviewScreen() {
   const route = readPreviewRoute(useRouteParams());
-  const { sessionId, path, name, mimeType, kind, imagePaths } = route;
+  const { sessionId = '', path, name, mimeType, kind, imagePaths } = route;
   const goBack = useGoBack();
-  const [machineId] = useModel(() => createSessionMachine(sessionId), [sessionId]);
+  const { t } = useTranslation();
+  const accountId = useAuthStore(({ user }) => user?.id ?? '');
+  const [{ session, sessionState }, context] = useModel(
+    () => createChatSessionContext({ accountId, sessionId }, accountChatPorts.context),
+    [accountId, sessionId],
+  );
+  const machineId = session?.machineId;
   const images = useMemo(() => parseImageGallery(imagePaths, path), [imagePaths, path]);
   // The messages are read once: an answer that grows meanwhile must not load the file again.
   const item = useMemo(() => {
@@ -32,6 +44,22 @@ export function ChatAttachmentPreviewScreen() {
   );
 
   if (!path || !item) return null;
+  if (sessionState === 'missing' || sessionState === 'failed') {
+    return (
+      <Screen header={<PreviewHeader name={item.name} detail={path} onClose={goBack} />}>
+        {sessionState === 'missing' ? (
+          <LoadState
+            state="empty"
+            icon="chatbubble-outline"
+            title={t('chat_not_found')}
+            text={t('chat_not_found_hint')}
+          />
+        ) : (
+          <LoadState state="failed" text={t('chat_session_unreachable')} onRetry={context.reload} />
+        )}
+      </Screen>
+    );
+  }
   if (images.length > 1) {
     return (
       <ChatImageGalleryScreen

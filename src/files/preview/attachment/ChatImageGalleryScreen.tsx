@@ -2,6 +2,7 @@ import { Stack } from 'expo-router';
 import { useCallback, useMemo } from 'react';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
 import type { Attachment } from '@/model/message/attachment';
+import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { downloadGalleryImage, loadGalleryImage } from './chatGalleryImages';
@@ -25,6 +26,10 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
       waits ? new Promise<never>(() => {}) : loadGalleryImage(machineId, image),
     [machineId, waits],
   );
+  const onReturn = useCallback(
+    (listener: () => void) => (machineId ? onMachineReturn(machineId, listener) : () => {}),
+    [machineId],
+  );
   return (
     <>
       {/* A swipe turns the page. */}
@@ -33,6 +38,7 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
         images={keyed}
         initialIndex={images.findIndex(({ path }) => path === selectedPath)}
         loadImage={loadImage}
+        onReturn={onReturn}
         onDownload={(image) => downloadGalleryImage(machineId, image)}
         onClose={goBack}
       />

@@ -1,6 +1,6 @@
 import { PreviewNote } from '@/files/preview/PreviewNote';
 import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
-import { formatSize } from '@/sync/previews/previewFailure';
+import { formatSize } from '@/model/text/formatSize';
 import { Icon } from '@/ui/Icon';
 import { LongList } from '@/ui/list/LongList';
 import { Row } from '@/ui/list/Row';

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { PreviewHeader } from '@/files/preview/PreviewHeader';
+import { describeFailure } from '@/i18n/describeFailure';
 import type { Attachment } from '@/model/message/attachment';
 import { formatLocalResourceLineLabel } from '@/model/message/localResource';
 import { Screen } from '@/ui/frame/Screen';
@@ -75,7 +76,7 @@ export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }
           filename={name}
           content={preview.content}
           data={preview.data}
-          error={preview.error}
+          error={preview.error && describeFailure(preview.error, t('project_file_preview_error'))}
           loading={state.loading}
           targetLine={line}
           targetEndLine={endLine}

@@ -1,26 +1,23 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { buildAttachmentMeta } from '@/model/message/attachment';
-import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { saveToDownloads } from '@/platform/downloads';
 import { requestPhotoLibraryWrite } from '@/platform/photoLibrary';
-import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
-import { subscribeToldConnectivity } from '@/sync/relay/status/toldConnectivity';
+import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 import { createAttachmentPreview, shownItem } from './attachmentPreview';
 import { downloadGalleryImage } from './chatGalleryImages';
 import { readPreviewRoute } from './previewRoute';
-import { createSessionMachine } from './sessionMachine';
 
 vi.mock('@/platform/downloads');
 vi.mock('@/platform/photoLibrary');
-vi.mock('@/sync/relay/status/toldConnectivity');
+vi.mock('@/sync/relay/status/machineConnection');
 
 beforeEach(async () => {
   vi.resetAllMocks();
   vi.mocked(saveToDownloads).mockResolvedValue('saved');
+  vi.mocked(onMachineReturn).mockReturnValue(() => {});
   await clearAllAttachmentPreviewCaches();
 });
 
@@ -64,14 +61,14 @@ test('a file that was seen shows at once, and is then read anew', async () => {
 });
 
 test.each(['after', 'during'])(
-  'a connection %s a failed read makes it read again',
+  'a file is read again when its machine returns %s a failed read',
   async (when) => {
     const { control, open } = await previewing({ 'a.md': 'A' });
     control.next('fs.read', { type: 'refuse', error: 'Not connected' });
     const model = open('~/a.md');
     if (when === 'after') await model.shows({ error: 'Not connected' });
-    const [[tell] = []] = vi.mocked(subscribeToldConnectivity).mock.calls;
-    tell?.({ ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, phase: 'connected', lastConnectedAt: 1 });
+    const [[, machineIsBack] = []] = vi.mocked(onMachineReturn).mock.calls;
+    machineIsBack?.();
     await model.shows({ content: 'A' });
   },
 );
@@ -101,22 +98,6 @@ test("a refused photo library is the gallery's failure", async () => {
   vi.mocked(requestPhotoLibraryWrite).mockResolvedValueOnce(true).mockResolvedValueOnce(false);
   await download();
   await expect(download()).rejects.toThrow('No access');
-});
-
-test('a session that is in no list has its machine from the database', async () => {
-  const { addSession, machineId } = await machineWithFiles();
-  const worker = addSession('worker');
-  vi.spyOn(db, 'getSession').mockImplementation(async (id) =>
-    id === 'worker' ? worker : undefined,
-  );
-  const [known, unknown] = [createSessionMachine('worker'), createSessionMachine('unknown')];
-  await Promise.all([known.start(), unknown.start()]);
-  expect([known.getState(), unknown.getState()]).toEqual([machineId, undefined]);
-
-  // Only once the sessions are synced is it certain that there is no such session.
-  useSessionsStore.getState().setServerSyncing(false);
-  await vi.waitFor(() => expect(unknown.getState()).toBeNull());
-  for (const machine of [known, unknown]) machine.stop();
 });
 
 test("the route's lines and kind are kept only when they make sense", () => {

@@ -5,10 +5,13 @@ import type { FsEntry } from '@/model/machine/fsListing';
 import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
 import { lastSegment } from '@/model/text/fileName';
-import { accountRuntime } from '@/sync/account/accountRuntime';
 import { getCachedFilePreview, loadAttachmentPreview } from '@/sync/previews/attachmentPreviews';
-import { type AttachmentPreviewResult, previewOf } from '@/sync/previews/filePreview';
-import { connectionTime } from '@/sync/relay/status/connectivity';
+import {
+  type AttachmentPreviewResult,
+  failedPreview,
+  previewOf,
+} from '@/sync/previews/filePreview';
+import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 import { downloadChatAttachment } from './downloadChatAttachment';
 
 interface AttachmentPreviewState {
@@ -44,20 +47,20 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
 
   const store = createStore<AttachmentPreviewState>(() => ({ ...atOnce(first), progress: null }));
   const loads = currentOnly();
-  /** Counts the connections that were made while the preview was open. */
-  let connections = 0;
+  /** How often the machine has come back while the preview was open. */
+  let returns = 0;
   let unfollow: (() => void) | undefined;
 
   async function show(item: Attachment): Promise<void> {
     const isCurrent = loads.begin();
-    const askedIn = connections;
+    const askedAfter = returns;
     store.setState(atOnce(item));
     const preview = await loadAttachmentPreview(machineId, item, {
       refresh: true,
       rootPath: item.path,
-    }).catch(() => previewOf({ error: 'Unable to load file preview' }));
+    }).catch(() => failedPreview('preview_unavailable'));
     if (!isCurrent()) return;
-    if (preview.error && askedIn !== connections) return show(item);
+    if (preview.error && askedAfter !== returns) return show(item);
     store.setState({ preview, loading: false });
   }
 
@@ -67,16 +70,12 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
     start() {
       if (machineId === undefined) return;
       void show(store.getState().item);
-      // A preview does not wait for a connection, so one that failed asks again when there is one.
-      let connectedAt = connectionTime(accountRuntime.getConnectivitySnapshot());
-      unfollow = accountRuntime.subscribeConnectivity((snapshot) => {
-        const time = connectionTime(snapshot);
+      if (machineId === null) return;
+      // A preview does not wait for its machine, so one that failed asks again when that returns.
+      unfollow = onMachineReturn(machineId, () => {
         const { item, preview } = store.getState();
-        if (time !== null && time !== connectedAt) {
-          connections += 1;
-          if (preview.error) void show(item);
-        }
-        connectedAt = time;
+        returns += 1;
+        if (preview.error) void show(item);
       });
     },
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { CANNOT_PREVIEW } from '@/files/preview/framePages';
+import { useTranslation } from 'react-i18next';
 import { PreviewNote } from '@/files/preview/PreviewNote';
 import { MeasuredArea } from './MeasuredArea';
 import { ZoomableImage } from './ZoomableImage';
@@ -11,11 +11,12 @@ interface Props {
 }
 
 export function ImagePreview({ uri, name, onBackdropPress }: Props) {
+  const { t } = useTranslation();
   // Counted, because an address may be megabytes long and makes a poor key.
   const [picture, setPicture] = useState({ uri, count: 0, failed: false });
   if (picture.uri !== uri) setPicture({ uri, count: picture.count + 1, failed: false });
 
-  if (picture.failed) return <PreviewNote text={CANNOT_PREVIEW} />;
+  if (picture.failed) return <PreviewNote text={t('preview_not_supported')} />;
   return (
     <MeasuredArea>
       {(size) => (

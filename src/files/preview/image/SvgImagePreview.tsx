@@ -1,5 +1,4 @@
 import { useCallback } from 'react';
-import { useTranslation } from 'react-i18next';
 import { inlined } from '@/files/preview/dataUrl';
 import { svgPage } from '@/files/preview/framePages';
 import { PreviewPage } from '@/files/preview/PreviewPage';
@@ -7,19 +6,10 @@ import { useTheme } from '@/ui/theme/theme';
 
 /** `uri` is a data URL, a web address, or that of a file on this device. */
 export function SvgImagePreview({ uri, label }: { uri: string; label: string }) {
-  const { t } = useTranslation();
   const { bg } = useTheme().colors;
   const makePage = useCallback(
     async () => svgPage(await inlined(uri, 'image/svg+xml'), bg),
     [uri, bg],
   );
-  return (
-    <PreviewPage
-      makePage={makePage}
-      failure={t('spaces_attachment_preview_failed')}
-      title={label}
-      background={bg}
-      testID="svg-preview"
-    />
-  );
+  return <PreviewPage makePage={makePage} title={label} background={bg} testID="svg-preview" />;
 }

@@ -1,21 +1,22 @@
 import { useCallback } from 'react';
+import { useTranslation } from 'react-i18next';
 import { inlined } from '@/files/preview/dataUrl';
-import { CANNOT_PREVIEW, pdfPage } from '@/files/preview/framePages';
+import { pdfPage } from '@/files/preview/framePages';
 import { PreviewPage } from '@/files/preview/PreviewPage';
 import { useTheme } from '@/ui/theme/theme';
 
 /** Android's web view draws no PDF, so the page brings a viewer of its own. */
 export function PdfPreview({ uri, name }: { uri: string; name: string }) {
   const background = useTheme().colors.groupedBackground;
+  const failure = useTranslation().t('preview_not_supported');
   const makePage = useCallback(async () => {
     const { script } = await import('./viewerBundle.generated');
-    return pdfPage(await inlined(uri, 'application/pdf'), script, background);
-  }, [uri, background]);
+    return pdfPage(await inlined(uri, 'application/pdf'), script, { background, failure });
+  }, [uri, background, failure]);
   return (
     <PreviewPage
       scripts
       makePage={makePage}
-      failure={CANNOT_PREVIEW}
       title={name}
       background={background}
       testID="pdf-preview"

@@ -5,7 +5,7 @@ import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayR
 type Told = RelayConnectivitySnapshot | null;
 
 /** A first attempt to come back takes a second, a renewal of the sign-in less. */
-const BREAK_MS = 3000;
+export const BREAK_MS = 3000;
 
 let told: Told = null;
 let breakEnds: ReturnType<typeof setTimeout> | undefined;

@@ -1,3 +1,5 @@
+import { OwnerEndedError } from '@/model/async/boundTo';
+
 export type PersonalBodyReplicaStage =
   | 'reconcile'
   | 'session_sync'
@@ -11,6 +13,7 @@ export function reportPersonalBodyReplicaFailure(
   stage: PersonalBodyReplicaStage,
   { sessionId, machineId, error }: { sessionId?: string; machineId?: string; error?: unknown } = {},
 ): void {
+  if (error instanceof OwnerEndedError) return;
   const errorType = error instanceof Error ? error.name : typeof error;
   console.warn('[PersonalBodyReplica] operation failed', {
     stage,

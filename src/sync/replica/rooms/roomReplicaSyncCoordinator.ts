@@ -14,6 +14,8 @@ import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext
 export interface RoomReplicaOptions extends RoomReplicaContext {
   /** Gets the stored rooms and join requests after each change. */
   onInventory?(inventory: RoomListSnapshot): void;
+  /** The service's list has been taken over, or has not come. */
+  onListAnswer?(answer: 'failed' | 'answered'): void;
   /** A room's messages were brought up to date. */
   onRoomStored?(roomId: string): void;
   /** The room has left the account. */
@@ -104,6 +106,7 @@ export class RoomReplicaSyncCoordinator {
         this.inventoryRetry.reset();
       } catch {
         incrementRuntimeMetric('room_replica.inventory_failed');
+        this.noteAnswer('failed');
         if (!this.loop.stopped) this.inventoryRetry.schedule();
       }
     } else if (requested.some((work) => work.look)) {
@@ -158,8 +161,19 @@ export class RoomReplicaSyncCoordinator {
   private async refreshInventory(): Promise<void> {
     this.lookedFor.clear();
     const { stored, listed } = await this.fetchInventory();
-    await this.storeInventory(listed, stored);
+    try {
+      await this.storeInventory(listed, stored);
+    } catch (error) {
+      // A device that cannot save can still show what has arrived.
+      if (!this.loop.stopped) this.options.onInventory?.(listed);
+      throw error;
+    }
     await this.publishInventory();
+    this.noteAnswer('answered');
+  }
+
+  private noteAnswer(answer: 'failed' | 'answered'): void {
+    if (!this.loop.stopped) this.options.onListAnswer?.(answer);
   }
 
   /** A room goes with its messages and its draft, so a look leaves that to a second list. */
@@ -174,12 +188,13 @@ export class RoomReplicaSyncCoordinator {
     const rooms = listed.rooms.filter((room) => isIn(stored, room) || !this.wasLookedFor(room));
     await this.storeInventory({ ...listed, rooms }, stored);
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
+    this.noteAnswer('answered');
   }
 
   private async fetchInventory(): Promise<Record<'stored' | 'listed', RoomListSnapshot>> {
     const { api } = this.options;
     const [stored, rooms, joinRequests] = await Promise.all([
-      this.readInventory(),
+      this.readInventory().catch((): RoomListSnapshot => ({ rooms: [], pendingRequests: [] })),
       api.listRooms(),
       api.listMyJoinRequests(),
     ]);

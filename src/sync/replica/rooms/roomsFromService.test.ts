@@ -51,5 +51,5 @@ test('a room that the service refuses is removed alone, and not asked for again'
   expect(await phone.app.db.getRoomMessages(userId, 'kept')).toHaveLength(1);
   control.clearRequests();
   await phone.pass(20_000);
-  expect(asked('GET /rooms*')).toEqual([]);
+  expect(asked('GET /rooms/*')).toEqual([]);
 });

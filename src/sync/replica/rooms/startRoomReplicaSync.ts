@@ -1,4 +1,5 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { db } from '@/storage/database/db';
@@ -34,14 +35,19 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   const coordinator = new RoomReplicaSyncCoordinator({
     accountId,
     store,
-    newestFirst: audience !== undefined,
     api: boundTo(roomAccountClient, () => !ended),
+    newestFirst: audience !== undefined,
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
       const shown = getRoomListSnapshot(accountId);
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
+    // The service may be faster than the database, and what is stored is not unknown.
+    onListAnswer: (answer) =>
+      void storedIsShown.then(() => {
+        if (!ended) noteListAnswer('rooms', answer);
+      }),
     onRoomStored: audience?.onRoomStored,
     onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
   });
@@ -69,20 +75,17 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
     }
   }
 
-  async function showStoredRoomsAndSync(): Promise<void> {
-    // An empty list in place of an unreadable one, so that the screen stops waiting.
-    const stored = await coordinator.readInventory().catch(() => ({
-      rooms: [],
-      pendingRequests: [],
-    }));
-    if (ended) return;
-    if (!audience && !getRoomListSnapshot(accountId)) setRoomListSnapshot(accountId, stored);
-    await coordinator.requestSync(FULL_ROOM_SYNC);
+  async function showStoredRooms(): Promise<void> {
+    // A list that cannot be read is not known, and not empty.
+    const stored = await coordinator.readInventory().catch(() => null);
+    if (ended || !stored || audience || getRoomListSnapshot(accountId)) return;
+    setRoomListSnapshot(accountId, stored);
   }
 
   const unsubscribe = subscribeRoomEvents(takeEvent);
   const stopLooking = everyLook(() => coordinator.requestSync({ look: true }));
-  void showStoredRoomsAndSync();
+  const storedIsShown = showStoredRooms();
+  void storedIsShown.then(() => coordinator.requestSync(FULL_ROOM_SYNC));
   return () => {
     ended = true;
     unsubscribe();

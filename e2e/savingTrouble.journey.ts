@@ -1,0 +1,62 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Control } from '../local-service/control';
+import { HOME } from '../local-service/server';
+import { at, surfaceApp } from './support/app';
+import { addTalk, CONSENTED, transcript } from './support/conversation';
+
+const surfaces = { phone: surfaceApp('phone'), desktop: surfaceApp('desktop') };
+const signedIn = { signedIn: true, language: 'en', stored: CONSENTED, path: '/chat/talk' } as const;
+
+/** Takes the site's storage away as a full disk or a cleared one does, and gives the way back. */
+const troubles = {
+  async 'a full disk'(page: Page) {
+    const devtools = await page.context().newCDPSession(page);
+    const { origin } = new URL(page.url());
+    await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+    return () => devtools.send('Storage.overrideQuotaForOrigin', { origin });
+  },
+  async 'cleared site data'(page: Page) {
+    const devtools = await page.context().newCDPSession(page);
+    const { origin } = new URL(page.url());
+    await devtools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
+    return () => page.reload();
+  },
+};
+
+const notice = (page: Page) => at(page, 'saving-notice');
+
+const answer = (control: Control, text: string) =>
+  control.addMessage('talk', { id: text, ts: Date.now(), payload: text });
+
+const cases = (['phone', 'desktop'] as const).flatMap((surface) =>
+  (Object.keys(troubles) as (keyof typeof troubles)[]).map((trouble) => ({ surface, trouble })),
+);
+
+test.each(cases)(
+  '$surface, $trouble: answers appear, and a notice until it is over',
+  async ({ surface, trouble }) => {
+    const { page, control } = await surfaces[surface]({
+      ...signedIn,
+      arrange: (control) => addTalk(control, 3),
+    });
+    const reads = (text: string) => transcript(page).getByText(text, { exact: true }).waitFor();
+    await reads('Answer 3');
+    const end = await troubles[trouble](page);
+    answer(control, 'While nothing is saved');
+    await reads('While nothing is saved');
+    await notice(page).waitFor();
+    control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Heard' }]);
+    await at(page, 'chat-input').fill('Can you hear me?');
+    await at(page, 'chat-send').click();
+    await reads('Heard');
+
+    await end();
+    await notice(page).waitFor({ state: 'hidden', timeout: 40_000 });
+    await reads('Heard');
+    await page.reload();
+    await reads('While nothing is saved');
+    await reads('Heard');
+    expect(await notice(page).count()).toBe(0);
+  },
+);

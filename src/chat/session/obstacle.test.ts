@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
+import { HOME } from '../../../local-service/server';
+
+type World = Awaited<ReturnType<typeof startChatWorld>>;
+
+const setNetwork = ({ phone }: World, isOnline: boolean) => phone.setOnline(isOnline);
+const setMachine = ({ control }: World, isOnline: boolean) =>
+  control.setMachineOnline(HOME.machineId, isOnline);
+function setService({ phone, control }: World, isThere: boolean): void {
+  phone.disturb = () => (isThere ? 'pass' : 'drop');
+  if (!isThere) control.closeSockets(1006);
+}
+
+it.each([
+  ['the network', setNetwork, [null, 'network_offline', 'network_offline', 'network_offline']],
+  ['the service', setService, [null, null, expect.stringMatching('connecting'), 'disconnected']],
+  ['the machine', setMachine, Array(4).fill('machine_offline')],
+])('without %s a chat says so, and forgets it afterwards', async (_, set, expected) => {
+  const world = await startChatWorld();
+  const { phone, open, addSession } = world;
+  addSession('b');
+  const chat = await open();
+  const obstacle = () => chat.getState().obstacle;
+  set(world, false);
+  const told = [];
+  for (const ms of [2500, 1000, 2000, 5000]) {
+    await phone.pass(ms);
+    told.push(obstacle());
+  }
+  expect(told).toEqual(expected);
+  expect((await open('b')).getState().obstacle, 'in a chat that opens now').toBe(told.at(-1));
+  set(world, true);
+  await phone.pass(30_000);
+  expect(obstacle()).toBeNull();
+});
+
+it('what the app knew of a machine when it was left is no news', async () => {
+  const world = await startChatWorld();
+  setMachine(world, false);
+  await world.phone.idle();
+  world.phone.disturb = ({ name }) => (name === 'GET /machines' ? 5000 : 'pass');
+  const chat = await world.restart();
+  expect([chat.getState().machine?.online, chat.getState().obstacle]).toEqual([false, null]);
+  await world.phone.pass(12_000);
+  expect(chat.getState().obstacle).toBe('machine_offline');
+});
+
+it('"Stop" and "Allow" say at once what they wait for, and nothing of it stays', async () => {
+  const world = await startChatWorld();
+  const chat = await world.open();
+  await world.keepAgentBusy(chat);
+  const { permission } = chat.rows().at(-1)?.approval ?? {};
+  setMachine(world, false);
+  await world.phone.idle();
+
+  await chat.agentStop.handleAbort();
+  expect([chat.told, chat.agentStop.getState().isStopping]).toEqual([
+    ['machine_offline_error'],
+    false,
+  ]);
+  await chat.permission.respond(permission?.id ?? '', 'allow_once');
+  expect(chat.permission.getState()).toMatchObject({ isUnreached: true, answeringOptionId: '' });
+  expect(world.control.requests('agent.permission.respond')).toEqual([]);
+
+  setMachine(world, true);
+  await world.phone.idle();
+  world.control.next('chat.abort', { type: 'hang' });
+  void chat.agentStop.handleAbort();
+  await world.phone.pass(10_000);
+  expect(chat.told.at(-1)).toBe('agent_task_stop_failed');
+});

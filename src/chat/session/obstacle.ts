@@ -1,0 +1,28 @@
+import type { PlainMessageKey } from '@/i18n/keys';
+import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity';
+
+/** What a chat waits for: its machine, or the way there. A short break is none. */
+export type ChatObstacle = 'machine_offline' | Exclude<RelayConnectivityFeedback, 'hidden'>;
+
+export const findObstacle = (
+  machineOffline: boolean,
+  feedback: RelayConnectivityFeedback,
+): ChatObstacle | null => {
+  if (machineOffline) return 'machine_offline';
+  return feedback === 'hidden' ? null : feedback;
+};
+
+/** Each is true of any device, and of any computer. */
+const TEXTS: Record<ChatObstacle, PlainMessageKey> = {
+  machine_offline: 'machine_offline_error',
+  machine_unavailable: 'machine_offline_error',
+  network_offline: 'relay_network_offline_draft',
+  version_unsupported: 'relay_version_unsupported',
+  auth_required: 'relay_auth_required',
+  permission_revoked: 'relay_permission_revoked',
+  connecting: 'relay_connecting_short',
+  reconnecting: 'relay_not_connected_short',
+  disconnected: 'relay_not_connected_short',
+};
+
+export const obstacleText = (obstacle: ChatObstacle): PlainMessageKey => TEXTS[obstacle];

@@ -1,0 +1,24 @@
+import type { ChatMessage } from '@/model/message/chatMessage';
+
+/** The agent has begun to answer the message at `index`, so it has arrived. */
+export const isAnswered = (messages: readonly ChatMessage[], index: number): boolean =>
+  messages[index + 1]?.role === 'agent';
+
+/**
+ * A message counts as failed when its turn has failed. Where the agent had begun to answer, that is
+ * no failure to send: "Send failed" would invite the person to repeat the command. The agent's own
+ * word on what went wrong says enough.
+ */
+export function withFailedRuns(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  const failedRun = ({ role, status }: ChatMessage, index: number) =>
+    role === 'user' && status === 'error' && isAnswered(messages, index);
+  if (!messages.some(failedRun)) return messages;
+  return messages.map((message, index) => {
+    if (!failedRun(message, index)) return message;
+    const next = messages.findIndex(({ role }, at) => at > index && role === 'user');
+    const turn = messages.slice(index + 1, next < 0 ? undefined : next);
+    const isTold =
+      message.deliveryState === 'cancelled' || turn.some(({ status }) => status === 'error');
+    return { ...message, status: isTold ? 'sent' : 'run_failed', error: undefined };
+  });
+}

@@ -1,0 +1,100 @@
+import { i18n } from '@/i18n/setup';
+import { formatSize } from '@/model/text/formatSize';
+import { isRecord } from '@/model/value/isRecord';
+import type { PlainMessageKey } from './keys';
+
+/**
+ * What machines, the service and the system say for a program to read, and what it means to a person.
+ * The first that fits holds. An unknown code means nothing, and leaves the word to the place where
+ * the failure is shown.
+ */
+const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] = [
+  [
+    /^(machine(_is|_| is )offline|machine_unavailable|.*_machine_offline|no connection for machine|unable to connect to machine)/i,
+    'machine_offline_error',
+  ],
+  [
+    /unknown method|method not found|^(upgrade_required|upgrade_daemon)$/i,
+    'agents_validation_upgrade_required',
+  ],
+  [/^request( \S+)? time(d ?)?out$|_timeout$|^ETIMEDOUT|^gateway time-?out$/i, 'failure_no_answer'],
+  [
+    /^(not connected|client disconnected|relay[ _]unavailable|network_\w+|network request failed|failed to fetch|fetch failed|load failed$|NetworkError|EPIPE|ECONN|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN)/i,
+    'failure_unreachable',
+  ],
+  [/^(not authenticated|session expired|unauthorized|auth_required)$/i, 'failure_signed_out'],
+  [
+    /^(permission[ _]denied|operation not permitted|EACCES|EPERM|(\w+_)?forbidden$)/i,
+    'failure_forbidden',
+  ],
+  [/^(too many requests|rate_limited)$/i, 'failure_too_often'],
+  [
+    /^(internal server error|bad gateway|service unavailable|server_(error|unavailable))$/i,
+    'failure_service',
+  ],
+  [/no such file or directory|^ENOENT|^ENOTDIR/i, 'failure_no_such_file'],
+  [/^(file already exists|EEXIST|ENOTEMPTY)/i, 'failure_name_taken'],
+  [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
+  [/not a file|^EISDIR/i, 'failure_is_folder'],
+  [/no space left on device|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
+  [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
+];
+
+/** What nobody has written for a person. */
+const FOR_PROGRAMS: readonly RegExp[] = [
+  // A code or a number: one word, unless it is written like the start of a sentence.
+  /^(?![A-Z][a-z]+$)[!-~]+$/,
+  // A proxy's page, or an answer that was cut off.
+  /^[<{[]/,
+  /^(HTTP\b|(error|conflict|gone|locked|bad request|not found|not acceptable|not implemented|method not allowed|precondition failed|payload too large|unsupported media type|unprocessable (entity|content))$)/i,
+  // What the system, an engine or a driver writes into its log.
+  /^(E[A-Z]{3,}\b|\w*Error:)|\breq_\d|→ Caused by|has been rejected|\baborted\b/,
+  /\berror code\b|constraint failed|disk i\/o error/i,
+  // What the app says to itself.
+  /^(the )?(account (has )?changed|desktop\b|service did not answer)|^account sync is unavailable/i,
+  /^(session (is unavailable|creation identity)|project id is|machine (request method|returned an invalid))/i,
+  /^(upload source|attachment size changed|missing upload data|no files selected|invalid daemon)/i,
+  /(was not acknowledged|message status unavailable|chat send failed)$/i,
+];
+
+/** What these engines' errors say is about the program. */
+const isSlip = (error: unknown) =>
+  error instanceof TypeError || error instanceof SyntaxError || error instanceof RangeError;
+
+/**
+ * A failure as a person is shown it, in the language of the moment. Sentences that the service or a
+ * machine has written for people stay. Rules that search the text take `errorMessage` instead.
+ */
+export function describeFailure(error: unknown, whenSilent = ''): string {
+  for (const text of textsOf(error)) {
+    const size = /^preview_too_large:(\d+)$/.exec(text)?.[1];
+    if (size) return i18n.t('file_too_large_preview', { size: formatSize(Number(size)) });
+    const meaning = MEANINGS.find(([said]) => said.test(text))?.[1];
+    if (meaning) return i18n.t(meaning);
+    if (!isSlip(error) && !FOR_PROGRAMS.some((form) => form.test(text))) return text;
+  }
+  return whenSilent;
+}
+
+/** For a line without a title of its own: what has failed, and why if that is known. */
+export function describeFailed(what: string, error: unknown): string {
+  const reason = describeFailure(error);
+  return reason ? i18n.t('failure_with_reason', { what, reason }) : what;
+}
+
+/** The service's text is its answer's body, `{"error":"…"}`; a desktop's host adds a code to its own. */
+function textsOf(value: unknown): string[] {
+  if (typeof value === 'string') {
+    const body = parse(value);
+    return isRecord(body) ? textsOf(body) : [value.trim()].filter(Boolean);
+  }
+  return isRecord(value) ? [value.message, value.error, value.code].flatMap(textsOf) : [];
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,31 @@
+import { router } from 'expo-router';
+import { useTranslation } from 'react-i18next';
+import { useListAnswer } from '@/model/account/listAnswers';
+import { Button } from '@/ui/input/Button';
+import { LoadState } from '@/ui/status/LoadState';
+import { UnknownList } from '@/ui/status/UnknownList';
+
+/** Stands in the place of a machine that this device does not hold. It is gone only if the service says so. */
+export function AbsentMachine() {
+  const { t } = useTranslation();
+  const answer = useListAnswer('machines');
+  if (answer !== 'answered') {
+    return <UnknownList answer={answer} failure={t('machines_load_failed_title')} />;
+  }
+  return (
+    <LoadState
+      state="empty"
+      icon="desktop-outline"
+      title={t('machine_not_found')}
+      text={t('machine_not_found_body')}
+      testID="machine-not-found"
+    >
+      <Button
+        pill
+        tone="tinted"
+        label={t('go_manage_machines')}
+        onPress={() => router.replace('/(main)/machines')}
+      />
+    </LoadState>
+  );
+}

@@ -1,0 +1,103 @@
+import { isDiskFailure } from './failures';
+import type { DatabaseDriver, OnHolding, SqlValue } from './types';
+
+type Change = () => Promise<unknown>;
+
+const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
+/** Neither pages nor the notes for a rollback may have to leave the memory. */
+const OPEN = 'PRAGMA cache_spill = OFF; PRAGMA temp_store = MEMORY; BEGIN IMMEDIATE';
+
+/**
+ * The transactions of one connection, which go on when the disk takes nothing more.
+ *
+ *     saving ── a change can't be written ──▶ holding: one transaction stays open, with it in memory
+ *     holding ── that transaction can be ended ──▶ saving
+ *
+ * SQLite forgets a transaction whose end has failed. So the changes are kept as statements too, and
+ * are made again in the next one.
+ */
+export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
+  /** Those of the transaction that stays open; null while the disk takes everything. */
+  let held: Change[] | null = null;
+  /** Those of the caller's transaction, which lies inside the other while that is open. */
+  let inner: Change[] | null = null;
+
+  async function reopen(): Promise<void> {
+    await driver.exec('ROLLBACK').catch(() => {});
+    await driver.exec(OPEN);
+    for (const change of held ?? []) await change();
+    if (!inner) return;
+    await driver.exec('SAVEPOINT change');
+    for (const change of inner) await change();
+  }
+
+  async function hold(failure: unknown): Promise<void> {
+    const isNew = !held;
+    held ??= [];
+    try {
+      await reopen();
+    } catch (error) {
+      if (isNew) held = null;
+      throw error;
+    }
+    if (isNew) onHolding(failure);
+  }
+
+  async function attempt<Result>(work: () => Promise<Result>): Promise<Result> {
+    try {
+      return await work();
+    } catch (error) {
+      if (!isDiskFailure(error)) throw error;
+      await hold(error);
+      return work();
+    }
+  }
+
+  async function change<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = await attempt(work);
+    (inner ?? held)?.push(work);
+    return result;
+  }
+
+  return {
+    exec: (script: string) => change(() => driver.exec(script)),
+    run: (sql: string, parameters: readonly SqlValue[]) =>
+      change(() => driver.run(sql, parameters)),
+    all<Row>(sql: string, parameters: readonly SqlValue[]): Promise<Row[]> {
+      const work = () => driver.all<Row>(sql, parameters);
+      return IS_READING.test(sql) ? attempt(work) : change(work);
+    },
+
+    async begin(): Promise<void> {
+      await attempt(() => driver.exec(held ? 'SAVEPOINT change' : 'BEGIN IMMEDIATE'));
+      inner = [];
+    },
+    async commit(): Promise<void> {
+      await attempt(() => driver.exec(held ? 'RELEASE change' : 'COMMIT'));
+      held?.push(...(inner ?? []));
+      inner = null;
+    },
+    async rollback(): Promise<void> {
+      inner = null;
+      // After some failures, a full disk for one, SQLite has rolled back by itself.
+      if (!held) await driver.exec('ROLLBACK').catch(() => {});
+      else await driver.exec('ROLLBACK TO change; RELEASE change').catch(reopen);
+    },
+
+    /** Writes what is held. Fails, and goes on holding it, while the disk does not take it. */
+    async save(): Promise<void> {
+      if (!held) return;
+      try {
+        await driver.exec('COMMIT');
+      } catch (error) {
+        await reopen();
+        throw error;
+      }
+      held = null;
+      onHolding(null);
+    },
+    close: () => driver.close(),
+  };
+}
+
+export type HeldChanges = ReturnType<typeof holdChanges>;

@@ -1,0 +1,115 @@
+import { useTranslation } from 'react-i18next';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
+import { GonePlace } from '@/ui/frame/GonePlace';
+import { useGoBack } from '@/ui/frame/useGoBack';
+import { Button } from '@/ui/input/Button';
+import { LoadState } from '@/ui/status/LoadState';
+import type { ProjectSessionPageSurfaceState } from './sessionPaging';
+
+interface Props {
+  surface: ProjectSessionPageSurfaceState;
+  /** The name of the machine that would have to bring the conversations, and is away. */
+  awayMachine: string | null;
+  /** Above the conversations that are held from earlier. */
+  compact?: boolean;
+  onRetry(): void;
+  onNewChat(): void;
+}
+
+const FAILURES = {
+  offline: {
+    full: { title: 'project_sessions_offline_title', text: 'project_sessions_offline_body' },
+    cached: {
+      title: 'project_sessions_cached_offline_title',
+      text: 'project_sessions_cached_offline_body',
+    },
+  },
+  error: {
+    full: {
+      title: 'project_sessions_load_failed_title',
+      text: 'project_sessions_load_failed_body',
+    },
+    cached: {
+      title: 'project_sessions_load_failed_title',
+      text: 'project_sessions_cached_load_failed_body',
+    },
+  },
+} as const;
+
+/** What is said of a project's conversations where they are not, or are not up to date. */
+export function ProjectPlaceholder(props: Props) {
+  const { surface, awayMachine, compact, onRetry } = props;
+  const { t } = useTranslation();
+  const goBack = useGoBack();
+  const back = (
+    <Button pill tone="tinted" label={t('back')} onPress={goBack} testID="project-leave" />
+  );
+  const testID = `project-${surface}`;
+  // A service that is away leaves the device its network.
+  const isOffline = useNetworkStatus() === 'offline';
+  const failure = FAILURES[isOffline ? 'offline' : 'error'][compact ? 'cached' : 'full'];
+
+  switch (surface) {
+    case 'ready':
+      return null;
+    case 'pending':
+      return awayMachine ? (
+        <LoadState state="offline" text={t('machine_not_online_named', { machine: awayMachine })} />
+      ) : (
+        <LoadState state="loading" text={t('project_sessions_pending')} testID={testID} />
+      );
+    case 'offline':
+    case 'error':
+      return (
+        <LoadState
+          {...{ compact, onRetry, testID }}
+          state={isOffline ? 'offline' : 'failed'}
+          title={t(failure.title)}
+          text={t(failure.text)}
+          retryTestID="project-retry"
+        />
+      );
+    case 'forbidden':
+      return (
+        <LoadState
+          state="forbidden"
+          title={t('project_sessions_permission_title')}
+          text={t('project_sessions_permission_body')}
+          testID={testID}
+        >
+          {back}
+        </LoadState>
+      );
+    case 'gone':
+      return (
+        <LoadState
+          state="empty"
+          icon="folder-outline"
+          title={t('project_not_found')}
+          text={t('chat_not_found_hint')}
+          testID={testID}
+        >
+          <GonePlace />
+          {back}
+        </LoadState>
+      );
+    case 'empty':
+      return (
+        <LoadState
+          state="empty"
+          icon="chatbubbles-outline"
+          title={t('project_sessions_empty_title')}
+          text={t('project_sessions_empty_body')}
+          testID={testID}
+        >
+          <Button
+            pill
+            icon="add"
+            label={t('start_new_chat')}
+            onPress={props.onNewChat}
+            testID="project-first-chat"
+          />
+        </LoadState>
+      );
+  }
+}

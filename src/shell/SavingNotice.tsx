@@ -1,0 +1,50 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isHelpedByReload } from '@/platform/siteData';
+import { savingTrouble } from '@/storage/database/unsaved';
+import { Icon } from '@/ui/Icon';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { useHeldFor } from '@/ui/useHeldFor';
+import { useModelState } from '@/ui/useModel';
+
+const SHOWN_AFTER_MS = [1000];
+
+/** Stands at the foot of the frame for as long as this device cannot save. */
+export function SavingNotice() {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { bottom } = useSafeAreaInsets();
+  const { cannotSave } = useModelState(savingTrouble);
+  // A single refusal is often made good at once.
+  if (useHeldFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
+  return (
+    <View
+      role="status"
+      accessibilityLiveRegion="polite"
+      testID="saving-notice"
+      style={[styles.bar, { paddingBottom: 10 + bottom }]}
+    >
+      <Icon name="alert-circle-outline" size={16} tone="warning" />
+      <Text step="metadata" tone="secondary" style={styles.text}>
+        {t(isHelpedByReload ? 'device_cannot_save_reload' : 'device_cannot_save')}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    paddingTop: 10,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: colors.surface,
+  },
+  text: { flexShrink: 1 },
+}));

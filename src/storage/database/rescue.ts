@@ -1,0 +1,98 @@
+import type { Database, SqlValue, Statements } from '@/platform/database/types';
+
+type Row = Record<string, SqlValue>;
+type ReadRows = (positions: readonly number[]) => Promise<Row[]>;
+
+/** What nobody could send again, and whose it is. Table names, with the condition for their rows. */
+const ONLY_HERE = {
+  meta: "key IN ('accountId', 'syncCacheVersion')",
+  session_deletions: 'TRUE',
+  sessions: "localCreationState IS NOT NULL OR userState ->> 'readSyncPending'",
+};
+
+/** Tables of one group are of use only together: a position without its rows would hide a gap. */
+const GROUPS = [
+  ['meta', 'session_deletions', 'sessions', 'machines', 'projects'],
+  ['personal_session_published_index'],
+  [
+    'personal_session_body_state',
+    'personal_session_messages',
+    'personal_session_message_tombstones',
+  ],
+  ['room_summaries', 'room_join_requests'],
+  ['room_messages', 'room_members', 'room_sync_state'],
+  ['agent_workspaces', 'agent_private_configs', 'agent_session_links'],
+];
+
+const PAGE = 500;
+
+async function columnsOf(database: Pick<Statements, 'all'>, table: string): Promise<string[]> {
+  const columns = await database.all<{ name: string }>('SELECT name FROM pragma_table_info(?)', [
+    table,
+  ]);
+  return columns.map(({ name }) => name);
+}
+
+async function copyTable(
+  from: Database,
+  to: Statements,
+  table: string,
+  condition = 'TRUE',
+  take = (read: ReadRows, positions: readonly number[]) => read(positions),
+): Promise<void> {
+  const known = await columnsOf(to, table);
+  const columns = (await columnsOf(from, table)).filter((column) => known.includes(column));
+  const read: ReadRows = (positions) =>
+    from.all(
+      `SELECT ${columns.join(', ')} FROM ${table}
+       WHERE rowid IN (SELECT value FROM json_each(?)) AND (${condition})`,
+      [JSON.stringify(positions)],
+    );
+  // An index has the positions too, so they are known even where a row is lost.
+  const found = await from.all<{ position: number }>(`SELECT rowid AS position FROM ${table}`);
+  const positions = found.map(({ position }) => position);
+  // What a file says about itself stands; of other records this one is the newer.
+  const conflict = table === 'meta' ? 'IGNORE' : 'REPLACE';
+  for (let start = 0; start < positions.length; start += PAGE) {
+    const rows = await take(read, positions.slice(start, start + PAGE));
+    await to.run(
+      `INSERT OR ${conflict} INTO ${table} (${columns.join(', ')})
+       SELECT ${columns.map((_, index) => `value ->> ${index}`).join(', ')} FROM json_each(?)`,
+      [JSON.stringify(rows.map((row) => columns.map((column) => row[column])))],
+    );
+  }
+}
+
+/** Row by row where a page can't be read, so that one lost row costs no other. */
+async function takeWhatIsLeft(read: ReadRows, positions: readonly number[]): Promise<Row[]> {
+  try {
+    return await read(positions);
+  } catch {
+    const rows: Row[] = [];
+    for (const position of positions) rows.push(...(await read([position]).catch(() => [])));
+    return rows;
+  }
+}
+
+const leaveBehind = (what: string) => (error: unknown) =>
+  console.warn(`[db] ${what} could not be copied`, error);
+
+/** For a database that the service will fill. */
+export async function copyWhatIsOnlyHere(from: Database, to: Database): Promise<void> {
+  for (const [table, condition] of Object.entries(ONLY_HERE)) {
+    await to
+      .transaction((statements) => copyTable(from, statements, table, condition, takeWhatIsLeft))
+      .catch(leaveBehind(table));
+  }
+}
+
+/** For a database that goes on in place of another. */
+export async function copyEverything(from: Database, to: Database): Promise<void> {
+  for (const tables of GROUPS) {
+    await to
+      .transaction(async (statements) => {
+        for (const table of tables) await copyTable(from, statements, table);
+      })
+      .catch(leaveBehind(tables.join(', ')));
+  }
+}

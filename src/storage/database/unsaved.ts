@@ -1,0 +1,57 @@
+import { createStore } from 'zustand/vanilla';
+import { backoff } from '@/model/async/backoff';
+import { singleFlight } from '@/model/async/singleFlight';
+import { subscribeAppActivity } from '@/platform/appState';
+import { isDiskFailure } from '@/platform/database/failures';
+
+interface Unsaved {
+  save: () => Promise<unknown>;
+  isForLackOfDisk: boolean;
+}
+
+const RETRY = { baseMs: 2000, maxMs: 30_000 };
+
+/** Whether the disk takes nothing more: something waits for it that only the memory has. */
+export const savingTrouble = createStore<{ cannotSave: boolean }>()(() => ({ cannotSave: false }));
+
+const waiting = new Map<string, Unsaved>();
+let failures = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+let unsubscribe: (() => void) | undefined;
+
+/** `save` is tried now and then, and whenever the app comes to the front, until it succeeds. */
+export function noteUnsaved(what: string, error: unknown, save: () => Promise<unknown>): void {
+  waiting.set(what, { save, isForLackOfDisk: isDiskFailure(error) });
+  unsubscribe ??= subscribeAppActivity((activity) => activity === 'active' && void saveAll());
+  timer ??= setTimeout(saveAll, backoff(failures, RETRY));
+  tell();
+}
+
+export function noteSaved(what: string): void {
+  if (!waiting.delete(what)) return;
+  if (waiting.size === 0) {
+    clearTimeout(timer);
+    unsubscribe?.();
+    timer = unsubscribe = undefined;
+    failures = 0;
+  }
+  tell();
+}
+
+function tell(): void {
+  const cannotSave = [...waiting.values()].some(({ isForLackOfDisk }) => isForLackOfDisk);
+  if (cannotSave !== savingTrouble.getState().cannotSave) savingTrouble.setState({ cannotSave });
+}
+
+const saveAll = singleFlight(async (): Promise<void> => {
+  clearTimeout(timer);
+  timer = undefined;
+  failures += 1;
+  for (const [what, unsaved] of waiting) {
+    await unsaved.save().then(
+      () => waiting.get(what) === unsaved && noteSaved(what),
+      () => {},
+    );
+  }
+  if (waiting.size > 0) timer ??= setTimeout(saveAll, backoff(failures, RETRY));
+});

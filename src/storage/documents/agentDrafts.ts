@@ -1,0 +1,42 @@
+import { needed, record, text } from '@/model/read/fields';
+import {
+  type AccountDocument,
+  parseAccountDocument,
+  withEntry,
+  withoutAccount,
+  withoutEntry,
+} from '@/storage/documents/accountDocument';
+import { persistentMap } from '@/storage/documents/persistentMap';
+
+/** What somebody has written into the form of an agent and not saved. */
+export interface AgentWords {
+  displayName: string;
+  description: string;
+  systemPrompt: string;
+}
+
+const readWords = record<AgentWords>({
+  displayName: needed(text),
+  description: needed(text),
+  systemPrompt: needed(text),
+});
+
+const drafts = persistentMap<AccountDocument<AgentWords>>({
+  key: 'vantorel:agentDrafts:v1',
+  parse: (stored) => parseAccountDocument(stored, (value) => readWords(value) ?? null),
+});
+
+export const hydrateAgentDraftStorage = drafts.hydrate;
+export const clearAllAgentDrafts = drafts.clear;
+export const clearAgentDraftAccount = (accountId: string): void =>
+  drafts.update((document) => withoutAccount(document, accountId));
+
+/** Of one agent; without an id, of the one that is being made. */
+export function agentDraftOf(accountId: string, agentId = 'new') {
+  return {
+    get: (): AgentWords | undefined => drafts.get()[accountId]?.[agentId],
+    save: (words: AgentWords) =>
+      drafts.update((document) => withEntry(document, accountId, agentId, words)),
+    remove: () => drafts.update((document) => withoutEntry(document, accountId, agentId)),
+  };
+}

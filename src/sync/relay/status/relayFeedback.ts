@@ -1,0 +1,68 @@
+import { createStore } from 'zustand/vanilla';
+import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
+import type { ScreenModel } from '@/model/screen/screenModel';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import {
+  CONNECTING_FEEDBACK_DELAY_MS,
+  DISCONNECTED_DELAY_MS,
+  type RelayConnectivityFeedback,
+  resolveRelayConnectivityFeedback,
+} from '@/sync/relay/status/connectivity';
+import { BREAK_MS } from '@/sync/relay/status/toldConnectivity';
+
+const STEPS = [BREAK_MS, CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
+
+const store = createStore(() => ({
+  feedback: 'hidden' as RelayConnectivityFeedback,
+  /** For longer than a reconnect usually takes. */
+  isDown: false,
+}));
+let snapshot: RelayConnectivitySnapshot | null = null;
+let inFrontSince = 0;
+/** Since when somebody in front of the app has been without its relay. */
+let since: number | null = null;
+let nextLook: ReturnType<typeof setTimeout> | undefined;
+let isFollowing = false;
+
+function look(): void {
+  clearTimeout(nextLook);
+  const now = Date.now();
+  if (!snapshot || snapshot.phase === 'connected' || getAppActivity() !== 'active') since = null;
+  // An outage has lasted for a while when it is told, and longer when a screen opens in it.
+  else since ??= Math.max(inFrontSince, snapshot.disconnectedAt ?? now);
+  const waited = since === null ? 0 : now - since;
+  const isBreak = since !== null && waited < BREAK_MS;
+  const feedback = isBreak ? 'hidden' : resolveRelayConnectivityFeedback(snapshot, waited, 0);
+  const isDown = waited >= DISCONNECTED_DELAY_MS;
+  const shown = store.getState();
+  if (feedback !== shown.feedback || isDown !== shown.isDown) store.setState({ feedback, isDown });
+  const step = since === null ? undefined : STEPS.find((ms) => ms > waited);
+  if (step) nextLook = setTimeout(look, step - waited);
+}
+
+/** From the first question on, so that whoever asks later knows how long an outage has lasted. */
+function follow(): void {
+  if (isFollowing) return;
+  isFollowing = true;
+  accountRuntime.subscribeConnectivity((told) => {
+    snapshot = told;
+    look();
+  });
+  subscribeAppActivity((activity) => {
+    if (activity === 'active') inFrontSince = Date.now();
+    look();
+  });
+}
+
+/** What the whole app tells of its relay: a lasting problem, and never a short reconnect. */
+export const relayFeedback: ScreenModel<ReturnType<typeof store.getState>> = {
+  getState() {
+    follow();
+    return store.getState();
+  },
+  subscribe(listener) {
+    follow();
+    return store.subscribe(listener);
+  },
+};

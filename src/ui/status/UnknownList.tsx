@@ -1,0 +1,30 @@
+import { useTranslation } from 'react-i18next';
+import type { ListAnswer } from '@/model/account/listAnswers';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
+import { LoadState } from './LoadState';
+
+export const reloadLists = (): void => void accountRuntime.reloadLists().catch(() => {});
+
+interface Props {
+  answer: Exclude<ListAnswer, 'answered'>;
+  /** What could not be loaded. */
+  failure: string;
+}
+
+/** Stands in the place of a list that is empty here, while the service has yet to say whether it is. */
+export function UnknownList({ answer, failure }: Props) {
+  const { t } = useTranslation();
+  const isOffline = useNetworkStatus() === 'offline';
+  if (answer === 'awaited') return <LoadState state="loading" testID="list-awaited" />;
+  return (
+    <LoadState
+      state={isOffline ? 'offline' : 'failed'}
+      title={isOffline ? t('machines_offline_title') : undefined}
+      text={failure}
+      onRetry={reloadLists}
+      testID="list-failed"
+      retryTestID="list-retry"
+    />
+  );
+}
