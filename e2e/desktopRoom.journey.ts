@@ -174,8 +174,11 @@ test('an open room is never unread, and shows what is stored although the servic
   control.addRoom(userId, { id: 'other', name: 'Other' });
   await at(page, 'room-row-other').waitFor();
   await recordChanges(page);
-  const marked = async (roomId: string) =>
-    (await recordedChanges(page)).filter((change) => change.endsWith(`room-row-${roomId} "1"`));
+  const changes: string[] = [];
+  const marked = async (roomId: string) => {
+    changes.push(...(await recordedChanges(page)));
+    return changes.filter((change) => change.endsWith(`room-row-${roomId} "1"`));
+  };
   for (const text of ['One', 'Two', 'Three']) {
     control.addRoomMessage('team', 'Maya', text);
     await said(page, text).waitFor();
