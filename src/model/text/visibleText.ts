@@ -33,6 +33,10 @@ export const visibleCode = drawWith(inCode);
 /** The same for the name of a file, where the joiners of an emoji or a script stay. */
 export const visibleName = drawWith(inNames);
 
+/** For a sentence that names files. */
+export const visibleSentence = (text: string): string =>
+  text.replace(/[^\n]+/g, (line) => visibleName(line));
+
 const RIGHT_TO_LEFT =
   /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
 const FROM_THE_LEFT = '\u200E\u202D';
