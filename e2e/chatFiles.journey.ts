@@ -171,3 +171,17 @@ test('an old link to an external connection says that it was retired, and leads 
   await button(page, '返回Vantorel').click();
   await page.waitForURL(({ pathname }) => pathname === '/');
 });
+
+test('files that the machine could not give are there when it returns', async () => {
+  const { page, control } = await openChatWithFiles(openApp, {
+    files: { 'a.ts': 'const here = 1;' },
+  });
+  await pressFileBrowser(page);
+  await page.getByText('a.ts').click();
+  await page.getByText('here').waitFor();
+  control.setMachineOnline(HOME.machineId, false);
+  await at(page, 'file-preview-refresh').click();
+  await at(page, 'file-preview-note').getByText('Machine is offline').waitFor();
+  control.setMachineOnline(HOME.machineId, true);
+  await page.getByText('here').waitFor();
+});

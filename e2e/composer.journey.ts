@@ -102,7 +102,7 @@ test('a message waits for its own attachments, which keep their pictures', async
 
   control.next('fs.transfer.chunk', { type: 'alter', answer: { nextOffset: 1 } });
   await attach(page, 'file', 'spoiled.png');
-  await page.getByText('上传失败: invalid_attachment_chunk_ack').waitFor();
+  await page.getByText('Upload failed').waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
   expect(await at(page, 'upload-card').count()).toBe(0);
 
@@ -167,7 +167,7 @@ test('with the machine offline a session can be renamed; menu and details refuse
 
   await at(page, 'composer-plus').click();
   await at(page, 'composer-menu-media').click();
-  await page.getByText('Machine is offline').waitFor();
+  await page.getByRole('alert').getByText('Machine is offline').waitFor();
   expect(await at(page, 'composer-menu').count()).toBe(1);
   await at(page, 'chat-header-details-btn').click();
   await at(page, 'session-files').click();

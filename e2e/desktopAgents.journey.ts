@@ -4,7 +4,7 @@ import type { Control } from '../local-service/control';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { sent } from './support/shell';
+import { sent, signIn } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const { userId, machineId } = HOME;
@@ -90,4 +90,17 @@ test('unsaved changes hold every way out; a deletion ends on the list', async ()
   await at(page, 'desktop-agents').getByText('Lovelace').waitFor();
   expect(await at(page, 'desktop-agent-b').count()).toBe(0);
   expect(sent(control, 'DELETE /agents/b')).toHaveLength(1);
+});
+
+test('what was written is there again after a sign-in that had ended', async () => {
+  const { page, control, url } = await open('/agents/new', () => {});
+  await at(page, 'desktop-agent-displayName').fill('Scribe');
+  control.revokeRefreshTokens();
+  control.expireAccessTokens();
+  control.closeSockets(1006);
+  await page.getByText('Your session expired').waitFor();
+  await signIn(page);
+  await at(page, 'desktop-workspace-sidebar').waitFor();
+  await page.goto(`${url}/agents/new`);
+  await expect.poll(() => at(page, 'desktop-agent-displayName').inputValue()).toBe('Scribe');
 });

@@ -119,6 +119,13 @@ test('a worker opens in its manager’s place; a long chat reopens where it was 
   await conversation.getByText('Line 598').waitFor();
   expect(await at(page, 'chat-input').inputValue()).toBe('For the manager');
 
+  await page.context().setOffline(true);
+  await conversation.getByText('the worker').click();
+  await conversation.getByText('I am the worker').waitFor();
+  await at(page, 'desktop-worker-back').click();
+  await page.context().setOffline(false);
+  await conversation.getByText('Line 598').waitFor();
+
   const firstRow = () =>
     conversation
       .locator('.msg-row')

@@ -82,3 +82,13 @@ test("this computer's access stops once, and its link is shown although the list
   await at(page, 'desktop-local-toggle').click();
   await reads(page, 'Remote access is on');
 });
+
+test("Escape leaves an AI tool's guide for the list of tools, and nothing more", async () => {
+  const path = `/machine-agents?machineId=${HOME.machineId}`;
+  const { page } = await openApp({ path, signedIn: true, language: 'en', demo: true });
+  await at(page, 'desktop-machine-tool-gemini').click();
+  await at(page, 'agent-guide-screen').waitFor();
+  await page.keyboard.press('Escape');
+  await at(page, 'desktop-machine-tool-gemini').waitFor();
+  expect(await page.getByTestId('agent-guide-screen').count()).toBe(0);
+});

@@ -127,7 +127,7 @@ test('a pin outlasts a reload, and the page of "~/…" gives way to that of its 
   expect(control.requests('POST /projects')).toHaveLength(1);
 });
 
-test('older sessions are asked for by scrolling, and a project that is gone shows nothing', async () => {
+test('older sessions are asked for by scrolling, and a project that is gone says so', async () => {
   const { page, control } = await openProjects((control) => {
     for (let age = 0; age < 150; age++) addTalk(control, `s${age}`, {}, Date.now() - age * 60_000);
   });
@@ -143,7 +143,8 @@ test('older sessions are asked for by scrolling, and a project that is gone show
   control.next('GET /projects/*/sessions', { type: 'refuse', status: 404 });
   await project(page, 'atlas').click();
   await shows(page, 'project');
-  await at(page, 'project-new-chat').waitFor({ state: 'detached' });
+  await at(page, 'project-gone').waitFor();
+  expect(await at(page, 'project-new-chat').count()).toBe(0);
   expect(await page.getByTestId(/^session-row/).count()).toBe(0);
 });
 

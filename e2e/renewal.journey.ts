@@ -3,13 +3,14 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { at, surfaceApp } from './support/app';
-import { openLaunchPanel } from './support/conversation';
+import { CONSENTED, openLaunchPanel, transcript } from './support/conversation';
 import { recordChanges, recordedChanges } from './support/recordChanges';
 import { button } from './support/shell';
 
 const openDesktop = surfaceApp('desktop');
 const openPhone = surfaceApp('phone');
 
+/** The ways in which a token ends, as far as the app can tell. */
 const renewals: [string, (control: Control) => void][] = [
   [
     'an expired token',
@@ -28,13 +29,15 @@ const renewals: [string, (control: Control) => void][] = [
   ],
 ];
 
-/** What changes on the page through each kind of renewal, once the app has come to rest. */
-async function changesThroughRenewals(page: Page, control: Control): Promise<string[]> {
+/** What changes on the page through so many renewals, once the app has come to rest. */
+async function changesThrough(count: number, page: Page, control: Control): Promise<string[]> {
   await recordChanges(page);
   do await pause(3000);
   while ((await recordedChanges(page)).length > 0);
   const found: string[] = [];
-  for (const [name, renew] of renewals) {
+  for (const [name, renew] of Array.from({ length: count })
+    .flatMap(() => renewals)
+    .slice(0, count)) {
     control.clearRequests();
     renew(control);
     await expect.poll(() => control.requests('GET /projects').length).toBeGreaterThan(0);
@@ -44,8 +47,24 @@ async function changesThroughRenewals(page: Page, control: Control): Promise<str
   return found;
 }
 
-test('a renewal of the sign-in leaves the desktop as it is, with all that is open', async () => {
-  const { page, control } = await openDesktop({ signedIn: true, demo: true, language: 'en' });
+const account = { signedIn: true, demo: true, language: 'en', stored: CONSENTED } as const;
+
+test('twenty renewals of the sign-in leave the desktop as it is, with all that is open', async () => {
+  const { page, control } = await openDesktop({ ...account, path: '/chat/sess_signups' });
+  await transcript(page).getByText('signups.svg').first().waitFor();
+  await at(page, 'chat-input').fill('Half a sen');
+  await at(page, 'desktop-model').click();
+  await at(page, 'desktop-model-search').waitFor();
+  expect(await changesThrough(6, page, control), 'a chat').toEqual([]);
+  await page.keyboard.press('Escape');
+  expect(await at(page, 'chat-input').inputValue()).toBe('Half a sen');
+
+  await page.getByText('2.0 发布').first().click();
+  await at(page, 'desktop-room-message-input').fill('Look at ');
+  await page.keyboard.type('@文');
+  await at(page, 'desktop-room-mention-popover').waitFor();
+  expect(await changesThrough(6, page, control), 'a room').toEqual([]);
+  await page.keyboard.press('Escape');
   await page
     .getByRole('button', { name: /^atlas-web/ })
     .first()
@@ -58,13 +77,13 @@ test('a renewal of the sign-in leaves the desktop as it is, with all that is ope
   const folder = at(page, 'desktop-create-project-work-dir');
   await expect.poll(() => at(page, 'desktop-create-project-submit').isEnabled()).toBe(true);
   await folder.fill('~/my-folder');
-  expect(await changesThroughRenewals(page, control)).toEqual([]);
+  expect(await changesThrough(4, page, control)).toEqual([]);
   await page.keyboard.press('Escape');
 
   await button(page, 'Start new chat').first().press('Enter');
   const agents = at(page, 'desktop-launch-agents').getByRole('radio');
   await agents.last().click();
-  expect(await changesThroughRenewals(page, control)).toEqual([]);
+  expect(await changesThrough(4, page, control)).toEqual([]);
   await page.keyboard.press('Escape');
 
   // What the machine had lent to the old connection is asked for again.
@@ -73,7 +92,7 @@ test('a renewal of the sign-in leaves the desktop as it is, with all that is ope
 });
 
 test('a renewal of the sign-in leaves the phone as it is', async () => {
-  const { page, control } = await openPhone({ signedIn: true, demo: true, language: 'en' });
+  const { page, control } = await openPhone(account);
   await at(page, 'root-tab-projects').click();
   await page.getByText('atlas-web').filter({ visible: true }).first().click();
   await page
@@ -82,9 +101,9 @@ test('a renewal of the sign-in leaves the phone as it is', async () => {
     .waitFor();
   await openLaunchPanel(page);
   await at(page, 'project-inline-launch-panel').getByRole('radio').last().click();
-  expect(await changesThroughRenewals(page, control)).toEqual([]);
+  expect(await changesThrough(4, page, control)).toEqual([]);
 
   await at(page, 'project-launch-button').click();
   await at(page, 'chat-input').fill('Half a sen');
-  expect(await changesThroughRenewals(page, control)).toEqual([]);
+  expect(await changesThrough(4, page, control)).toEqual([]);
 });

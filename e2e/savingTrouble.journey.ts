@@ -50,6 +50,11 @@ test.each(cases)(
     await at(page, 'chat-input').fill('Can you hear me?');
     await at(page, 'chat-send').click();
     await reads('Heard');
+    if (trouble === 'a full disk') {
+      await page.reload();
+      await reads('Heard');
+      await notice(page).waitFor();
+    }
 
     await end();
     await notice(page).waitFor({ state: 'hidden', timeout: 40_000 });

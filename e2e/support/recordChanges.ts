@@ -4,9 +4,12 @@ declare global {
   var documentChanges: string[];
 }
 
-/** Notes what changes in the page's document from now on, and each time that the focus leaves. */
+/**
+ * Notes what changes from now on in the page's document and in the frames that it has, and each time
+ * that the focus leaves.
+ */
 export async function recordChanges(page: Page): Promise<void> {
-  await page.evaluate(() => {
+  await inEachFrame(page, () => {
     const changes: string[] = [];
     globalThis.documentChanges = changes;
     const nameOf = (node: Node | null): string => {
@@ -43,5 +46,9 @@ export async function recordChanges(page: Page): Promise<void> {
   });
 }
 
-export const recordedChanges = (page: Page) =>
-  page.evaluate(() => globalThis.documentChanges.splice(0));
+/** A frame that has come since was told of as an addition. */
+export const recordedChanges = async (page: Page) =>
+  (await inEachFrame(page, () => globalThis.documentChanges?.splice(0) ?? [])).flat();
+
+const inEachFrame = <Result>(page: Page, read: () => Result) =>
+  Promise.all(page.frames().map((frame) => frame.evaluate(read)));

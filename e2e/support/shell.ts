@@ -1,10 +1,17 @@
 import type { Locator, Page } from 'playwright-core';
 import type { PushStandIn } from '@/platform/push';
-import type { Control } from '../../local-service/control';
+import { type Control, DEMO_PHONE } from '../../local-service/control';
 import { at } from './app';
 
 declare global {
   var pushStandIn: PushStandIn;
+}
+
+/** On the sign-in page. */
+export async function signIn(page: Page, phone = DEMO_PHONE): Promise<void> {
+  await at(page, 'phone-input').fill(phone);
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
 }
 
 /** Waits until the screen is the one on top. */

@@ -52,7 +52,7 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   /\berror code\b|constraint failed|disk i\/o error/i,
   // What the app says to itself.
   /^(the )?(account (has )?changed|desktop\b|service did not answer)|^account sync is unavailable/i,
-  /^(session (is unavailable|creation identity)|project id is|machine (request method|returned an invalid))/i,
+  /^(session (is unavailable|creation identity)|project id is|machine (request method|returned an invalid|operation failed)|cli release)/i,
   /^(upload source|attachment size changed|missing upload data|no files selected|invalid daemon)/i,
   /(was not acknowledged|message status unavailable|chat send failed)$/i,
 ];

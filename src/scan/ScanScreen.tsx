@@ -7,6 +7,7 @@ import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { LoadState } from '@/ui/status/LoadState';
 import { Notice } from '@/ui/status/Notice';
 
 /** Reads a QR code with the camera or from a picture, and does what it asks for. */
@@ -40,6 +41,8 @@ export function ScanScreen() {
         <CameraBody scanner={scanner} Viewfinder={camera.Viewfinder}>
           {pictureButton('paper')}
         </CameraBody>
+      ) : access === null ? (
+        <LoadState state="loading" />
       ) : (
         <Notice
           icon="camera-outline"

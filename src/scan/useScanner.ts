@@ -30,7 +30,8 @@ export function useScanner() {
     [goBack],
   );
 
-  const [access, setAccess] = useState<CameraAccess>('unavailable');
+  /** Null while the person is being asked. */
+  const [access, setAccess] = useState<CameraAccess | null>(camera ? null : 'unavailable');
   useEffect(() => void camera?.requestAccess().then(setAccess), []);
 
   return {

@@ -17,6 +17,7 @@ import type { AgentFormValues } from './agentDraft';
 import { type AgentForm, chosenRuntimeInfo } from './agentForm';
 import { FormField } from './FormField';
 import { machineOf, projectsOn } from './formSurroundings';
+import { NO_MACHINES } from './noMachines';
 import { SessionModeSelector } from './SessionModeSelector';
 import { WorkDirField } from './WorkDirField';
 
@@ -37,6 +38,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const runtimes = runtimeChoices(machineOf(around, machineId));
   const runtime = chosenRuntimeInfo(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
+  const machinesAnswer = useListAnswer('machines');
   const whyNoRuntime = machineId ? 'agents_unconfigured' : 'agents_runtime_machine_unselected';
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
@@ -65,6 +67,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
 
       <Card style={styles.section} testID="agent-internal-settings-section">
         <Labelled label={t('agents_machine')}>
+          {around.machines.length === 0 && <Remark text={t(NO_MACHINES[machinesAnswer])} />}
           <ChoiceGroup label={t('agents_machine')}>
             {around.machines.map(({ id, name }) => (
               <ChoiceChip

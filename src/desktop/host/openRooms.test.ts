@@ -4,9 +4,9 @@ import { HOME } from '../../../local-service/server';
 
 const { userId } = HOME;
 
-/** A window on the room "r", of which nothing is stored yet. */
-async function start(messages: number) {
-  const { phone, control } = await startWorld({ manualClock: true, replicas: false });
+/** A window on the room "r", of which nothing is stored yet, or its messages alone. */
+async function start(messages: number, { replicas = false } = {}) {
+  const { phone, control } = await startWorld({ manualClock: true, replicas });
   control.addRoom(userId, { id: 'r', name: 'Plans' });
   control.addRoomMessages('r', 'Maya', messages);
   await phone.signIn();
@@ -48,6 +48,21 @@ test('whoever hears of a change finds it in the store', async () => {
   control.addRoomMessage('r', 'Maya', 'More');
   await phone.idle();
   expect(seen).toEqual({ members: 3, messages: 3 });
+});
+
+test('what is stored of a room does not wait for the service, and what is not known is not empty', async () => {
+  const { phone, control, query, members } = await start(3, { replicas: true });
+  const answer = phone.hold('answer', 'GET /rooms/r/members');
+  const membersRead = members();
+  expect(await query('getRoomSummaries')).toMatchObject([{ id: 'r' }]);
+  expect(await query('getRoomMessages', 'r', { before: '9', limit: 9 })).toHaveLength(3);
+  answer();
+  expect(await membersRead).toBe(2);
+
+  control.next('GET /rooms*', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
+  const unknown = { code: 'NETWORK_UNAVAILABLE', retryable: true };
+  await expect(query('getRoomMembers', 'new')).rejects.toMatchObject(unknown);
+  await expect(query('getRoomMessages', 'new', { limit: 9 })).rejects.toMatchObject(unknown);
 });
 
 test('a forbidden room is refused until the account is reconciled', async () => {

@@ -12,8 +12,8 @@ import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState
 import { selectDesktopRootSession } from '@/desktop/sidebar/place/selectDesktopRootSession';
 import { type ListAnswer, useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { projectHref } from '@/projects/projectHref';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -35,14 +35,18 @@ function rememberedPlace(accountId: string): Href | null {
   return place && !isDesktopWorkspaceRoot(place) ? (place as Href) : null;
 }
 
-/** Where nothing is remembered: the first conversation, or the machines for somebody without one. */
+/**
+ * Where nothing is remembered: the first conversation. Without one it is the first project, which
+ * says what has become of them, and without any the machines.
+ */
 function FirstPlace() {
   const { t } = useTranslation();
   const sessionId = useFirstSession();
   const answer = useListAnswer('machines', 'projects', 'sessions');
-  const hasNone = useHasNoSession(answer);
+  const [project] = useVisibleProjectRecords();
+  const hasNone = useHasNoSession(answer, !!project);
   if (sessionId) return <Redirect href={`/(main)/chat/${encodeURIComponent(sessionId)}`} />;
-  if (hasNone) return <Redirect href="/(main)/machines" />;
+  if (hasNone) return <Redirect href={project ? projectHref(project) : '/(main)/machines'} />;
   return (
     <UnknownList
       answer={answer === 'failed' ? answer : 'awaited'}
@@ -65,9 +69,8 @@ function useFirstSession(): string | null {
 /** A session is listed only once its conversation has come, which is a moment after its project. */
 const SESSIONS_FOLLOW_WITHIN = [5000];
 
-function useHasNoSession(answer: ListAnswer): boolean {
+function useHasNoSession(answer: ListAnswer, hasProjects: boolean): boolean {
   const { error, status } = useDesktopAccountSync();
-  const hasProjects = useProjectsStore((state) => state.projects.length > 0);
   const isBlocked = !!error || status?.phase === 'blocked';
   const isLate = useHeldFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);

@@ -162,6 +162,27 @@ describe('the preview', () => {
     expect(shown()).toMatchObject({ content: 'A', error: '' });
   });
 
+  test('reads by itself what failed, once the machine is back, but no file that is too large', async () => {
+    const { panel, control, press, shown, asked } = await panelWith({
+      'a.ts': 'A',
+      'b.ts': 'B',
+      'big.log': new Uint8Array(26_214_400),
+    });
+    control.next('fs.read', { type: 'refuse', error: 'machine_offline' }, 2);
+    await press('b.ts');
+    await press('a.ts');
+    expect(shown().error).toBe('Machine is offline');
+    await panel.retry();
+    expect(shown()).toMatchObject({ file: { name: 'a.ts' }, content: 'A', error: '' });
+    await press('b.ts');
+    expect(shown().content).toBe('B');
+
+    await press('big.log');
+    const before = asked().length;
+    await panel.retry();
+    expect(asked()).toHaveLength(before);
+  });
+
   test('reads anew once the host has said that files changed', async () => {
     const { panel, inputs, press, shown, home } = await panelWith({ 'a.ts': 'A', 'b.ts': 'B' });
     for (const name of ['a.ts', 'b.ts']) {

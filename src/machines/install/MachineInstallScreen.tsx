@@ -1,7 +1,7 @@
 import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet } from 'react-native';
+import { Pressable, StyleSheet } from 'react-native';
 import { CodeSteps } from '@/machines/install/CodeSteps';
 import { DesktopSteps } from '@/machines/install/DesktopSteps';
 import { ServerSteps } from '@/machines/install/ServerSteps';
@@ -71,7 +71,13 @@ export function MachineInstallScreen() {
       )}
       {state.confirmed && <SetupText>{t('setup_claim_success')}</SetupText>}
       {busy && <Spinner />}
-      <ErrorLine text={state.error && t(state.error)} style={styles.error} />
+      <Pressable
+        role={state.error === 'setup_refresh_failed' ? 'button' : undefined}
+        disabled={state.error !== 'setup_refresh_failed'}
+        onPress={readMachines}
+      >
+        <ErrorLine text={state.error && t(state.error)} style={styles.error} />
+      </Pressable>
       {mode !== 'share' && <TargetMachines machines={state.machines} claimed={state.claimed} />}
       {mode !== 'share' && isForProject && (
         <SetupRow

@@ -77,21 +77,24 @@ test('an invitation that was made is shown, though nothing can be read after it'
   });
 });
 
-test('an invitation whose answer was lost is withdrawn before the next is made', async () => {
-  vi.setSystemTime(NOW);
-  const sharing = await open();
-  sharing.createGrant.mockRejectedValueOnce(new Error('timed out'));
-  await sharing.createInvite();
-  const expiresAt = '2026-05-08T00:00:00.000Z';
-  sharing.listGrants.mockResolvedValue([
-    grant('b', { expiresAt: null }),
-    grant('c', { expiresAt }),
-  ]);
-  vi.setSystemTime(NOW + 5000);
-  await sharing.createInvite();
-  expect(sharing.revokeGrant.mock.calls).toEqual([['m1', 'c']]);
-  expect(sharing.getState().invite).toBe(invite);
-});
+test.each([
+  ['7d', '2026-05-08T00:00:00.000Z'],
+  ['forever', null],
+] as const)(
+  'a lost invitation for %s is withdrawn before the next is made',
+  async (expiry, end) => {
+    vi.setSystemTime(NOW);
+    const sharing = await open();
+    sharing.chooseExpiry(expiry);
+    sharing.createGrant.mockRejectedValueOnce(new Error('timed out'));
+    await sharing.createInvite();
+    sharing.listGrants.mockResolvedValue([grant('b'), grant('c', { expiresAt: end })]);
+    vi.setSystemTime(NOW + 5000);
+    await sharing.createInvite();
+    expect(sharing.revokeGrant.mock.calls).toEqual([['m1', 'c']]);
+    expect(sharing.getState().invite).toBe(invite);
+  },
+);
 
 test('only a revoke that failed is reported, and no older list undoes one that worked', async () => {
   const sharing = await open();

@@ -4,6 +4,7 @@ import { type Expiry, expiryTime, sortGrants } from '@/machines/sharing/grantRul
 import { currentOnly } from '@/model/async/currentOnly';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
+import { toMs } from '@/model/text/time';
 
 export interface MachineSharingState {
   grants: MachineGrant[];
@@ -52,24 +53,29 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
   const revoked = new Set<string>();
   const standing = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
   const reloadQuietly = () => calls.reloadMachines().catch(() => {});
-  /** When an invitation ends of which no answer came. It may have been made, and its link is lost. */
-  let unanswered: string | undefined;
+  /** An invitation of which no answer came. It may have been made, and its link is lost. */
+  let unanswered: { expiresAt: string | undefined; known: readonly MachineGrant[] } | null = null;
 
   async function withdrawUnanswered(): Promise<void> {
     if (!unanswered) return;
-    const end = Date.parse(unanswered);
+    const { expiresAt, known } = unanswered;
     const { pending } = sortGrants(await calls.listGrants(machineId));
-    const made = pending.find(({ expiresAt }) => expiresAt && Date.parse(expiresAt) === end);
-    if (made) await calls.revokeGrant(machineId, made.id);
-    unanswered = undefined;
+    const made = pending.filter(
+      (grant) =>
+        toMs(grant.expiresAt) === toMs(expiresAt) && !known.some(({ id }) => id === grant.id),
+    );
+    // Of two that never end, one is from another device, and nobody can tell which.
+    if (made[0] && made.length === 1) await calls.revokeGrant(machineId, made[0].id);
+    unanswered = null;
   }
 
   async function createGrant(): Promise<MachineInvite> {
     await withdrawUnanswered();
     const expiresAt = expiryTime(getState().expiry);
-    unanswered = expiresAt;
+    const { list, grants } = getState();
+    if (expiresAt || list === 'loaded') unanswered = { expiresAt, known: grants };
     const invite = await calls.createGrant(machineId, expiresAt);
-    unanswered = undefined;
+    unanswered = null;
     return invite;
   }
 

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -66,6 +67,7 @@ export function ProjectPlaceholder(props: Props) {
           state={isOffline ? 'offline' : 'failed'}
           title={t(failure.title)}
           text={t(failure.text)}
+          style={compact && styles.aboveList}
           retryTestID="project-retry"
         />
       );
@@ -113,3 +115,5 @@ export function ProjectPlaceholder(props: Props) {
       );
   }
 }
+
+const styles = StyleSheet.create({ aboveList: { margin: 12 } });

@@ -15,6 +15,7 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
+import { GonePlace } from '@/ui/frame/GonePlace';
 import { Screen } from '@/ui/frame/Screen';
 import { LoadState } from '@/ui/status/LoadState';
 import { reloadLists } from '@/ui/status/UnknownList';
@@ -131,7 +132,9 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
           state="failed"
           text={homeFailure}
           onRetry={() => setHomeFailure(null)}
-        />
+        >
+          <GonePlace />
+        </LoadState>
       )}
       {sessions.length > 0 && surface !== 'forbidden' && (
         <ProjectSessionList {...{ page, paging, sessions }} />

@@ -180,7 +180,7 @@ describe('sending', () => {
     expect([askConsent.mock.calls, sent()]).toEqual([[], []]);
   });
 
-  test('consent is asked only where an agent reads along, and a no keeps the draft', async () => {
+  test('consent is asked unless only people are known to read along, and a no keeps the draft', async () => {
     const composer = open();
     askConsent.mockResolvedValue(false);
     composer.change('hi');
@@ -188,9 +188,13 @@ describe('sending', () => {
     expect(sent()).toEqual([]);
     expect(composer.getState()).toMatchObject({ text: 'hi', notice: null, entered: [] });
 
+    // They have yet to be told.
+    situation.members = [];
+    await composer.submit();
+    expect([askConsent.mock.calls.length, sent().length]).toEqual([2, 0]);
     situation.members = [NUO];
     await composer.submit();
-    expect([askConsent.mock.calls.length, sent().length]).toEqual([1, 1]);
+    expect([askConsent.mock.calls.length, sent().length]).toEqual([2, 1]);
   });
 
   test('two quick presses ask once and send once', async () => {

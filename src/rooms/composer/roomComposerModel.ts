@@ -124,9 +124,12 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     });
   }
 
-  const mayLeave = async () =>
-    !ports.situation().members.some(({ principalType }) => principalType === 'agent') ||
-    ports.askConsent();
+  /** Everybody in the room is known, and none is an agent. An empty list has yet to come. */
+  function isAmongPeople(): boolean {
+    const { members } = ports.situation();
+    return members.length > 0 && members.every(({ principalType }) => principalType === 'human');
+  }
+  const mayLeave = async () => isAmongPeople() || ports.askConsent();
 
   async function enter(): Promise<void> {
     // Its last words reach the text through `onDraftReady`.

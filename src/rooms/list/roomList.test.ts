@@ -199,3 +199,37 @@ test('a notice gives way to the last word: from the database if that is complete
   const next = control.addRoomMessage('a', 'Ben', 'Ben left', { kind: 'system', silent: true });
   expect((await phone.app.findRoomPreview(userId, 'a', next))?.text).toBe('missed');
 });
+
+test('a list is empty only once the service has said so, and can be asked for again', async () => {
+  const { phone, control } = await startWorld({ manualClock: true });
+  control.addRoom(userId, { id: 'a', name: 'a' });
+  control.next('GET /rooms', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
+  const answer = phone.hold('answer', 'GET /rooms');
+  await phone.signIn();
+  await phone.idle();
+  const list = phone.app.createRoomList(userId, { tell() {}, openRoom() {} });
+  list.start();
+  const shown = () => [list.getState().answer, ...list.getState().roomIds];
+  expect(shown()).toEqual(['awaited']);
+  answer();
+  await phone.idle();
+  expect(shown()).toEqual(['failed']);
+
+  control.clearFaults();
+  void phone.app.accountRuntime.reloadLists();
+  expect(shown()).toEqual(['awaited']);
+  await phone.idle();
+  expect(shown()).toEqual(['answered', 'a']);
+});
+
+test('a room that was read on another device is soon read here, without an event', async () => {
+  const { phone, list, room } = await openList();
+  expect(room('a').unreadCount).toBe(1);
+  const leave = list.focus();
+  await phone.idle();
+  await phone.app.roomAccountClient.updateReadState('a', room('a').lastSequence);
+  expect(room('a').unreadCount).toBe(1);
+  await phone.pass(10_000);
+  expect([room('a').unreadCount, room('b').unreadCount]).toEqual([0, 1]);
+  leave();
+});

@@ -36,7 +36,8 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
 
   function body() {
     if (refreshing && !loaded) return <Spinner style={styles.spinner} />;
-    if (failed) {
+    // A request that somebody else had begun may have failed too.
+    if (failed || !loaded) {
       return (
         <View style={styles.note}>
           <ErrorLine text={t('account_security_load_failed')} style={styles.words} />

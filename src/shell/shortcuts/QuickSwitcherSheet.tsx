@@ -1,6 +1,8 @@
 import type { Href } from 'expo-router';
 import { type Ref, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { Pressable, type TextInput, View } from 'react-native';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
@@ -13,6 +15,7 @@ import {
 import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 import { Field } from '@/ui/input/Field';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { mobileTypography } from '@/ui/theme/typography';
@@ -62,6 +65,9 @@ function Search({ fieldRef, onOpen }: SearchProps) {
   const sessions = useSessionsStore((state) => state.sessions);
   const projects = useVisibleProjectRecords();
   const machines = useMachinesStore((state) => state.machines);
+  const { t } = useTranslation();
+  const answer = useListAnswer('machines', 'projects', 'sessions');
+  const holdsNothing = sessions.length + projects.length + machines.length === 0;
   const [search, setSearch] = useState('');
   const items = useMemo(
     () => listQuickSwitcherItems({ sessions, projects, machines }, search),
@@ -88,11 +94,14 @@ function Search({ fieldRef, onOpen }: SearchProps) {
       {items.map((item, index) => (
         <Row key={index} item={item} onPress={() => onOpen(item)} />
       ))}
-      {items.length === 0 && (
-        <Text step="secondary" tone="secondary" centred style={styles.noMatch}>
-          {texts.noMatch}
-        </Text>
-      )}
+      {items.length === 0 &&
+        (holdsNothing && answer !== 'answered' ? (
+          <UnknownList answer={answer} failure={t('projects_load_failed')} />
+        ) : (
+          <Text step="secondary" tone="secondary" centred style={styles.noMatch}>
+            {texts.noMatch}
+          </Text>
+        ))}
     </>
   );
 }

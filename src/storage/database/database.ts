@@ -23,14 +23,30 @@ export async function prepareDatabase(database: Database): Promise<void> {
 }
 
 /** Tells that the database has lost records that the service has. */
-export const databaseLosses = createEventBus<void>('databaseLosses');
+const losses = createEventBus<void>('databaseLosses');
+export const subscribeDatabaseLosses = losses.subscribe;
+let lossCount = 0;
+
+/**
+ * For whoever notes how far a list is stored: whether all that was stored since this call is there.
+ * Asked inside the transaction that writes the note, since a failing write may be what finds the loss.
+ */
+export function watchForLoss(): () => boolean {
+  const before = lossCount;
+  return () => lossCount === before;
+}
+
+function noteLoss(): void {
+  lossCount += 1;
+  losses.publish();
+}
 
 let opening: Promise<Database> | null = null;
 
 /** The one connection of the process. After a failed opening the next call tries again. */
 export function getDb(): Promise<Database> {
   if (opening) return opening;
-  const attempt = openLastingDatabase('vantorel.db', prepareDatabase, databaseLosses.publish);
+  const attempt = openLastingDatabase('vantorel.db', prepareDatabase, noteLoss);
   opening = attempt;
   attempt.catch(() => {
     if (opening === attempt) opening = null;
@@ -46,6 +62,16 @@ const writes = keyedQueue<'write'>();
  */
 export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   writes.run('write', operation);
+
+/** One statement, unless it stands for rows that are no longer there. */
+export const writeNote = (
+  connection: Database,
+  isTrue: () => boolean,
+  ...[sql, parameters]: Parameters<Statements['run']>
+): Promise<void> =>
+  withWriteTransaction(connection, async (statements) => {
+    if (isTrue()) await statements.run(sql, parameters);
+  });
 
 /** The operation must use the statements it is given: the connection is closed to all others. */
 export const withWriteTransaction = <Result>(

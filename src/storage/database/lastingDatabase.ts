@@ -8,6 +8,10 @@ import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 const MARK = "INSERT OR REPLACE INTO meta (key, value) VALUES ('standsIn', '1')";
 const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
 
+/** Sessions may have come within reach meanwhile, and only the whole list tells of those. */
+const READ_ALL_AGAIN =
+  "DELETE FROM meta WHERE key IN ('sessionBackfillComplete', 'sessionBackfillCursor')";
+
 /**
  * A database that outlives its file. Whoever uses it notices nothing but a delay.
  *
@@ -15,7 +19,8 @@ const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
  *     file ── damaged ──▶ removed; memory, with what only this file had
  *     memory ── the file can be opened, or made ──▶ file, with what only the memory had
  *
- * `onLoss` hears when records may be missing that the service has.
+ * `onLoss` hears of each such change before anybody can use what follows: records may be missing that
+ * the service has.
  */
 export async function openLastingDatabase(
   name: string,
@@ -50,6 +55,7 @@ export async function openLastingDatabase(
 
   async function standIn(failed: Database | null, error: unknown): Promise<Database> {
     console.warn(`[db] ${name} has failed`, error);
+    onLoss();
     const memory = await openDatabase(MEMORY_DATABASE);
     await prepare(memory);
     await memory.exec(MARK);
@@ -62,19 +68,26 @@ export async function openLastingDatabase(
     return returnToFile(memory);
   }
 
+  /** Gives the memory again when there is no way back yet. Never fails. */
   async function returnToFile(memory: Database): Promise<Database> {
-    if (!(await memory.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
-    const { file, failure } = await openFile();
-    if (!file || failure) {
-      await file?.close().catch(() => {});
-      noteUnsaved('file', failure, leaveMemory);
+    let opened: Awaited<ReturnType<typeof openFile>> | undefined;
+    try {
+      if (!(await memory.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
+      opened = await openFile();
+      if (!opened.file || opened.failure) throw opened.failure;
+      onLoss();
+      await copyWhatIsOnlyHere(memory, opened.file);
+      await opened.file.exec(READ_ALL_AGAIN);
+      // The copied records may be listed now.
+      await prepare(opened.file);
+    } catch (error) {
+      await opened?.file?.close().catch(() => {});
+      noteUnsaved('file', error, leaveMemory);
       return memory;
     }
-    await copyWhatIsOnlyHere(memory, file);
     await memory.close();
     noteSaved('file');
-    onLoss();
-    return file;
+    return opened.file;
   }
 
   async function leaveMemory(): Promise<void> {

@@ -2,12 +2,14 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { RoomMessage, RoomSummary } from '@/model/room/room';
 import {
   applyRoomMessageToListSnapshot,
+  applyRoomReadToListSnapshot,
   clearRoomListSnapshots,
   getRoomBodyPreview,
   getRoomListSnapshot,
   mergeRoomListSnapshot,
   setRoomBodyPreview,
   setRoomListSnapshot,
+  showRoomAsRead,
   sortRoomListItems,
   subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
@@ -132,6 +134,24 @@ test('only what can be read is unread: not in a room that was left, nor notices 
   expect(unreadIds()).toEqual(['r']);
   setRoomListSnapshot('me', list(room('silent', { ...unread, latestMessage: message('6') })));
   expect(unreadIds()).toEqual(['silent']);
+});
+
+test('a room that is open is not unread, whatever list comes, until it is left unread', () => {
+  const unread = () => getRoomListSnapshot('me')?.rooms[0]?.unreadCount;
+  const held = room('r', { lastReadSequence: '4', lastSequence: '5', unreadCount: 1 });
+  setRoomListSnapshot('me', list(held));
+  const leave = showRoomAsRead('me', 'r');
+  expect(unread()).toBe(0);
+  setRoomListSnapshot('me', list(held));
+  applyRoomMessageToListSnapshot('me', message('6'));
+  expect(unread()).toBe(0);
+  leave();
+  expect(unread()).toBe(1);
+
+  const leaveAgain = showRoomAsRead('me', 'r');
+  applyRoomReadToListSnapshot('me', 'r', '6');
+  leaveAgain();
+  expect(unread()).toBe(0);
 });
 
 test('a remembered preview lasts as long as the newest message that it stands for', () => {

@@ -18,7 +18,7 @@ import { isBelowFloor } from '@/model/room/roomFloor';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { Database, SqlValue, Statements } from '@/platform/database/types';
-import { withWrite, withWriteTransaction } from '@/storage/database/database';
+import { withWrite, withWriteTransaction, writeNote } from '@/storage/database/database';
 import { fromJson } from '@/storage/database/fromJson';
 import { createWriter, deleteRows, readPayloads } from '@/storage/database/payloadTables';
 import { areSameRows } from '@/storage/database/tableColumns';
@@ -343,8 +343,9 @@ export function createRoomStore(opener: () => Promise<Database>) {
       return readWindow(await opener(), accountId, roomId);
     },
 
-    async putRoomSyncState(state: RoomSyncState): Promise<void> {
-      await write(...windowStatement(state));
+    /** `isTrue`: of `watchForLoss`. */
+    async putRoomSyncState(state: RoomSyncState, isTrue = () => true): Promise<void> {
+      await writeNote(await opener(), isTrue, ...windowStatement(state));
     },
 
     async getRoomJoinRequests(accountId: string): Promise<RoomJoinRequest[]> {

@@ -4,7 +4,12 @@ import { readProject } from '@/model/read/readProject';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session } from '@/model/session/session';
 import type { Database } from '@/platform/database/types';
-import { eraseRemains, withWrite, withWriteTransaction } from '@/storage/database/database';
+import {
+  eraseRemains,
+  withWrite,
+  withWriteTransaction,
+  writeNote,
+} from '@/storage/database/database';
 import { areSameRows, selectJsonRow } from '@/storage/database/tableColumns';
 import { type MachineRow, machineFromRow, machineToRow } from '@/storage/sessions/machineRow';
 import { writeSessions } from '@/storage/sessions/sessionChanges';
@@ -182,24 +187,25 @@ export class MobileSQLiteStore {
     return this.getNumber('sessionSyncCursor');
   }
 
-  async setSessionSyncCursor(cursor: number): Promise<void> {
-    await this.setMeta('sessionSyncCursor', String(cursor));
+  /** `isTrue`: of \`watchForLoss\`, as for the other positions. */
+  async setSessionSyncCursor(cursor: number, isTrue?: () => boolean): Promise<void> {
+    await this.setMeta('sessionSyncCursor', String(cursor), isTrue);
   }
 
   async getSessionBackfillComplete(): Promise<boolean> {
     return (await this.getMeta('sessionBackfillComplete')) === '1';
   }
 
-  async setSessionBackfillComplete(done: boolean): Promise<void> {
-    await this.setMeta('sessionBackfillComplete', done ? '1' : '0');
+  async setSessionBackfillComplete(done: boolean, isTrue?: () => boolean): Promise<void> {
+    await this.setMeta('sessionBackfillComplete', done ? '1' : '0', isTrue);
   }
 
   async getSessionBackfillCursor(): Promise<number> {
     return this.getNumber('sessionBackfillCursor');
   }
 
-  async setSessionBackfillCursor(cursor: number): Promise<void> {
-    await this.setMeta('sessionBackfillCursor', String(cursor));
+  async setSessionBackfillCursor(cursor: number, isTrue?: () => boolean): Promise<void> {
+    await this.setMeta('sessionBackfillCursor', String(cursor), isTrue);
   }
 
   async getSyncCacheVersion(): Promise<string | null> {
@@ -367,7 +373,8 @@ export class MobileSQLiteStore {
     return Number.isFinite(value) ? value : 0;
   }
 
-  private async setMeta(key: MetaKey, value: string): Promise<void> {
-    await this.write('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', key, value);
+  private async setMeta(key: MetaKey, value: string, isTrue = () => true): Promise<void> {
+    const sql = 'INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)';
+    await writeNote(await this.opener(), isTrue, sql, [key, value]);
   }
 }

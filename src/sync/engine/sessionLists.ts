@@ -6,6 +6,7 @@ import { flag } from '@/model/read/fields';
 import { readSessionReport } from '@/model/read/readSession';
 import { DEFAULT_SESSIONS_PAGE_SIZE, type SessionReport } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
+import { watchForLoss } from '@/storage/database/database';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SessionDeletions } from '@/sync/engine/sessionDeletions';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
@@ -52,17 +53,18 @@ export class SessionLists {
    * when an answer is missing or is the first to lose a record; fails only when the database does.
    */
   async catchUp(cursor: number, { changesOnly }: { changesOnly: boolean }): Promise<boolean> {
+    const isIntact = watchForLoss();
     const hadGap = this.changesPastGap !== null;
     if (!changesOnly) this.changesPastGap = null;
     if (cursor > 0) {
-      const isAnswered = await this.syncSessionDeltas(this.changesPastGap ?? cursor);
+      const isAnswered = await this.syncSessionDeltas(this.changesPastGap ?? cursor, isIntact);
       const gotChanges = isAnswered && (hadGap || this.changesPastGap === null);
       if (changesOnly) return gotChanges;
       return (await this.backfillRecentSessions(DEFAULT_SESSIONS_PAGE_SIZE)) && gotChanges;
     }
     const page = await this.fetchList(`/sessions?limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
     if (!page) return false;
-    await this.startCursor(page);
+    await this.startCursor(page, isIntact);
     await this.applyAndPublish(page);
     return true;
   }
@@ -113,13 +115,20 @@ export class SessionLists {
     }
   }
 
+  /** The database has lost the rows that they stand for. */
+  forgetPositions(): void {
+    this.backfillPage.cancel();
+    this.changesPastGap = null;
+    this.backfillPastGap = null;
+  }
+
   forgetProjectLoads(): void {
     for (const loads of this.projectLoads.values()) loads.cancel();
     this.projectLoads.clear();
   }
 
   /** Deleted sessions included. The next page is on its way while this one is stored. */
-  private async syncSessionDeltas(from: number): Promise<boolean> {
+  private async syncSessionDeltas(from: number, isIntact: () => boolean): Promise<boolean> {
     const fetchAfter = (cursor: number) =>
       this.fetchList(`/sessions?updatedAfter=${cursor}&limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
     let cursor = from;
@@ -134,7 +143,7 @@ export class SessionLists {
         const next = hasMore ? fetchAfter(cursor) : null;
         changed.push(...(await this.apply(page)));
         if (this.changesPastGap !== null || hasGap(page)) this.changesPastGap = cursor;
-        else await this.options.store.setSessionSyncCursor(cursor);
+        else await this.options.store.setSessionSyncCursor(cursor, isIntact);
         if (!next) break;
         page = await next;
       }
@@ -154,6 +163,7 @@ export class SessionLists {
   private async backfillNextPage(): Promise<boolean> {
     const { store } = this.options;
     const isCurrent = this.backfillPage.begin();
+    const isIntact = watchForLoss();
     const pastGap = this.backfillPastGap;
     if (pastGap === 'complete' || (await store.getSessionBackfillComplete())) return false;
     if ((await store.getSessionSyncCursor()) === 0) return false;
@@ -166,8 +176,8 @@ export class SessionLists {
     const { hasMore, nextBefore } = pageResult(page, BACKFILL_PAGE_SIZE, before);
     const next = hasMore && nextBefore && nextBefore !== before ? nextBefore : 'complete';
     if (pastGap !== null || hasGap(page)) this.backfillPastGap = next;
-    else if (next === 'complete') await store.setSessionBackfillComplete(true);
-    else await store.setSessionBackfillCursor(next);
+    else if (next === 'complete') await store.setSessionBackfillComplete(true, isIntact);
+    else await store.setSessionBackfillCursor(next, isIntact);
     return true;
   }
 
@@ -196,10 +206,13 @@ export class SessionLists {
    * Whatever changes after the very first page is newer than its newest record. What the relay has
    * brought before may have changed earlier, and an account without sessions starts at the beginning.
    */
-  private async startCursor(page: readonly SessionReport[]): Promise<void> {
+  private async startCursor(
+    page: readonly SessionReport[],
+    isIntact: () => boolean,
+  ): Promise<void> {
     const { store } = this.options;
     const held = toMs(await store.getOldestSessionUpdate()) || Number.POSITIVE_INFINITY;
-    await store.setSessionSyncCursor(Math.min(newestUpdate(page), held) || 1);
+    await store.setSessionSyncCursor(Math.min(newestUpdate(page), held) || 1, isIntact);
   }
 }
 

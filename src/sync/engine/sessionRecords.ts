@@ -124,7 +124,11 @@ export class SessionRecords {
 
   /** Shows many changes at once, and reads nothing of the sessions that stayed as they were. */
   async announceList(sessionIds: readonly string[]): Promise<void> {
-    if (sessionIds.length === 0) return;
+    if (sessionIds.length > 0) await this.announceAll(sessionIds);
+  }
+
+  /** Without ids, every session that is listed here. Takes none from the screens. */
+  async announceAll(sessionIds?: readonly string[]): Promise<void> {
     const { store, onChange } = this.options;
     const sessions = await store.getSessions(sessionIds).catch(() => []);
     if (sessions.length > 0) onChange.onSessionBatchUpdate(sessions);

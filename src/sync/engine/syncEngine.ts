@@ -62,6 +62,8 @@ export class SyncEngine {
   private latestPass = Promise.resolve();
   private booted: BootOptions | null = null;
   private isOpen = false;
+  /** Whose the database is has been looked at, and by which version it was filled. */
+  private isClaimed = false;
   private isStopped = false;
 
   constructor(
@@ -266,7 +268,13 @@ export class SyncEngine {
     this.lists.forgetProjectLoads();
     this.resetRetries();
     this.booted = null;
-    this.isOpen = false;
+    this.isOpen = this.isClaimed = false;
+  }
+
+  /** The database has lost records. The screens keep theirs, and the next pass brings them again. */
+  takeLoss(): void {
+    this.isClaimed = false;
+    this.lists.forgetPositions();
   }
 
   /** Ends what the engine would do by itself. */
@@ -351,9 +359,16 @@ export class SyncEngine {
    * not empty: the screens keep what they have, and it is tried again.
    */
   private readonly open = singleFlight(async (): Promise<void> => {
-    if (this.isOpen) return;
-    await this.options.store.claimForAccount(this.options.accountId);
-    await this.ensureCacheVersion();
+    if (this.isOpen && this.isClaimed) return;
+    this.isClaimed = true;
+    try {
+      await this.options.store.claimForAccount(this.options.accountId);
+      await this.ensureCacheVersion();
+    } catch (error) {
+      this.isClaimed = false;
+      throw error;
+    }
+    if (this.isOpen) return this.records.announceAll();
     const shown = await Promise.all([
       this.records.publishAll(),
       this.machines.publishStored(),
@@ -407,7 +422,9 @@ export class SyncEngine {
 
   /** The relay may be faster than the start, which can still empty the tables. */
   private inTurn(sessionId: string, work: () => Promise<unknown>): void {
-    this.records.start(sessionId, () => (this.isOpen ? work() : this.open().then(work)));
+    this.records.start(sessionId, () =>
+      this.isOpen && this.isClaimed ? work() : this.open().then(work),
+    );
   }
 
   private async takeSessionReport(report: SessionReport): Promise<void> {

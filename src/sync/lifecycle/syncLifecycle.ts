@@ -13,7 +13,7 @@ import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platfo
 import { authApi } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile } from '@/service/sign-in/profile';
-import { databaseLosses } from '@/storage/database/database';
+import { subscribeDatabaseLosses } from '@/storage/database/database';
 import { db } from '@/storage/database/db';
 import { getSyncEngine, setSyncEngine } from '@/sync/engine/engineRegistry';
 import { logFailure } from '@/sync/engine/logFailure';
@@ -55,6 +55,7 @@ export class SyncLifecycle {
   private isCurrent = true;
   private networkOnline: boolean | null = null;
   private latestPass: Promise<void>;
+  private mayLackDrafts = true;
   private refusals = 0;
   private lastRefusedAt = 0;
   private refusalRetry: ReturnType<typeof setTimeout> | undefined;
@@ -77,14 +78,16 @@ export class SyncLifecycle {
     this.audience?.onFirstPass(true);
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
     void this.latestPass.then(() => this.isCurrent && this.audience?.onFirstPass(false));
-    this.latestPass
-      .then(() => (this.isCurrent ? restoreStrandedDrafts(accountId, this.engine) : undefined))
-      .catch((error) => logFailure('restoring draft sessions failed', error));
+    void this.latestPass.then(() => this.restoreDrafts());
     setRelayManager(this.relay);
     this.followDevice();
     this.subscriptions.push(
       everyLook(() => this.look()),
-      databaseLosses.subscribe(() => this.recoverAfterRunningPass()),
+      subscribeDatabaseLosses(() => {
+        this.engine.takeLoss();
+        this.mayLackDrafts = true;
+        this.recoverAfterRunningPass();
+      }),
       // A socket that stands stays; one that was refused, or waits, need wait no longer.
       useAuthStore.subscribe((now, before) => {
         if (now.token !== before.token) this.relay.reconnectNow('renewal');
@@ -247,8 +250,18 @@ export class SyncLifecycle {
     if (this.isCurrent) this.latestPass = this.runRecovery(reason);
   }
 
-  private readonly runRecovery = singleFlight((reason: RecoveryReason) => {
+  private readonly runRecovery = singleFlight(async (reason: RecoveryReason) => {
     publishRoomSyncRequest(reason);
-    return this.engine.onReconnect({ currentSessionId: useChatStore.getState().sessionId });
+    await this.engine.onReconnect({ currentSessionId: useChatStore.getState().sessionId });
+    await this.restoreDrafts();
   });
+
+  /** Once after the start, and once after each loss. */
+  private async restoreDrafts(): Promise<void> {
+    if (!this.isCurrent || !this.mayLackDrafts) return;
+    this.mayLackDrafts = false;
+    await restoreStrandedDrafts(this.accountId, this.engine).catch((error) =>
+      logFailure('restoring draft sessions failed', error),
+    );
+  }
 }

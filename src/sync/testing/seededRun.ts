@@ -63,7 +63,7 @@ const mishaps = scenario({
       phone.writeMs = (pick % 3) * 300;
     },
     disk({ phone }, _, pick) {
-      if (phone.hasBadDisk) phone.disk = choose(['good', 'full', 'gone'], pick) ?? 'good';
+      if (phone.outlivesDisk) phone.disk = pick % 3 > 0 ? 'full' : 'good';
     },
     network: ({ phone }, _, pick) => phone.setOnline(pick % 3 > 0),
   },
@@ -107,17 +107,17 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
   const plans = fc.record({
     networkSeed: fc.noBias(fc.nat()),
     disturbed: fc.constantFrom(0, 0.1, 0.3, 0.6),
-    hasBadDisk: fc.boolean(),
+    outlivesDisk: fc.boolean(),
     steps: fc.array(
       fc.noBias(fc.tuple(fc.constantFrom(...names), fc.nat(999), fc.constantFrom(...PAUSES_MS))),
       { maxLength: 60, size: 'max' },
     ),
   });
 
-  return fc.asyncProperty(plans, async ({ networkSeed, disturbed, hasBadDisk, steps }) => {
+  return fc.asyncProperty(plans, async ({ networkSeed, disturbed, outlivesDisk, steps }) => {
     const world = await openWorld({ manualClock: true });
     const { phone, control } = world;
-    phone.hasBadDisk = hasBadDisk;
+    phone.outlivesDisk = outlivesDisk;
     const sides = scenarios.map(({ begin }) => begin(world));
     try {
       const chance = badNetwork(networkSeed, disturbed);

@@ -49,7 +49,8 @@ export class TestPhone {
   isOnline = true;
   /** Of the database's file. */
   disk: DiskState = 'good';
-  hasBadDisk = false;
+  /** It is not killed: what a full disk has not taken would be lost. */
+  outlivesDisk = false;
   /** Decides what becomes of each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
   /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
@@ -158,7 +159,7 @@ export class TestPhone {
 
   /** The app dies so many awaits from now. Calls into it never settle then: don't wait for them. */
   killAfter(steps: number): void {
-    if (this.hasBadDisk) return;
+    if (this.outlivesDisk) return;
     this.process.diesAt = this.process.steps + steps;
   }
 

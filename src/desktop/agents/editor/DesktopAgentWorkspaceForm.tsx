@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
 import { machineOf, projectsOn } from '@/agents/form/formSurroundings';
+import { NO_MACHINES } from '@/agents/form/noMachines';
 import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
@@ -26,12 +27,6 @@ import {
   withRuntime,
 } from './desktopAgentDraft';
 import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
-
-const NO_MACHINES = {
-  awaited: 'machines_loading',
-  failed: 'machines_load_failed_title',
-  answered: 'agents_runtime_machine_unselected',
-} as const;
 
 interface Props {
   editor: DesktopAgentEditor;

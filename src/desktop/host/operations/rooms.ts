@@ -1,10 +1,10 @@
-import { accountStatus } from '@/desktop/host/accountStatus';
 import { emitHostEvent, signedInId } from '@/desktop/host/events';
 import type { Operation, Operations } from '@/desktop/host/operations/operation';
 import type { RoomListItem, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { incrementRoomSequence } from '@/model/room/roomSequence';
 import { DesktopHostError } from '@/platform/desktopHost/call';
+import { getNetworkReport } from '@/platform/network';
 import { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';
 import { storeRecordDeletion } from '@/rooms/list/roomListChanges';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
@@ -160,8 +160,9 @@ const operations: Operations = {
 /** "OFFLINE" promises that nothing was sent. */
 const whileOnline =
   (operation: Operation): Operation =>
-  (input) => {
-    if (accountStatus().phase !== 'offline') return operation(input);
+  async (input) => {
+    // Not the account's status: that tells of a break only once it lasts.
+    if ((await getNetworkReport()).isConnected !== false) return operation(input);
     throw new DesktopHostError('OFFLINE', 'The service cannot be reached.', true);
   };
 

@@ -171,6 +171,30 @@ test('the newest message is reported as read once, while it is looked at and is 
 });
 
 test.each([
+  // After 5, 10 and 20 seconds, however often the host's copy changes meanwhile.
+  ['NETWORK_UNAVAILABLE', 4],
+  ['FORBIDDEN', 1],
+  ['HTTP_400', 1],
+])('a read mark that ends in %s is sent %i times in 40 seconds', async (code, times) => {
+  const { room, calls, revise } = await open(3);
+  calls.updateReadState.mockRejectedValue(refusal(code));
+  room.setActive(true);
+  for (let second = 0; second < 40; second += 1) {
+    revise();
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(calls.updateReadState).toHaveBeenCalledTimes(times);
+});
+
+test('messages show although the members have yet to come', async () => {
+  const { calls, room, revise, settle, shown } = await open(0);
+  calls.listMembers.mockReturnValueOnce(new Promise(() => {}));
+  revise();
+  await settle();
+  expect([room.getState().state, shown()]).toEqual(['ready', []]);
+});
+
+test.each([
   ['FORBIDDEN', 'forbidden', 1],
   ['AUTH_REQUIRED', 'forbidden', 0],
   ['NOT_FOUND', 'forbidden', 0],

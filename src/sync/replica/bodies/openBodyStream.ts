@@ -86,7 +86,8 @@ export function openBodyStream(
       case 'apply':
         return options.onDelta(effect.delta);
       case 'letGo':
-        if (effect.unsubscribe === undefined) return letGo();
+        // A stream ends with its socket, and that with the sign-in.
+        if (effect.unsubscribe === undefined || !options.getRelayManager()) return letGo();
         return ask('session.body.replica.unsubscribe', effect.unsubscribe, UNSUBSCRIBE_WAIT_MS)
           .catch((error) =>
             reportPersonalBodyReplicaFailure('stream_unsubscribe', { machineId, error }),

@@ -5,6 +5,7 @@ import {
   maxRoomSequence,
 } from '@/model/room/roomSequence';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import { watchForLoss } from '@/storage/database/database';
 import { withLatestMessage } from '@/storage/documents/roomListSnapshot';
 import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
 import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
@@ -20,6 +21,8 @@ const NONE = '0';
 export class RoomHistory {
   /** The rooms whose latest sync has dropped a message. */
   private readonly withGap = new Set<string>();
+  /** Whether what the sync of each room has stored is still there. */
+  private readonly intact = new Map<string, () => boolean>();
 
   constructor(
     private readonly context: RoomReplicaContext,
@@ -28,6 +31,7 @@ export class RoomHistory {
 
   async syncRoom(room: RoomSummary): Promise<void> {
     const { accountId, store } = this.context;
+    this.intact.set(room.id, watchForLoss());
     const window = (await store.getRoomSyncState(accountId, room.id)) ?? {
       accountId,
       roomId: room.id,
@@ -116,7 +120,9 @@ export class RoomHistory {
 
   private async putWindow(window: RoomSyncState): Promise<RoomSyncState> {
     const written = { ...window, needsRepair: false, updatedAt: new Date().toISOString() };
-    if (!this.withGap.has(window.roomId)) await this.context.store.putRoomSyncState(written);
+    if (!this.withGap.has(window.roomId)) {
+      await this.context.store.putRoomSyncState(written, this.intact.get(window.roomId));
+    }
     return written;
   }
 }

@@ -35,7 +35,20 @@ export function ScopedRoomConversationScreen({ roomId, unavailableFallback }: Pr
   const { phase, access } = state;
   if (access) return <LiveRoomOnUse {...{ roomId, access, state, conversation }} />;
   if (phase === 'loading') return <LoadState state="loading" testID="room-loading" />;
+  if (phase === 'failed') return <LoadFailed onRetry={conversation.start} />;
   return unavailableFallback ?? <AccessExpired roomId={roomId} />;
+}
+
+function LoadFailed({ onRetry }: { onRetry(): void }) {
+  const { t } = useTranslation();
+  return (
+    <LoadState
+      state="offline"
+      text={t('room_browser_load_failed')}
+      onRetry={onRetry}
+      testID="room-load-failed"
+    />
+  );
 }
 
 function AccessExpired({ roomId }: { roomId: string }) {

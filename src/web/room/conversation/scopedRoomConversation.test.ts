@@ -207,10 +207,12 @@ test('an access of 30 days lasts them, and a refresh may prolong it', async () =
 });
 
 test.each([
-  ['offline for a moment', new Error('Failed to fetch'), 'live'],
-  ['refused', refuse(401), 'unavailable'],
-])('a room that is %s at its opening', async (_, error, phase) => {
-  bootstrap.mockRejectedValueOnce(error);
+  ['offline for a moment', new Error('Failed to fetch'), 1, 'live'],
+  ['out of reach', new Error('Failed to fetch'), 2, 'failed'],
+  ['down', refuse(503), 2, 'failed'],
+  ['refused', refuse(401), 1, 'unavailable'],
+])('a room that is %s at its opening', async (_, error, times, phase) => {
+  for (let time = 0; time < times; time += 1) bootstrap.mockRejectedValueOnce(error);
   const opening = open();
   await vi.advanceTimersByTimeAsync(1500);
   expect((await opening).getState().phase).toBe(phase);

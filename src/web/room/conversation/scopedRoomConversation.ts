@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { wakeAt } from '@/model/async/wakeAt';
-import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { apiErrorStatus, isDenied } from '@/model/failure/apiErrorStatus';
 import { keepingHeld, listedCount } from '@/model/read/answers';
 import { readRoomMessage } from '@/model/read/readRoom';
 import type {
@@ -35,7 +35,8 @@ import {
 import { followRoomEvents, type RoomEventStreamPorts } from './roomEventStream';
 
 export interface ScopedRoomState {
-  phase: 'loading' | 'live' | 'unavailable';
+  /** "failed": nobody has said whether this browser has access. */
+  phase: 'loading' | 'live' | 'unavailable' | 'failed';
   /** Set while the room is live. */
   access: ScopedRoomAccess | null;
   /** Each once, in ascending sequence. */
@@ -229,8 +230,8 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
         if (!isWanted()) return;
         tail = messages.at(-1)?.sequence ?? '0';
         hold(access, { phase: 'live', messages, hasOlder });
-      } catch {
-        if (isWanted()) endAccess();
+      } catch (error) {
+        if (isWanted()) close(isDenied(error) ? 'unavailable' : 'failed');
         return;
       }
       if (!isWanted()) return;

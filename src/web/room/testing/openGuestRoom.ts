@@ -17,7 +17,10 @@ export async function openGuestRoom(phone: string, roomId: string) {
     onVisibility: () => () => {},
     openAddress: async () => {},
   });
-  const inputs = () => ({ currentUserId: '', members: [], readOnly: false, conversation });
+  const inputs = () => ({
+    ...{ currentUserId: '', readOnly: false, conversation },
+    members: conversation.getState().access?.members ?? [],
+  });
   const composer = createScopedRoomComposer(roomId, inputs, async () => {});
   void conversation.start();
   composer.start();

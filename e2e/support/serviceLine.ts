@@ -1,0 +1,43 @@
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
+import type { LocalService } from '../../local-service/server';
+
+/**
+ * What lies between a device and its service: it lets everything through, or keeps every question and
+ * answers none, or breaks each connection.
+ */
+type LineState = 'open' | 'silent' | 'broken';
+
+/** A service as a device reaches it over a line of its own. */
+export async function serviceLine(service: LocalService) {
+  let state: LineState = 'open';
+  const ends = new Set<Socket>();
+  const keep = (end: Socket) => {
+    ends.add(end);
+    end.on('error', () => {}).on('close', () => ends.delete(end));
+    return end;
+  };
+  const server = createServer((device) => {
+    keep(device);
+    if (state === 'broken') device.destroy();
+    if (state !== 'open') return;
+    const remote = keep(connect(service.port, '127.0.0.1'));
+    device.pipe(remote).pipe(device);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+
+  /** From now on. The connections that stand end, so that none outlives the change. */
+  function become(next: LineState): void {
+    state = next;
+    for (const end of ends) end.destroy();
+  }
+
+  return {
+    service: { ...service, port, url: `http://127.0.0.1:${port}` } satisfies LocalService,
+    become,
+    close() {
+      become('broken');
+      server.close();
+    },
+  };
+}
