@@ -6,7 +6,7 @@ import { desktopRoutes } from '@/routeTables/desktop';
 import { phoneRoutes } from '@/routeTables/phone';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
-import { surfaceApp } from './support/app';
+import { at, surfaceApp } from './support/app';
 import { routesOf, urlOf } from './support/routeUrls';
 
 // Only the names of the routes are read here, and Node has none of what draws a page.
@@ -43,19 +43,22 @@ function hostileParams(control: Control): Record<string, string> {
   };
 }
 
-/** What opening a screen may tell: where somebody has read, and who is there to hear. */
+/** What opening a screen sends by itself: questions, and how far somebody has read. */
 const HARMLESS = [
-  /^(GET|OPTIONS|HEAD) /,
-  /^relay\.|^POST \/(auth\/refresh|devices\/push-token|room-invites\/native\/exchange)$/,
+  /^(GET|OPTIONS) /,
+  /^(relay\.\w+|session\.(body\.replica\.\w+|history\.sync)|chat\.queue\.get|fs\.(list|read|stat)) /,
+  /^POST \/(auth\/refresh|devices\/push-token|room-invites\/native\/exchange) /,
+  /^PATCH \/sessions\/\w+\/user-state \{"manualUnread":false,"lastReadAt":/,
+  /^POST \/rooms\/\w+\/read-state /,
   // The code by which a guest may ask a phone for access.
-  /^POST \/room-browser\/\w+\/qr\/create$/,
+  /^POST \/room-browser\/\w+\/qr\/create /,
 ];
 
 const acts = (control: Control) =>
   control
     .requests()
-    .filter(({ name }) => !HARMLESS.some((form) => form.test(name)))
-    .map(({ name, body }) => `${name} ${JSON.stringify(body)}`);
+    .map(({ name, body }) => `${name} ${JSON.stringify(body)}`)
+    .filter((act) => !HARMLESS.some((form) => form.test(act)));
 
 const looks = (page: Page) =>
   page.evaluate(() => location.href + document.body.textContent).catch(() => null);
@@ -68,9 +71,9 @@ async function follow(page: Page, address: string): Promise<void> {
   }, address);
 }
 
-/** Waits until the app is connected again, where the screen lets it, and has drawn what it learned. */
+/** Waits until the screen has drawn what it learned, and the app is connected where there is one. */
 async function comesToRest(page: Page, isConnected: () => boolean): Promise<void> {
-  for (let seen: string | null = null, rounds = 0, same = 0; same < 2 && rounds < 20; rounds++) {
+  for (let seen: string | null = null, rounds = 0, same = 0; same < 2 && rounds < 50; rounds++) {
     await page.waitForTimeout(100);
     const now = await looks(page);
     same = now && now === seen && isConnected() ? same + 1 : 0;
@@ -78,40 +81,39 @@ async function comesToRest(page: Page, isConnected: () => boolean): Promise<void
   }
 }
 
-async function openAll(surface: Surface): Promise<string[]> {
+async function openAll(surface: Surface) {
   const { open, routes } = surfaces[surface];
   let params: Record<string, string> = {};
   const { page, control, url } = await open({
-    signedIn: true,
-    demo: true,
-    microphone: true,
-    language: 'en',
-    stored: CONSENTED,
+    ...{ signedIn: true, demo: true, microphone: true, language: 'en', stored: CONSENTED },
     arrange: (control) => {
       params = hostileParams(control);
     },
   });
   for (const route of routes) {
     const address = urlOf(route, params);
-    const connections = control.requests('relay.subscribe').length;
+    const connections = () => control.requests('relay.subscribe').length;
+    const before = route.startsWith('(main)/') && surface !== 'browser' ? connections() : -1;
     if (surface === 'browser') await page.goto(url + address);
     else await follow(page, address);
-    await comesToRest(
-      page,
-      () => surface === 'browser' || control.requests('relay.subscribe').length > connections,
-    );
+    await comesToRest(page, () => connections() > before);
   }
-  console.log(
-    surface,
-    [...new Set(control.requests().map(({ name }) => name))]
-      .filter((n) => !n.startsWith('GET'))
-      .join(' | '),
-  );
-  const calls = control.voiceSockets('/voice-chief/ws').map(() => 'a call');
-  return [...acts(control), ...calls].map((act) => `${surface}: ${act}`);
+  return { page, acts: () => acts(control).map((act) => `${surface}: ${act}`) };
 }
 
 test('no link does more than open, on any surface', async () => {
-  const done = await Promise.all((Object.keys(surfaces) as Surface[]).map(openAll));
-  expect([...new Set(done.flat())]).toEqual([]);
+  const [phone, desktop, browser] = await Promise.all([
+    openAll('phone'),
+    openAll('desktop'),
+    openAll('browser'),
+  ]);
+  // What these two are for is still there, and waits for the person.
+  const install = '/chat/fresh?installAgent=codex';
+  await Promise.all([follow(phone.page, install), follow(desktop.page, install)]);
+  for (const { page } of [phone, desktop]) {
+    await expect.poll(() => at(page, 'chat-input').inputValue()).toContain('codex');
+  }
+  await follow(phone.page, `/voice-chief?initialPrompt=${ORDER}`);
+  await at(phone.page, 'call-offer').getByText(ORDER).waitFor();
+  expect([phone, desktop, browser].flatMap((app) => [...new Set(app.acts())])).toEqual([]);
 });

@@ -5,7 +5,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { cacheFolder } from '@/platform/files';
-import { getItem, removeItem, setItem } from '@/platform/keyValue';
+import { eraseOldValues, getItem, removeItem, setItem } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { clearAgentDraftAccount, clearAllAgentDrafts } from '@/storage/documents/agentDrafts';
@@ -79,6 +79,7 @@ export async function clearAccountLocalData(accountId?: string | null): Promise<
   if (accountId) clearAccountWritings(accountId);
   emptyAccountStores();
   await cleared;
+  await eraseOldValues();
 }
 
 /** Drafts and unsent messages, which are kept for each account apart. */
