@@ -39,15 +39,13 @@ function userRowHtml(message: ChatWebViewMessage): string {
 /** A message that may not have arrived can be sent again by a press on its status. */
 function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string {
   if (queueMessageId) return '';
-  if (status === 'run_failed') return failureHtml(pageText('agentError'));
   const resend = status === 'sending' ? '' : ' data-resend="true" role="button"';
-  if (status === 'error') {
-    return failureHtml(pageText('msgSendFailed'), resend);
-  }
-  if (status !== 'sending' && status !== 'uncertain') return '';
-  // Nothing but the press sends a message that the machine has not got.
   const invitation =
     resend && `<span class="resend-label">${escapeHtml(pageText('msgResend'))}</span>`;
+  if (status === 'error') return failureHtml(pageText('msgSendFailed'), resend);
+  // What follows may answer another message, and whether to repeat this one is for the person to say.
+  if (status === 'run_failed') return failureHtml(pageText('agentError'), resend, invitation);
+  if (status !== 'sending' && status !== 'uncertain') return '';
   return (
     `<div class="msg-status sending-status"${resend}><span class="sending"></span>` +
     `<span class="sending-label">${escapeHtml(pageText('msgSending'))}</span>` +
@@ -55,8 +53,8 @@ function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string 
   );
 }
 
-function failureHtml(text: string, resend = ''): string {
-  return `<div class="msg-status"${resend}><span class="ephemeral-error">${escapeHtml(text)}</span></div>`;
+function failureHtml(text: string, resend: string, invitation = ''): string {
+  return `<div class="msg-status"${resend}><span class="ephemeral-error">${escapeHtml(text)}</span>${invitation}</div>`;
 }
 
 function replyHtml(message: ChatWebViewMessage): string {
