@@ -45,7 +45,7 @@ export function ChatHeader(props: ChatHeaderProps) {
           <Text
             role="status"
             accessibilityLiveRegion="polite"
-            numberOfLines={1}
+            numberOfLines={2}
             step="metadata"
             tone="secondary"
             testID="chat-connection"
@@ -70,12 +70,13 @@ export function ChatHeader(props: ChatHeaderProps) {
 
 const useStyles = themedStyles((colors) => ({
   bar: {
-    height: 48,
+    // Large letters need more.
+    minHeight: 48,
     flexDirection: 'row',
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.border,
     backgroundColor: colors.bg,
   },
-  centre: { flex: 1, justifyContent: 'center' },
+  centre: { flex: 1, justifyContent: 'center', paddingVertical: 4 },
   actions: { width: 48, alignItems: 'center', justifyContent: 'center' },
 }));

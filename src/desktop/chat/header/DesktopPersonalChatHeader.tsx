@@ -69,13 +69,15 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.bg,
   },
   title: {
-    flexShrink: 1,
+    // It gives way first, but not altogether.
+    flexShrink: 1000,
+    minWidth: 64,
     paddingHorizontal: 8,
     paddingVertical: 4,
     borderRadius: desktopControlMetrics.radiusSmall,
     outlineColor: colors.brand,
   },
   words: { fontWeight: '400' },
-  connection: { flexShrink: 0, flexDirection: 'row', alignItems: 'center', gap: 6, padding: 8 },
+  connection: { flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 6, padding: 8 },
   reason: { flexShrink: 1 },
 }));
