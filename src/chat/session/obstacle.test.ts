@@ -11,7 +11,6 @@ function setService({ phone, control }: World, isThere: boolean): void {
   phone.disturb = () => (isThere ? 'pass' : 'drop');
   if (!isThere) control.closeSockets(1006);
 }
-
 it.each([
   ['the network', setNetwork, [null, 'network_offline', 'network_offline', 'network_offline']],
   ['the service', setService, [null, null, expect.stringMatching('connecting'), 'disconnected']],
@@ -44,6 +43,17 @@ it('what the app knew of a machine when it was left is no news', async () => {
   expect([chat.getState().machine?.online, chat.getState().obstacle]).toEqual([false, null]);
   await world.phone.pass(12_000);
   expect(chat.getState().obstacle).toBe('machine_offline');
+});
+
+it('without a network nobody knows how the machine is', async () => {
+  const world = await startChatWorld();
+  const chat = await world.open();
+  setMachine(world, false);
+  await world.phone.idle();
+  setNetwork(world, false);
+  setMachine(world, true);
+  await world.phone.pass(5000);
+  expect(chat.getState().obstacle).toBe('network_offline');
 });
 
 it('"Stop" and "Allow" say at once what they wait for, and nothing of it stays', async () => {

@@ -1,15 +1,16 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity';
 
-/** What a chat waits for: its machine, or the way there. A short break is none. */
+/** What a chat waits for: the way to its machine, or the machine. A short break is none. */
 export type ChatObstacle = 'machine_offline' | Exclude<RelayConnectivityFeedback, 'hidden'>;
 
+/** While the way there is closed, what is known of the machine may be old. */
 export const findObstacle = (
   machineOffline: boolean,
   feedback: RelayConnectivityFeedback,
 ): ChatObstacle | null => {
-  if (machineOffline) return 'machine_offline';
-  return feedback === 'hidden' ? null : feedback;
+  if (feedback !== 'hidden') return feedback;
+  return machineOffline ? 'machine_offline' : null;
 };
 
 /** Each is true of any device, and of any computer. */
