@@ -77,16 +77,16 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
     const described = describeChat({ ...records, userId: accountId }, ports.t);
-    const machineOffline = isMachineOffline();
+    const obstacle = findObstacle(isMachineOffline(), relayFeedback.getState().feedback);
     const runtime = found.agentIdentityId
       ? [found.managedAgentProfileState, found.roomSessionState]
       : [];
     return {
       ...records,
       ...described,
-      machineOffline,
       /** Why the person has to wait. */
-      obstacle: findObstacle(machineOffline, relayFeedback.getState().feedback),
+      obstacle,
+      machineOffline: obstacle === 'machine_offline',
       relayState,
       /** Another number is another connection: what was told between the two is lost. */
       connectedAt,
