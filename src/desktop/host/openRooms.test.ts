@@ -68,7 +68,9 @@ test('what is stored of a room does not wait for the service, and what is not kn
 test('a forbidden room is refused until the account is reconciled', async () => {
   const { phone, control, app, members } = await start(1);
   control.forbidRoom('r');
-  await expect(members()).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  const refused = expect(members()).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await phone.pass(2000);
+  await refused;
   control.forbidRoom('r', false);
   await expect(members()).rejects.toMatchObject({ code: 'FORBIDDEN' });
   await app.desktopHost.syncCommands['account.reconcile']?.();

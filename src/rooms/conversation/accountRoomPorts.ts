@@ -4,7 +4,7 @@ import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import { listedRoom } from '@/rooms/listedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
-import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 
 /** What the models of an open room reach outside through. Nothing is stored after a sign-out. */
 export function accountRoomPorts(accountId: string, roomId: string) {
@@ -12,7 +12,7 @@ export function accountRoomPorts(accountId: string, roomId: string) {
   return {
     ...{ accountId, roomId, isSignedIn, onNetworkReturn },
     subscribeEvents: subscribeRoomEvents,
-    client: roomAccountClient,
+    client: patientRoomClient(),
     store: boundTo(db, isSignedIn),
     listed: listedRoom(accountId, roomId),
   };

@@ -349,7 +349,7 @@ describe('losing a room or its history', () => {
     control.forbidRoom('r');
     if (occasion === 'changeRoom') control.changeRoom('r', { name: 'Secret' });
     else control.addRoomMessages('r', 'Ben', 2);
-    await phone.idle();
+    await phone.pass(2000);
     expect(room.getState()).toMatchObject({ state: 'forbidden', messages: [] });
     expect([await summary(), await window()]).toEqual([undefined, null]);
     expect(await phone.app.db.getRoomMessages(userId, 'r')).toEqual([]);

@@ -12,7 +12,7 @@ import {
   mergeRoomListSnapshot,
   setRoomListSnapshot,
 } from '@/storage/documents/roomListSnapshot';
-import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { everyLook } from '@/sync/relay/everyLook';
 import {
   FULL_ROOM_SYNC,
@@ -35,7 +35,7 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   const coordinator = new RoomReplicaSyncCoordinator({
     accountId,
     store,
-    api: boundTo(roomAccountClient, () => !ended),
+    api: boundTo(patientRoomClient(), () => !ended),
     newestFirst: audience !== undefined,
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
