@@ -5,12 +5,13 @@ import { listedRoom } from '@/rooms/listedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
+import { everyLook } from '@/sync/relay/everyLook';
 
 /** What the models of an open room reach outside through. Nothing is stored after a sign-out. */
 export function accountRoomPorts(accountId: string, roomId: string) {
   const isSignedIn = () => useAuthStore.getState().user?.id === accountId;
   return {
-    ...{ accountId, roomId, isSignedIn, onNetworkReturn },
+    ...{ accountId, roomId, isSignedIn, onNetworkReturn, everyLook },
     subscribeEvents: subscribeRoomEvents,
     client: patientRoomClient(),
     store: boundTo(db, isSignedIn),

@@ -79,6 +79,7 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     }),
   );
   useImperativeHandle(props.ref, () => follower, [follower]);
+  useEffect(() => latest().onFollowing(true), [latest]);
 
   const shown = useMemo(
     () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),

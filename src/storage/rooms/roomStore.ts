@@ -170,14 +170,15 @@ export function createRoomStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** A room that is no longer listed loses its cached conversation; the others keep theirs. */
+    /** A room that is no longer listed goes with its conversation, unless it never was. */
     async replaceRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
       await change(async (statements) => {
         await deleteRows(
           statements,
           ROOM_TABLES,
-          'accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?))',
-          [accountId, JSON.stringify(rooms.map((room) => room.id))],
+          `accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?)) AND roomId NOT IN
+           (SELECT roomId FROM room_summaries WHERE accountId = ? AND payload ->> 'isVisited')`,
+          [accountId, JSON.stringify(rooms.map((room) => room.id)), accountId],
         );
         await writeSummaries(statements, accountId, rooms);
       });

@@ -96,14 +96,19 @@ export class RoomReplicaSyncCoordinator {
   async readInventory(): Promise<RoomListSnapshot> {
     const { accountId, store } = this.options;
     const [rooms, pendingRequests] = await Promise.all([
-      store.getRoomSummaries(accountId),
+      this.readRooms(),
       store.getRoomJoinRequests(accountId),
     ]);
     return { rooms, pendingRequests };
   }
 
-  private async run(requested: RoomSyncWork[]): Promise<void> {
+  /** Those of the account. */
+  private async readRooms(): Promise<RoomSummary[]> {
     const { accountId, store } = this.options;
+    return (await store.getRoomSummaries(accountId)).filter(({ isVisited }) => !isVisited);
+  }
+
+  private async run(requested: RoomSyncWork[]): Promise<void> {
     if (requested.some((work) => work.refreshInventory)) {
       try {
         await this.refreshInventory();
@@ -121,7 +126,7 @@ export class RoomReplicaSyncCoordinator {
     }
 
     const rooms: RoomSummary[] = [];
-    for (const room of (await store.getRoomSummaries(accountId)).sort(byUrgency)) {
+    for (const room of (await this.readRooms()).sort(byUrgency)) {
       if (await this.isRequested(room, requested)) rooms.push(room);
     }
     if (rooms.length === 0 || this.loop.stopped) return;
