@@ -51,7 +51,8 @@ await main(async () => {
   keep(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort), ...webApp], {
     stdio: ['ignore', 'ignore', 'inherit'],
   });
-  const app = keep(bin('expo'), ['start', '--web', '--port', String(appPort)], {
+  // By itself the bundler serves the whole network.
+  const app = keep(bin('expo'), ['start', '--web', '--localhost', '--port', String(appPort)], {
     env: {
       ...quietEnv,
       EXPO_PUBLIC_SURFACE: surface,

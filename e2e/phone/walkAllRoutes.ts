@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { phoneRoutes } from '@/routeTables/phone';
 import { HOME } from '../../local-service/server';
+import { routesOf, urlOf } from '../support/routeUrls';
 import type { Phone, PhonePlatform } from './phone';
 import { phones } from './phones';
 
@@ -38,19 +39,7 @@ const LEADS_TO: Record<string, string> = {
   '(main)/spaces/open-on-computer': '(main)/spaces/invite',
 };
 
-const routes = Object.keys(phoneRoutes).filter((path) => !/(^|\/)_layout$|^\+/.test(path));
-
-/** Every parameter goes along, as a part of the path or behind it: each screen takes its own. */
-function urlOf(route: string, params: Record<string, string>): string {
-  const query = new URLSearchParams(params);
-  const path = route.replace(/\([^)]*\)\/|\/?index$/g, '').replace(/\[(\w+)\]/g, (_, name) => {
-    const value = params[name];
-    if (!value) throw new Error(`"${route}" needs a "${name}" to be opened with.`);
-    query.delete(name);
-    return value;
-  });
-  return `/${path}?${query}`;
-}
+const routes = routesOf(phoneRoutes);
 
 /** Waits until the screen has drawn what it had to load. */
 async function comesToRest(phone: Phone) {

@@ -40,8 +40,10 @@ export interface ChatWebViewMessage {
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
   ts: number;
-  /** Markdown. */
+  /** Markdown, unless it is a question. */
   content: string;
+  /** The agent asks for a permission, with what it would run. */
+  isQuestion?: boolean;
   /** Without inline previews; the page asks for the ones that come near the screen. */
   attachments?: Attachment[];
   thinking?: string;

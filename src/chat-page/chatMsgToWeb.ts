@@ -21,6 +21,7 @@ export function chatMsgToWeb(message: ChatMessage): ChatWebViewMessage {
     role: message.role,
     ts: message.ts,
     content: message.content,
+    isQuestion: !!message.approval,
     attachments: message.attachments?.map(attachmentToWeb),
     thinking: message.thinking,
     toolCalls: message.toolCalls,

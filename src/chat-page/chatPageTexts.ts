@@ -32,6 +32,7 @@ export function chatPageTexts(t: TFunction): PageTexts {
     toolDetailUnavailable: t('tool_detail_unavailable'),
     toolDetailError: t('tool_detail_error'),
     toolResultOmitted: t('tool_result_omitted'),
+    toolTooDeep: t('tool_too_deep'),
     processMessages: t('process_messages', { count }),
     processTools: t('process_tools', { count }),
     processMessagesWithTools: t('process_messages_with_tools', {

@@ -10,12 +10,14 @@ import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import { hydrateFileDraftStorage } from '@/storage/documents/fileDrafts';
 import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
 import { hydrateRoomDraftStorage } from '@/storage/documents/roomDrafts';
+import { finishWipe } from '@/sync/lifecycle/localData';
 
 async function restoreSignIn(): Promise<void> {
   const [installation] = await Promise.allSettled([
     hydrateInstallationId(),
     useAuthStore.getState().loadFromStorage(),
   ]);
+  void finishWipe();
   await hydrateProfileDevices(useAuthStore.getState().user?.id);
   validateStoredSession().catch(() => {});
   if (installation.status === 'rejected') throw installation.reason;

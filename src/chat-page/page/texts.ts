@@ -26,6 +26,7 @@ const defaults = {
   toolDetailUnavailable: '这条工具详情在运行机器上不可用。',
   toolDetailError: '命令详情加载失败，请稍后重试。',
   toolResultOmitted: '执行结果未同步，结果保存在运行机器上。',
+  toolTooDeep: '内容层级过深，无法显示。',
   processMessages: '__COUNT__ 条消息',
   processTools: '__COUNT__ 个工具',
   processMessagesWithTools: '__MESSAGES__ 条消息 · __TOOLS__ 个工具',

@@ -5,6 +5,7 @@ import type { ChatSender, SendOptions } from '@/chat/sending/chatSender';
 import { type ComposerContents, contentsOfMessage } from '@/chat/sending/composerContents';
 import type { ComposerDraft } from '@/chat/sending/composerDraft';
 import type { ChatSession } from '@/chat/session/chatSession';
+import { obstacleText } from '@/chat/session/obstacle';
 import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
@@ -108,9 +109,9 @@ export function createChatScreenActions(
         // The machine is done with it, and would take it only as another message.
         return sendBeside(contentsOfMessage(pressed), { bypassVoicePhaseGuard: true });
       }
-      const { isReachable, machineOffline } = session.getState();
+      const { isReachable, obstacle } = session.getState();
       if (isReachable) return sender.handleResend(messageId);
-      const reason = machineOffline ? 'machine_offline_error' : 'relay_not_connected_short';
+      const reason = obstacle ? obstacleText(obstacle) : 'relay_not_connected_short';
       view().showToast(t(reason), 'error');
     },
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Image, Pressable, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
@@ -51,7 +52,7 @@ export function AttachmentCard({ name, label = name, visual, children, ...action
         {visual}
         <View style={styles.words}>
           <Text step="metadata" numberOfLines={1}>
-            {name}
+            {visibleName(name)}
           </Text>
           {children}
         </View>

@@ -9,48 +9,46 @@ const conversation = {
   messages: [],
   loading: false,
   sessionLoadFailed: false,
-  isTyping: false,
 };
 const ready: InstallPromptConditions = {
   installAgent: 'codex',
   session: { id: 's' },
   readOnly: false,
-  isConnected: true,
-  isBusy: false,
+  isDictating: false,
+  hasDraft: false,
   conversation,
 };
 
 function installPrompt() {
-  const ports = { send: vi.fn(), dropParameter: vi.fn() };
+  const ports = { write: vi.fn(), dropParameter: vi.fn() };
   return { ...ports, look: createInstallPrompt(ports) };
 }
 
 test.each<[string, Partial<InstallPromptConditions>]>([
   ['another agent', { installAgent: 'pi' }],
   ['a session that is only viewed', { readOnly: true }],
-  ['no connection', { isConnected: false }],
-  ['an upload', { isBusy: true }],
-  ['a working agent', { conversation: { ...conversation, isTyping: true } }],
+  ['a dictation', { isDictating: true }],
   ['a history that loads', { conversation: { ...conversation, loading: true } }],
   ['a history that failed', { conversation: { ...conversation, sessionLoadFailed: true } }],
   ['the history of another chat', { conversation: { ...conversation, sessionId: null } }],
-])('the install prompt is held back by %s, and then sent once', (_, hindrance) => {
-  const { look, send, dropParameter } = installPrompt();
+])('the install prompt is held back by %s, and then written once', (_, hindrance) => {
+  const { look, write, dropParameter } = installPrompt();
   look({ ...ready, ...hindrance });
   expect(dropParameter).not.toHaveBeenCalled();
   look(ready);
   look(ready);
-  expect(send.mock.calls).toMatchObject([[{ textOverride: expect.stringContaining('`codex`') }]]);
+  expect(write.mock.calls).toEqual([[expect.stringContaining('`codex`')]]);
   expect(dropParameter).toHaveBeenCalledOnce();
 });
 
 test.each<Partial<InstallPromptConditions>>([
+  { hasDraft: true },
   { conversation: { ...conversation, messages: [{ role: 'user' } as ChatMessage] } },
   { session: { id: 's', lastUserMessageAt: '2026-01-01T00:00:00Z' } },
-])('a conversation that has begun gets no install prompt: %#', (used) => {
-  const { look, send, dropParameter } = installPrompt();
+])('a conversation or draft that has begun gets no install prompt: %#', (used) => {
+  const { look, write, dropParameter } = installPrompt();
   look({ ...ready, ...used });
-  expect(send).not.toHaveBeenCalled();
+  expect(write).not.toHaveBeenCalled();
   expect(dropParameter).toHaveBeenCalledOnce();
 });
 

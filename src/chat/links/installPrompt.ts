@@ -10,29 +10,28 @@ export interface InstallPromptConditions {
   installAgent: string | undefined;
   session: Pick<Session, 'id' | 'lastUserMessageAt'> | undefined;
   readOnly: boolean;
-  isConnected: boolean;
-  /** A send, an upload or a dictation is under way. */
-  isBusy: boolean;
-  conversation: Pick<
-    ChatStore,
-    'sessionId' | 'messages' | 'loading' | 'sessionLoadFailed' | 'isTyping'
-  >;
+  isDictating: boolean;
+  /** Something stands in the composer. */
+  hasDraft: boolean;
+  conversation: Pick<ChatStore, 'sessionId' | 'messages' | 'loading' | 'sessionLoadFailed'>;
 }
 
 export interface InstallPromptPorts {
-  send(options: { textOverride: string; bypassVoicePhaseGuard: true }): unknown;
+  /** Into the composer. Anybody can make a link, so only the person sends. */
+  write(text: string): void;
   dropParameter(): void;
 }
 
 /**
- * A link may ask a new conversation to install an agent. The result is told the conditions whenever
- * they change, and acts once for each session and agent.
+ * A link may propose to a new conversation to install an agent. The result is told the conditions
+ * whenever they change, and acts once for each session and agent.
  */
-export function createInstallPrompt({ send, dropParameter }: InstallPromptPorts) {
+export function createInstallPrompt({ write, dropParameter }: InstallPromptPorts) {
   const handled = new Set<string>();
 
-  return ({ installAgent, session, conversation, ...chat }: InstallPromptConditions): void => {
-    if (!session || chat.readOnly) return;
+  return (conditions: InstallPromptConditions): void => {
+    const { installAgent, session, conversation, readOnly, isDictating, hasDraft } = conditions;
+    if (!session || readOnly || isDictating) return;
     if (!installAgent || !isInstallableBuiltinAgentType(installAgent)) return;
     const key = `${session.id}:${installAgent}`;
     // Before its history is there, an old conversation looks like a new one.
@@ -40,16 +39,13 @@ export function createInstallPrompt({ send, dropParameter }: InstallPromptPorts)
       conversation.sessionId === session.id &&
       !conversation.loading &&
       !conversation.sessionLoadFailed;
-    if (handled.has(key) || !isLoaded || !chat.isConnected) return;
-    if (chat.isBusy || conversation.isTyping) return;
+    if (handled.has(key) || !isLoaded) return;
 
     handled.add(key);
     // The session's record also knows of messages that have not reached this device yet.
     const isUsed =
       session.lastUserMessageAt || conversation.messages.some(({ role }) => role === 'user');
-    if (!isUsed) {
-      send({ textOverride: buildAgentInstallPrompt(installAgent), bypassVoicePhaseGuard: true });
-    }
+    if (!isUsed && !hasDraft) write(buildAgentInstallPrompt(installAgent));
     dropParameter();
   };
 }

@@ -12,12 +12,8 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
   const prompt = useMemo(
     () =>
       createInstallPrompt({
-        send: ({ textOverride: text }) =>
-          chat.sender.handleSend({
-            besideDraft: { text, attachments: [] },
-            bypassVoicePhaseGuard: true,
-          }),
-        // Replacing the route would close this chat while it still asks for the consent to send.
+        write: chat.draft.setText,
+        // Replacing the route would close this chat, and open it anew.
         dropParameter: () => router.setParams({ installAgent: undefined }),
       }),
     [chat],
@@ -26,15 +22,12 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
   useEffect(() => {
     if (!enabled || !installAgent) return;
     function look(): void {
-      const { session, machine, readOnly, relayState } = chat.getState();
+      const { session, readOnly } = chat.getState();
+      const { text, attachments } = chat.draft.contents();
       prompt({
         ...{ installAgent, session, readOnly },
-        // A link may start the app, and then the relay is there before the list of machines.
-        isConnected: relayState === 'connected' && !!machine,
-        isBusy:
-          chat.sender.getState().isBusy ||
-          chat.uploads.getState().isUploading ||
-          isDictating(chat.voice.getState().phase),
+        isDictating: isDictating(chat.voice.getState().phase),
+        hasDraft: !!text || attachments.length > 0,
         conversation: useChatStore.getState(),
       });
     }
@@ -44,7 +37,7 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
       clearTimeout(timer);
       timer = setTimeout(look);
     }
-    const sources = [chat, chat.sender, chat.uploads, chat.voice, useChatStore];
+    const sources = [chat, chat.voice, useChatStore];
     return endAll(
       () => clearTimeout(timer),
       ...sources.map(({ subscribe }) => subscribe(lookSoon)),

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { obstacleText } from '@/chat/session/obstacle';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
+import { visibleCommand } from '@/model/text/visibleText';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -40,11 +41,13 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
       contentContainerStyle={[styles.parts, desktop && styles.card]}
       testID="acp-permission-notice"
     >
-      <Text step="compactAction">{approval.title || t('approval_pending_title')}</Text>
+      <Text step="compactAction">
+        {visibleCommand(approval.title || t('approval_pending_title'))}
+      </Text>
       {approval.content ? (
         <ScrollView nestedScrollEnabled persistentScrollbar style={styles.content}>
           <Text step="secondary" tone="secondary">
-            {approval.content}
+            {visibleCommand(approval.content)}
           </Text>
         </ScrollView>
       ) : null}
@@ -68,7 +71,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
               testID={`acp-permission-${id}`}
             >
               <Text step="compactAction" tone={tone} centred style={busy && styles.unseen}>
-                {name}
+                {visibleCommand(name)}
               </Text>
               {busy && <Spinner aria-hidden tone={tone} style={StyleSheet.absoluteFill} />}
             </AccessibleButton>

@@ -22,6 +22,11 @@ it.each<[string, Partial<ChatRecords>, object]>([
     { session: session({ canManage: false, ownerPhone: '138' }) },
     { readOnly: true, ownerName: '138' },
   ],
+  [
+    "another's, before the service names the owner",
+    { session: session({ userId: 'x' }) },
+    { ownerName: '' },
+  ],
   ['nobody signed in', { session: session({}), userId: '' }, { readOnly: true }],
   [
     "the agent's model",

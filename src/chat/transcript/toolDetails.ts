@@ -13,6 +13,7 @@ import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
+import { boundedDepth } from '@/model/value/boundedDepth';
 
 type Details = Partial<ChatWebViewToolCall>;
 /** `asked` makes each answer a change, even the same as last time: the page waits for one. */
@@ -47,8 +48,8 @@ const readAnswer = read.recordOrEmpty<
   reason: read.text,
   status: read.nonEmptyText,
   command: read.text,
-  argsSummary: (value) => value,
-  result: (value) => value,
+  argsSummary: boundedDepth,
+  result: boundedDepth,
   resultOmitted: read.flag,
 });
 

@@ -5,6 +5,7 @@ import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { FilePreview } from '@/files/preview/FilePreview';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { describeFailure } from '@/i18n/describeFailure';
+import { ownValue } from '@/model/value/ownValue';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -98,7 +99,7 @@ function Failure({ error, onRetry }: { error: ProjectFsRejection; onRetry(): voi
   return (
     <View role="alert" style={styles.note}>
       <Text step="desktop.body" tone="secondary" centred>
-        {t(FAILURES[error.code] ?? 'project_file_preview_error')}
+        {t(ownValue(FAILURES, error.code) ?? 'project_file_preview_error')}
       </Text>
       {error.retryable && <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />}
     </View>

@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { sanitizeTestIdPart } from '@/files/transfer/fileNames';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { hasKeyboard } from '@/ui/input/keyboard';
 import { Text } from '@/ui/Text';
@@ -103,7 +104,7 @@ function RowName({ icon, name, isFolder, indent = 0, onPress, testID }: RowNameP
         ellipsizeMode="middle"
         style={styles.words}
       >
-        {name}
+        {visibleName(name)}
       </Text>
     </Pressable>
   );

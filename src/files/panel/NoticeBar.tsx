@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { markColor } from '@/ui/theme/tones';
@@ -26,7 +27,7 @@ export function NoticeBar({ type, message, testID, children }: Props) {
         numberOfLines={4}
         style={styles.message}
       >
-        {message}
+        {visibleSentence(message)}
       </Text>
       {children}
     </View>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { Text } from '@/ui/Text';
 import { HeadEllipsisText } from '@/ui/text/HeadEllipsisText';
@@ -29,7 +30,7 @@ export function PanelHeader({ title, mark, path, onBack, children }: Props) {
             ellipsizeMode="middle"
             style={styles.title}
           >
-            {title}
+            {visibleName(title)}
           </Text>
           {mark}
         </View>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Icon } from '@/ui/Icon';
@@ -41,7 +42,7 @@ export function PreviewHeader(props: Props) {
       )}
       <View style={styles.words}>
         <Text role="heading" step="navigationTitle" numberOfLines={1} testID="preview-name">
-          {props.name}
+          {visibleName(props.name)}
         </Text>
         {detail ? (
           <View style={styles.line} testID="preview-path">

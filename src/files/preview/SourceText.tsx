@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { StyleSheet } from 'react-native';
+import { visibleCode } from '@/model/text/visibleText';
 import { LongList } from '@/ui/list/LongList';
 import { Text } from '@/ui/Text';
 import { codeText } from './code/codeLook';
@@ -13,7 +14,7 @@ export function SourceText({ text }: { text: string }) {
       data={pieces}
       renderItem={({ item }) => (
         <Text selectable style={codeText}>
-          {item || ' '}
+          {visibleCode(item) || ' '}
         </Text>
       )}
       contentContainerStyle={styles.page}

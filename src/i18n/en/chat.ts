@@ -62,6 +62,7 @@ export const chat = {
   tool_detail_unavailable: 'This tool detail is unavailable on the running machine.',
   tool_detail_error: 'Failed to load command details. Try again later.',
   tool_result_omitted: 'Execution result was not synced and remains on the running machine.',
+  tool_too_deep: 'Nested too deeply to be shown.',
   command: 'Command',
   arguments: 'Arguments',
   result: 'Result',

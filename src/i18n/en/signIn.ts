@@ -65,7 +65,8 @@ export const signIn = {
   device_auth_phone_tab: 'Phone number',
   device_auth_qr_tab: 'Scan to sign in',
   device_auth_title: 'Sign in to Vantorel',
-  device_auth_subtitle: 'Sign in to Vantorel CLI on this computer.',
+  device_auth_subtitle:
+    'The computer that made this link gets full access to your account and your machines. Continue only if you started this sign-in yourself.',
   device_auth_no_agents: 'None detected yet',
   device_auth_approve: 'Confirm sign-in',
   device_auth_approved: 'Sign-in confirmed',

@@ -64,6 +64,7 @@ export const chat = {
   tool_detail_unavailable: '这条工具详情在运行机器上不可用。',
   tool_detail_error: '命令详情加载失败，请稍后重试。',
   tool_result_omitted: '执行结果未同步，结果保存在运行机器上。',
+  tool_too_deep: '内容层级过深，无法显示。',
   command: '命令',
   arguments: '参数',
   result: '结果',

@@ -94,7 +94,7 @@ export const signIn = {
   device_auth_phone_tab: '手机号',
   device_auth_qr_tab: '扫码登录',
   device_auth_title: '登录Vantorel',
-  device_auth_subtitle: '在这台电脑上登录Vantorel CLI。',
+  device_auth_subtitle: '发起这次登录的电脑将能完全访问你的账号和机器。请只确认你发起的登录。',
   device_auth_machine: '电脑',
   device_auth_system: '系统',
   device_auth_agents: '可用的 Agent',

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { FlatList, StyleSheet, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Button } from '@/ui/input/Button';
 import { Row } from '@/ui/list/Row';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
@@ -72,7 +73,7 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
             renderItem={({ item }) => (
               <Row
                 icon="folder-outline"
-                title={item.name}
+                title={visibleName(item.name)}
                 titleLines={1}
                 accessibilityLabel={item.name}
                 onPress={() => walk.open(item.path)}
@@ -114,11 +115,11 @@ function PathTitle({ path }: { path: string }) {
     <View accessible role="heading" style={styles.title} testID="dir-browser-path">
       {cut > 0 && (
         <Text step="metadata" tone="secondary" centred numberOfLines={1} ellipsizeMode="middle">
-          {path.slice(0, cut)}
+          {visibleName(path.slice(0, cut))}
         </Text>
       )}
       <Text step="navigationTitle" centred numberOfLines={1} ellipsizeMode="middle">
-        {path.slice(cut)}
+        {visibleName(path.slice(cut))}
       </Text>
     </View>
   );

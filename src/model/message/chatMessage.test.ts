@@ -5,6 +5,7 @@ import {
   envelopeToChatMessage,
   queuedMessageToChatMessage,
 } from '@/model/message/chatMessage';
+import { TOO_DEEP } from '@/model/value/boundedDepth';
 
 const file: Attachment = { path: '/w/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' };
 
@@ -45,6 +46,13 @@ describe('an agent message', () => {
       ts: 5,
       content: '',
     });
+  });
+
+  it('holds nothing that is nested too deeply to be walked', () => {
+    const nested = `${'[{"a":'.repeat(20_000)}1${'}]'.repeat(20_000)}`;
+    const payload = `{"v":1,"type":"tool_use","name":"Bash","args":${nested},"result":"done"}`;
+    const [call] = fromAgent(payload).toolCalls ?? [];
+    expect(call).toMatchObject({ args: TOO_DEEP, result: 'done' });
   });
 
   it('shows a permission request only with choices that can be read', () => {

@@ -16,6 +16,7 @@ import {
 } from '@/model/message/messagePayload';
 import type { WeChatRpaPendingReply } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
+import { boundedDepth } from '@/model/value/boundedDepth';
 
 /** "run_failed": it has arrived, and the turn that it began has failed. */
 export type ChatMessageStatus =
@@ -194,8 +195,8 @@ function toToolCall(payload: ToolCallPayload): ChatToolCall {
     durationMs: Number.isFinite(durationMs) && Number(durationMs) >= 0 ? durationMs : undefined,
     toolCallId,
     detailRevision,
-    args,
-    result,
+    args: boundedDepth(args),
+    result: boundedDepth(result),
     status,
     resultOmitted,
     detailAvailable,

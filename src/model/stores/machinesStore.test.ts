@@ -61,5 +61,7 @@ it('replaces the progress of an upgrade, and takes over the version of a finishe
   expect(store().machines[0]?.cliVersion).toBe('0.3.65');
   store().handleUpgradeEvent({ ...event, state: 'healthy' });
   expect(store().upgradeStates.m1).toEqual({ state: 'healthy', to: '0.4.0' });
+  store().handleUpgradeEvent({ ...event, state: '__proto__' });
+  expect(store().upgradeStates.m1).toEqual({ state: '__proto__' });
   expect(store().machines[0]?.cliVersion).toBe('0.4.0');
 });

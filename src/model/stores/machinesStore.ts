@@ -6,6 +6,7 @@ import {
 } from '@/model/agent/agentAvailability';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { deepEqual } from '@/model/value/deepEqual';
+import { ownValue } from '@/model/value/ownValue';
 
 /** Progress of a daemon's upgrade, as the relay reports it. */
 export interface MachineUpgradeEvent {
@@ -180,7 +181,7 @@ function reportedExtra(extra: MachineStatusExtra): MachineStatusExtra {
 }
 
 function toUpgradeState(event: MachineUpgradeEvent): MachineUpgradeState {
-  const fields = UPGRADE_FIELDS[event.state] ?? [];
+  const fields = ownValue(UPGRADE_FIELDS, event.state) ?? [];
   return {
     state: event.state,
     ...Object.fromEntries(

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { visibleSentence } from '@/model/text/visibleText';
 import type {
   ActionSheetOptions,
   AlertOptions,
@@ -18,9 +19,13 @@ export const drawnDialogs = createStore<{ stack: readonly DrawnDialog[] }>(() =>
 
 let lastId = 0;
 
+/** A question may name a file. */
+export const inWords = (text: string | undefined) => text && visibleSentence(text);
+
 export function drawDialog(dialog: Omit<DrawnDialog, 'id'>): void {
   lastId += 1;
-  const drawn = { ...dialog, id: lastId };
+  const { title, message } = dialog;
+  const drawn = { ...dialog, title: inWords(title), message: inWords(message), id: lastId };
   drawnDialogs.setState(({ stack }) => ({ stack: [...stack, drawn] }));
 }
 

@@ -1,3 +1,4 @@
+import { openDatabaseAsync } from 'expo-sqlite';
 import { Storage } from 'expo-sqlite/kv-store';
 import type { KeyValueStore } from './types';
 
@@ -9,3 +10,9 @@ export const keyValue: KeyValueStore & { clear(): Promise<void> } = {
 };
 
 export const { getItem, setItem, removeItem, clear } = keyValue;
+
+/** Takes the text of old values out of the store's file, where SQLite leaves it. */
+export async function eraseOldValues(): Promise<void> {
+  const file = await openDatabaseAsync('ExpoSQLiteStorage', { useNewConnection: true });
+  await file.execAsync('VACUUM').finally(() => file.closeAsync());
+}

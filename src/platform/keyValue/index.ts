@@ -18,3 +18,6 @@ export const keyValue: KeyValueStore & { clear(): Promise<void> } = {
 };
 
 export const { getItem, setItem, removeItem, clear } = keyValue;
+
+/** A browser clears up by itself, and lets nobody hurry it. */
+export const eraseOldValues = async (): Promise<void> => {};

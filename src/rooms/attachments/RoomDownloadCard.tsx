@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import type { RoomMessageAttachment } from '@/model/room/room';
 import { formatSize } from '@/model/text/formatSize';
+import { visibleName } from '@/model/text/visibleText';
 import { isRoomVideoAttachment, splitAttachmentName } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
@@ -38,10 +39,10 @@ export function RoomDownloadCard({ roomId, attachment, onPlay, onLongPress }: Pr
       <View style={styles.words}>
         <View style={styles.name}>
           <Text step="compactAction" numberOfLines={1} style={styles.stem}>
-            {stem}
+            {visibleName(stem)}
           </Text>
           <Text step="compactAction" style={styles.extension}>
-            {ext}
+            {visibleName(ext)}
           </Text>
         </View>
         <Text

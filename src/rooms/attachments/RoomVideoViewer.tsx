@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import type { EdgeInsets } from 'react-native-safe-area-context';
 import { createGalleryPicture } from '@/files/gallery/galleryPicture';
 import type { RoomMessageAttachment } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { WebFrame } from '@/platform/webFrame';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Spinner } from '@/ui/status/Spinner';
@@ -47,7 +48,7 @@ export function RoomVideoViewer({ roomId, attachment, safeAreaInsets, onClose }:
         />
         <View style={styles.words}>
           <Text role="heading" step="navigationTitle" numberOfLines={1}>
-            {name}
+            {visibleName(name)}
           </Text>
           {notice && (
             <Text step="metadata" tone={notice.tone} numberOfLines={2} aria-live="polite">

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { visibleName } from '@/model/text/visibleText';
 import { useModel } from '@/ui/useModel';
 import { type DownloadableAttachment, downloadRoomAttachment } from './roomAttachmentDownload';
 import { createRoomAttachmentSave } from './roomAttachmentSave';
@@ -20,7 +21,7 @@ export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAt
     [roomId, attachmentId, name, mimeType, byteSize],
   );
   const notice: RoomAttachmentSaveNotice | null = state.notice && {
-    text: t(state.notice.key, { name }),
+    text: t(state.notice.key, { name: visibleName(name) }),
     tone: state.notice.tone,
   };
   return { saving: state.saving, notice, save };

@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, type TextStyle, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
@@ -43,7 +44,7 @@ export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
               <View key={id} style={styles.file}>
                 <Icon name="document-outline" size={14} tone="secondary" />
                 <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.name}>
-                  {name}
+                  {visibleName(name)}
                 </Text>
               </View>
             ))}

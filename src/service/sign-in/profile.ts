@@ -3,6 +3,7 @@ import type { ProfileDevice } from '@/model/account/profileDevice';
 import { readList, readMember } from '@/model/read/answers';
 import { readAuthUser } from '@/model/read/readAuthUser';
 import { readProfileDevice } from '@/model/read/readProfileDevice';
+import { apiPath } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 
 /** What signing in itself asks about the account; `profileAccountClient` offers these and the rest. */
@@ -18,4 +19,9 @@ export async function updateProfile(name: string): Promise<AuthUser> {
 
 export async function listDevices(): Promise<ProfileDevice[]> {
   return readList({ devices: await authApi('/auth/devices') }, 'devices', readProfileDevice);
+}
+
+/** Ends the sign-in of one of the account's devices, whose tokens are refused from then on. */
+export async function revokeDevice(deviceId: string): Promise<void> {
+  await authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' });
 }

@@ -24,6 +24,7 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
   const { t } = useTranslation();
   const router = useRouter();
   const [open, setOpen] = useState(false);
+  const [leaving, setLeaving] = useState(false);
   const [{ deleting }, deletion] = useModel(
     () =>
       createAccountDeletion(user.id, {
@@ -37,6 +38,7 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
   async function requestLogout() {
     const title = t('logout');
     if (await confirm({ title, cancelLabel, confirmLabel: title, destructive: true })) {
+      setLeaving(true);
       await signOut(user.id);
     }
   }
@@ -69,6 +71,7 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
             destructive
             icon="log-out-outline"
             title={t('logout')}
+            busy={leaving}
             onPress={requestLogout}
             testID="logout"
           />

@@ -4,7 +4,7 @@ import { randomUUID } from '@/platform/crypto';
 import { ApiError } from '@/service/http/apiError';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
-import { signOut } from './signOut';
+import { leaveAccount } from './signOut';
 
 interface Outcomes {
   onFailed(): void;
@@ -29,7 +29,7 @@ export function createAccountDeletion(accountId: string, { onFailed, onLeft }: O
 
   async function leave(): Promise<void> {
     mayBeDeleted = false;
-    await signOut(accountId);
+    await leaveAccount(accountId);
     if (!useAuthStore.getState().user) onLeft();
   }
 

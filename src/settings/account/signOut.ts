@@ -1,12 +1,22 @@
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { clearProfileDevices } from '@/storage/documents/profileDevices';
+import { endSignIn } from '@/service/sign-in/endSignIn';
+import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
-/**
- * Signs an account out for good: unlike a sign-in that has expired, it takes drafts and unsent
- * messages too. The account may be out already, and somebody else be in, who then stays.
- */
+/** At the service, and then here. */
 export async function signOut(accountId: string): Promise<void> {
+  const { userId, devices } = useProfileDevicesStore.getState();
+  if (useAuthStore.getState().user?.id === accountId) {
+    await endSignIn(userId === accountId ? devices : []);
+  }
+  await leaveAccount(accountId);
+}
+
+/**
+ * Takes an account off this device for good: unlike a sign-in that has expired, with its drafts and
+ * unsent messages. It may be out already, and somebody else be in, who then stays.
+ */
+export async function leaveAccount(accountId: string): Promise<void> {
   const { user, logout } = useAuthStore.getState();
   if (user && user.id !== accountId) {
     clearAccountWritings(accountId);

@@ -6,6 +6,7 @@ import type { ProfileDevice } from '@/model/account/profileDevice';
 import { confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { endSignIn } from '@/service/sign-in/endSignIn';
 import { displayDeviceName } from '@/settings/devices/deviceLooks';
 import {
   createSignedInDevices,
@@ -54,7 +55,9 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
   );
 
   const signOut = async () => {
-    if (await ask(t('account_security_logout_confirm'))) await useAuthStore.getState().logout();
+    if (!(await ask(t('account_security_logout_confirm')))) return;
+    await endSignIn(devices);
+    await useAuthStore.getState().logout();
   };
 
   return (

@@ -6,6 +6,7 @@ import {
   publishEveryReadySession,
 } from '@/storage/bodies/personalSessionBodySchema';
 import { openLastingDatabase } from '@/storage/database/lastingDatabase';
+import { noteUnsaved } from '@/storage/database/unsaved';
 import { initializeRoomAgentSchema } from '@/storage/rooms/roomAgentSchema';
 import { initializeSessionIndexSchema } from '@/storage/sessions/sessionIndexSchema';
 
@@ -77,3 +78,12 @@ export const withWriteTransaction = <Result>(
   connection: Database,
   operation: (statements: Statements) => Promise<Result>,
 ): Promise<Result> => withWrite(() => connection.transaction(operation));
+
+/**
+ * Takes what was deleted out of the files too: SQLite leaves the text of old rows in the database, and
+ * that of every late change in its log. Never fails; what did not work is tried again.
+ */
+export async function eraseRemains(connection: Database): Promise<void> {
+  const erase = () => withWrite(() => connection.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);'));
+  await erase().catch((error) => noteUnsaved('remains', error, erase));
+}

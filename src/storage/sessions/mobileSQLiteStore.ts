@@ -4,7 +4,12 @@ import { readProject } from '@/model/read/readProject';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session } from '@/model/session/session';
 import type { Database } from '@/platform/database/types';
-import { withWrite, withWriteTransaction, writeNote } from '@/storage/database/database';
+import {
+  eraseRemains,
+  withWrite,
+  withWriteTransaction,
+  writeNote,
+} from '@/storage/database/database';
 import { areSameRows, selectJsonRow } from '@/storage/database/tableColumns';
 import { type MachineRow, machineFromRow, machineToRow } from '@/storage/sessions/machineRow';
 import { writeSessions } from '@/storage/sessions/sessionChanges';
@@ -326,23 +331,28 @@ export class MobileSQLiteStore {
     });
   }
 
-  /** Empties every table of the database. */
+  /** Empties every table of the database, and its files. */
   async clearAll(): Promise<void> {
-    await withWriteTransaction(await this.opener(), (statements) =>
+    const connection = await this.opener();
+    await withWriteTransaction(connection, (statements) =>
       statements.exec(emptyTables([...PERSONAL_TABLES, ...ACCOUNT_TABLES])),
     );
+    await eraseRemains(connection);
   }
 
   /** Empties the database when it was filled for another account, and notes whose it is now. */
   async claimForAccount(accountId: string): Promise<void> {
-    await withWriteTransaction(await this.opener(), async (statements) => {
+    const connection = await this.opener();
+    const isTakenOver = await withWriteTransaction(connection, async (statements) => {
       const owner = await statements.get<{ value: string }>(
         "SELECT value FROM meta WHERE key = 'accountId'",
       );
-      if (owner?.value === accountId) return;
+      if (owner?.value === accountId) return false;
       if (owner) await statements.exec(emptyTables([...PERSONAL_TABLES, ...ACCOUNT_TABLES]));
       await statements.run("INSERT INTO meta (key, value) VALUES ('accountId', ?)", [accountId]);
+      return !!owner;
     });
+    if (isTakenOver) await eraseRemains(connection);
   }
 
   private async write(sql: string, ...parameters: (string | number | null)[]): Promise<void> {

@@ -4,6 +4,8 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { cacheFolder } from '@/platform/files';
+import { eraseOldValues, getItem, removeItem, setItem } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { clearAgentDraftAccount, clearAllAgentDrafts } from '@/storage/documents/agentDrafts';
@@ -14,6 +16,7 @@ import {
   clearChatOutboundAccount,
 } from '@/storage/documents/chatOutbound';
 import { clearAllFileDrafts, clearFileDraftAccount } from '@/storage/documents/fileDrafts';
+import { clearProfileDevices } from '@/storage/documents/profileDevices';
 import { clearAllReasoningEffortPreferences } from '@/storage/documents/reasoningEfforts';
 import { clearAllRoomDrafts, clearRoomDraftAccount } from '@/storage/documents/roomDrafts';
 import { clearRoomListSnapshots } from '@/storage/documents/roomListSnapshot';
@@ -21,6 +24,11 @@ import { clearAllChatScrollPositions } from '@/storage/documents/scrollPositions
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
+
+/** Files of machines and rooms on their way out of the app. */
+const FOLDERS = ['downloads', 'room-invitations'];
+/** Lies in the key-value store for as long as the database is being emptied. */
+const WIPING = 'vantorel:wiping';
 
 let lastAccountId: string | undefined;
 
@@ -31,7 +39,10 @@ let lastAccountId: string | undefined;
 export function wipeIfAccountChanged(): void {
   const left = lastAccountId;
   lastAccountId = useAuthStore.getState().user?.id;
-  if (left && left !== lastAccountId) wipeAccount();
+  if (!left || left === lastAccountId) return;
+  wipeAccount();
+  // One that comes back is another device to the service.
+  void clearProfileDevices(left);
 }
 
 /** For as long as the app runs: the main screens, and the sync with them, may not be mounted. */
@@ -40,9 +51,20 @@ export function watchAccountChanges(): () => void {
   return useAuthStore.subscribe(wipeIfAccountChanged);
 }
 
+async function emptyDatabase(clear: () => Promise<void>): Promise<void> {
+  await Promise.all([clear(), setItem(WIPING, '1').catch(() => {})]);
+  await removeItem(WIPING).catch(() => {});
+}
+
+/** For the start of the app, which may have been closed in the middle of it. */
+export async function finishWipe(): Promise<void> {
+  const wasWiping = await getItem(WIPING).catch(() => null);
+  if (wasWiping && !useAuthStore.getState().user) wipeAccount();
+}
+
 /** Drafts and unsent messages stay: the sign-out may have been forced, and the person be back. */
 export function wipeAccount(): void {
-  db.clearAll().then(
+  emptyDatabase(() => db.clearAll()).then(
     () => scheduleNativeBadgeSync(),
     (error) => console.warn('[db] clearing the account failed', error),
   );
@@ -52,10 +74,12 @@ export function wipeAccount(): void {
 /** After a sign-out that the person asked for. Fails with the database, but does all the rest. */
 export async function clearAccountLocalData(accountId?: string | null): Promise<void> {
   getRelayManager()?.disconnectAll();
-  const cleared = getSyncEngine()?.clearLocalData() ?? db.clearAll();
+  const engine = getSyncEngine();
+  const cleared = emptyDatabase(() => engine?.clearLocalData() ?? db.clearAll());
   if (accountId) clearAccountWritings(accountId);
   emptyAccountStores();
   await cleared;
+  await eraseOldValues();
 }
 
 /** Drafts and unsent messages, which are kept for each account apart. */
@@ -85,6 +109,11 @@ function emptyPersonalStores(): void {
   clearAllAttachmentPreviewCaches().catch((error) =>
     console.warn('[previews] clearing the thumbnails failed', error),
   );
+  for (const folder of FOLDERS) {
+    cacheFolder(folder)
+      .clear()
+      .catch((error) => console.warn(`[files] clearing ${folder} failed`, error));
+  }
   useChatStore.getState().clear();
   useSessionsStore.setState({
     sessions: [],

@@ -238,7 +238,7 @@ export class TestPhone {
       return unsubscribe;
     };
     return {
-      keyValue: { keyValue, ...keyValue },
+      keyValue: { keyValue, ...keyValue, eraseOldValues: async () => {} },
       database: {
         claimDatabaseFiles: async () => {},
         openDatabase: (name, onHolding) =>

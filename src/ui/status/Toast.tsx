@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { visibleSentence } from '@/model/text/visibleText';
 import { AnimatedView, cssAnimation } from '@/platform/animatedView';
 import { useLatest } from '@/ui/useLatest';
 
@@ -78,7 +79,7 @@ export function Toast({
         style={[styles.pill, pill, comeAndGo]}
       >
         <Text numberOfLines={2} style={[styles.text, textStyle, { color: text }]}>
-          {message}
+          {visibleSentence(message)}
         </Text>
       </AnimatedView>
     </View>

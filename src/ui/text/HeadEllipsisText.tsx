@@ -1,4 +1,5 @@
 import { StyleSheet } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { runtimePlatform } from '@/platform/os';
 import { Text, type TextProps } from '@/ui/Text';
 
@@ -12,7 +13,7 @@ function resolveHeadEllipsisText(text: string, platform: string) {
 
 /** One line whose end stays in sight: paths and the names of models differ at their ends. */
 export function HeadEllipsisText({ children, style, ...rest }: TextProps & { children: string }) {
-  const cut = resolveHeadEllipsisText(children, runtimePlatform);
+  const cut = resolveHeadEllipsisText(visibleName(children), runtimePlatform);
   return (
     <Text {...rest} numberOfLines={1} ellipsizeMode={cut.ellipsizeMode} style={[style, cut.style]}>
       {cut.text}

@@ -10,14 +10,18 @@ import { isMinimized } from './voiceChiefController';
 export function CallButton() {
   const { t } = useTranslation();
   const router = useRouter();
-  const hasBubble = useModelState(useVoiceChiefController(), isMinimized);
+  const controller = useVoiceChiefController();
+  const hasBubble = useModelState(controller, isMinimized);
   if (hasBubble || surface !== 'phone') return null;
   return (
     <HeaderIconButton
       icon="call-outline"
       iconSize={22}
       label={t('voice_chief_call_action')}
-      onPress={() => router.navigate('/(main)/voice-chief')}
+      onPress={() => {
+        controller.askForCall();
+        router.navigate('/(main)/voice-chief');
+      }}
       testID="call-start"
     />
   );

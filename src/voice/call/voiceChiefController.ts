@@ -33,6 +33,7 @@ export function createVoiceChiefController(ports: CallPorts) {
   const store = createStore<VoiceChiefControllerState>(() => ({ mode: 'full' }));
   const { getState, setState } = store;
   let heldParams: VoiceChiefStartParams = {};
+  let isAskedFor = false;
   let subscriptions: (() => void)[] = [];
 
   function clearCall() {
@@ -60,6 +61,17 @@ export function createVoiceChiefController(ports: CallPorts) {
     ...readable(store),
     stop: clearCall,
     clearCall,
+
+    /** The person has pressed a call button, and the call's screen is about to open. */
+    askForCall() {
+      isAskedFor = true;
+    },
+    /** For that screen. Any web page can open it too, and then nobody has asked for a call. */
+    takeRequest(): boolean {
+      const wasAskedFor = isAskedFor;
+      isAskedFor = false;
+      return wasAskedFor;
+    },
 
     startCall(params: VoiceChiefStartParams) {
       const { token } = useAuthStore.getState();

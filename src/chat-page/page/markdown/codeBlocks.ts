@@ -1,3 +1,4 @@
+import { codeHtml } from '@/chat-page/page/unseen';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
 const LINE = /[^\n]+\n?/g;
@@ -23,9 +24,9 @@ export function codeBlockHtml(code: string, language = ''): string {
 
 /** A line that wraps goes on under its own beginning, so the shape of the code stays readable. */
 function lineHtml(line: string): string {
-  if (line.length < SHORT_LINE) return escapeHtml(line);
+  if (line.length < SHORT_LINE) return codeHtml(line);
   const indent = line.replaceAll('\t', '  ').search(/[^ ]|$/);
-  return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + HANG}ch">${escapeHtml(line)}</span>`;
+  return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + HANG}ch">${codeHtml(line)}</span>`;
 }
 
 /** The code behind a Copy button. The block itself holds it, so no button outlives its text. */

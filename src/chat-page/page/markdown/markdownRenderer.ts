@@ -2,6 +2,7 @@ import { Renderer, type Tokens } from 'marked';
 import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/input/links';
 import { codeBlockHtml } from '@/chat-page/page/markdown/codeBlocks';
 import { DISPLAY_PLACEHOLDER, type ExtractedMaths } from '@/chat-page/page/markdown/maths';
+import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/unseen';
 import {
   appendLocalResourceLineLabel,
   formatLocalResourceLineLabel,
@@ -54,7 +55,7 @@ export class MarkdownRenderer extends Renderer {
 
   override codespan(token: Tokens.Codespan): string {
     const text = this.maths.asWritten(token.text);
-    const code = `<code>${escapeHtml(text)}</code>`;
+    const code = `<code>${codeHtml(text)}</code>`;
     const path = normalizeLocalResourceHref(text);
     const isFile = !/[\s<>]/.test(path) && isLocalResourceHref(path) && getPathExt(path);
     return isFile ? `<a class="inline-resource-code"${hrefAttribute(path)}>${code}</a>` : code;
@@ -67,8 +68,9 @@ export class MarkdownRenderer extends Renderer {
     const label = isItsOwnLabel
       ? escapeHtml(token.autolink ? this.maths.asWritten(token.text) : href)
       : this.parser.parseInline(token.tokens);
+    const shown = isLocalResourceHref(href) ? labelHtml(label) : label;
     const outside = isExternalOpenHref(href) ? ' target="_blank" rel="noopener noreferrer"' : '';
-    return `<a${hrefAttribute(href)}${outside}>${label}${lineLabelHtml(href, label)}</a>`;
+    return `<a${hrefAttribute(href)}${outside}>${shown}${lineLabelHtml(href, label)}</a>`;
   }
 
   override image(token: Tokens.Image): string {
@@ -84,7 +86,7 @@ export class MarkdownRenderer extends Renderer {
     const name = alt || getPathBasename(location.path) || 'Open image';
     return (
       `<button type="button" class="resource-pill resource-pill-image" data-resource-path="${escapeHtml(location.rawPath)}">` +
-      `${escapeHtml(appendLocalResourceLineLabel(name, location))}</button>`
+      `${nameHtml(appendLocalResourceLineLabel(name, location))}</button>`
     );
   }
 

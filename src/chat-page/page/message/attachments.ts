@@ -1,4 +1,5 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { nameHtml } from '@/chat-page/page/unseen';
 import {
   type Attachment,
   getInlinePreviewAttachments,
@@ -66,6 +67,6 @@ function previewHtml({ path, name, mimeType, previewData }: Attachment): string 
   const source = PREVIEW_URL.test(previewData) ? previewData : `data:${type};base64,${previewData}`;
   return (
     `<button class="attachment-thumb-btn" ${resource}><img class="attachment-thumb" src="${escapeHtml(source)}" alt="${label}">` +
-    `<span class="attachment-thumb-fallback">${ICON}<span class="placeholder-label">${label}</span></span></button>`
+    `<span class="attachment-thumb-fallback">${ICON}<span class="placeholder-label">${nameHtml(name)}</span></span></button>`
   );
 }

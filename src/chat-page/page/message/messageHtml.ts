@@ -7,6 +7,7 @@ import { displayText, isToolMessage } from '@/chat-page/page/message/messageText
 import { singleToolHtml } from '@/chat-page/page/message/toolCalls';
 import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/message/workerCard';
 import { pageText } from '@/chat-page/page/texts';
+import { commandHtml } from '@/chat-page/page/unseen';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
 /** The row of one message. */
@@ -62,10 +63,14 @@ function replyHtml(message: ChatWebViewMessage): string {
   const text = displayText(message);
   const previews = attachmentsHtml(message);
   const failed = message.status === 'error';
+  // Markdown would take signs out of a command, and an approval must show all that runs.
+  const body = message.isQuestion
+    ? `<p class="md-source">${commandHtml(text)}</p>`
+    : renderMarkdown(text);
   const bubble =
     text || previews || failed
       ? `<div class="bubble-agent${failed ? ' bubble-agent-error' : ''}">${previews}` +
-        `<div class="md" data-msg-id="${escapeHtml(message.id)}">${renderMarkdown(text)}</div>` +
+        `<div class="md" data-msg-id="${escapeHtml(message.id)}">${body}</div>` +
         `${failed ? `<div class="agent-error-label">${escapeHtml(pageText('agentError'))}</div>` : ''}</div>`
       : '';
   return (

@@ -242,3 +242,22 @@ it.each([
   const html = row(agent('', { channelDelivery: { ...base, content: 'why', ...record } }));
   expect(texts(html)).toEqual(['微信发送状态', ...shown]);
 });
+
+describe('characters that show nothing', () => {
+  const trick = 'echo *a* \u202e; x';
+  const sign = '<span class="unseen" data-sign="[U+202E]">\u202e</span>';
+
+  it.each<[string, Step, string]>([
+    ['code', agent(`\`\`\`\n${trick}\n\`\`\``), `echo *a* ${sign}; x`],
+    ['code in a line', agent(`\`${trick}\``), `<code>echo *a* ${sign}; x</code>`],
+    ['a command', tool({ name: 'sh', command: trick }), `<bdo dir="ltr">echo *a* ${sign}; x</bdo>`],
+    ['a result', tool({ name: 'sh', result: trick }), `echo *a* ${sign}; x`],
+    ['an approval', agent(trick, { isQuestion: true }), `<bdo dir="ltr">echo *a* ${sign}; x</bdo>`],
+    ['a file', agent('[a\u202egnp.exe](a.exe)'), `>a${sign}gnp.exe</a>`],
+    ['a picture', agent('see ![a\u202egnp.exe](/a.exe) here'), `a${sign}gnp.exe</button>`],
+  ])('have a sign in %s, and are still there to be copied', (_, step, shown) => {
+    expect(row(step)).toContain(shown);
+  });
+
+  it('stay as they are in prose', () => expect(row(agent(trick))).not.toContain('data-sign'));
+});

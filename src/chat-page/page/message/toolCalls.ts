@@ -5,7 +5,9 @@ import type {
 } from '@/chat-page/channel';
 import { recordMetric } from '@/chat-page/page/metrics';
 import { type PageTextKey, pageText } from '@/chat-page/page/texts';
+import { codeHtml, commandHtml } from '@/chat-page/page/unseen';
 import { escapeHtml } from '@/model/text/escapeHtml';
+import { TOO_DEEP } from '@/model/value/boundedDepth';
 
 export const TOOL_RESULT_PREVIEW_CHARS = 1200;
 
@@ -115,17 +117,20 @@ function sectionHtml(label: PageTextKey, text: string, limit = text.length): str
     count > 0
       ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count }))}</div>`
       : '';
+  const toHtml = label === 'command' ? commandHtml : codeHtml;
   // The parser drops one line break after <pre>; this one, not the text's own.
   return (
     `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
-    `<pre class="tool-code">\n${escapeHtml(text.slice(0, limit))}</pre>${footer}</div>`
+    `<pre class="tool-code">\n${toHtml(text.slice(0, limit))}</pre>${footer}</div>`
   );
 }
 
 function redacted(text: string): string {
+  if (text === TOO_DEEP) return pageText('toolTooDeep');
   return SYSTEM_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
 }
 
 function redactedJson(value: unknown): string {
+  if (value === TOO_DEEP) return redacted(value);
   return JSON.stringify(value, (_, part) => (typeof part === 'string' ? redacted(part) : part), 2);
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
+import { visibleName } from '@/model/text/visibleText';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Text } from '@/ui/Text';
@@ -22,7 +23,7 @@ export function DesktopFilesHeader({ leading, title, path, children }: Props) {
       {leading && <View {...keepsWindow}>{leading}</View>}
       <View style={styles.words}>
         <Text role="heading" step="desktop.windowTitle" numberOfLines={1}>
-          {title}
+          {visibleName(title)}
         </Text>
         <MiddleEllipsisText step="desktop.caption" tone="secondary">
           {path}

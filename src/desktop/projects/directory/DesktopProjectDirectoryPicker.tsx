@@ -17,6 +17,7 @@ import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryP
 import { canSelectDirectory, createDirectoryWalk } from '@/machines/directory/directoryWalk';
 import { walkedMachine } from '@/machines/directory/walkedMachine';
 import type { FsEntry } from '@/model/machine/fsListing';
+import { visibleName } from '@/model/text/visibleText';
 import { isAbsolutePath } from '@/projects/projectDirectory';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
@@ -182,7 +183,7 @@ function DirectoryRow({ name, onPress }: Pick<FsEntry, 'name'> & { onPress(): vo
     >
       <Icon name="folder-outline" size={desktopControlMetrics.compactIconGlyphSize} />
       <Text step="desktop.body" numberOfLines={1} style={styles.words}>
-        {name}
+        {visibleName(name)}
       </Text>
       <Icon
         name="chevron-forward"

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { PlainMessageKey } from '@/i18n/keys';
+import { ownValue } from '@/model/value/ownValue';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import type { RoomAgentActionsState } from './roomAgentActions';
@@ -27,7 +28,7 @@ export function AgentFeedback({
   const other = isBlocked ? 'room_agent_result_unknown' : 'spaces_manage_action_failed';
   return (
     <View style={styles.feedback} testID="desktop-agent-feedback">
-      <ErrorLine text={t(FAILURES[error] ?? other)} style={styles.words} />
+      <ErrorLine text={t(ownValue(FAILURES, error) ?? other)} style={styles.words} />
       {canRetry && (
         <DesktopMachineAction compact label={t('retry')} busy={!!busy} onPress={onRetry} />
       )}

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { InvitedRoom, RoomInvitationExchange } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
+import { ownValue } from '@/model/value/ownValue';
 import { findRoomLink } from '@/rooms/join/findRoomLink';
 import { mayJoin } from '@/rooms/join/roomJoin';
 import type { DesktopRoomEntryClient } from './desktopRoomEntryClient';
@@ -49,7 +50,7 @@ const FAILURES: Record<string, RoomEntryFailure> = {
 
 function classifyFailure(error: unknown): RoomEntryFailure {
   const { code } = (error ?? {}) as { code?: unknown };
-  return (typeof code === 'string' && FAILURES[code]) || 'failed';
+  return (typeof code === 'string' && ownValue(FAILURES, code)) || 'failed';
 }
 
 export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>

@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Text, type TextProps } from '@/ui/Text';
 
 /** In widths of a Latin letter; a Chinese one takes two. */
@@ -17,7 +18,7 @@ function tailStart(letters: readonly string[]): number {
 /** One line that loses its middle: names in one list often differ only at their ends. */
 export function MiddleEllipsisText({ children, ...text }: TextProps & { children: string }) {
   // A plain space would vanish where the two halves meet.
-  const letters = [...children.replaceAll(' ', '\u00a0')];
+  const letters = [...visibleName(children).replaceAll(' ', '\u00a0')];
   const start = tailStart(letters);
   const cut = start > TAIL ? start : letters.length;
   return (

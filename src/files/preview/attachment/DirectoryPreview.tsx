@@ -1,6 +1,7 @@
 import { PreviewNote } from '@/files/preview/PreviewNote';
 import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import { formatSize } from '@/model/text/formatSize';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { LongList } from '@/ui/list/LongList';
 import { Row } from '@/ui/list/Row';
@@ -22,9 +23,11 @@ export function DirectoryPreview({ directory, emptyLabel, onOpenEntry }: Props) 
       renderItem={({ item }) => (
         <Row
           icon={item.isDir ? 'folder-outline' : 'document-outline'}
-          title={item.name}
+          title={visibleName(item.name)}
           titleLines={1}
-          detail={item.isDir || item.size === undefined ? item.path : formatSize(item.size)}
+          detail={
+            item.isDir || item.size === undefined ? visibleName(item.path) : formatSize(item.size)
+          }
           detailLines={1}
           chevron={item.isDir}
           trailing={!item.isDir && <Icon name="eye-outline" size={18} tone="tertiary" />}

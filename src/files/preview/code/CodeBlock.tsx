@@ -1,5 +1,6 @@
 import { memo, useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { visibleCode } from '@/model/text/visibleText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { codeText, getCodeColors, LINE_HEIGHT, useTokenStyles } from './codeLook';
 import { parseHighlightSegments } from './highlightSegments';
@@ -39,10 +40,11 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
   const coloured = (html: string) =>
     parseHighlightSegments(html).map(({ text, token }, index) => {
       const style = tokenStyles[token ?? ''];
-      if (!style) return text;
+      const seen = visibleCode(text);
+      if (!style) return seen;
       return (
         <Text key={index} style={style}>
-          {text}
+          {seen}
         </Text>
       );
     });
@@ -63,7 +65,7 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
           {number}
         </Text>
         <Text selectable allowFontScaling={false} style={styles.code}>
-          {html ? coloured(html) : text || ' '}
+          {html ? coloured(html) : visibleCode(text) || ' '}
         </Text>
       </View>
     );

@@ -1,5 +1,6 @@
 import type { MarkedToken, Token, Tokens } from 'marked';
 import { ScrollView, Text, View } from 'react-native';
+import { visibleCode } from '@/model/text/visibleText';
 import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
 import { useMarkdownStyles } from './markdownStyles';
@@ -47,7 +48,7 @@ export function MarkdownBlock({ token, depth = 0, quoted }: Props) {
       return (
         <ScrollView horizontal style={styles.codeBlock}>
           <Text selectable style={styles.code}>
-            {token.text}
+            {visibleCode(token.text)}
           </Text>
         </ScrollView>
       );

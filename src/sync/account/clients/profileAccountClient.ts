@@ -1,15 +1,16 @@
 import type { ProfileAvatar } from '@/model/account/authUser';
 import { readMember } from '@/model/read/answers';
 import { readAvatar } from '@/model/read/readAvatar';
-import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
+import { avatarRequest, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
-import { getProfile, listDevices, updateProfile } from '@/service/sign-in/profile';
+import { getProfile, listDevices, revokeDevice, updateProfile } from '@/service/sign-in/profile';
 
 /** The signed-in person's profile at the service. Every failure is that of `authApi`. */
 export const profileAccountClient = {
   getProfile,
   updateProfile,
   listDevices,
+  revokeDevice,
 
   async setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
     const request = avatarRequest(body, contentType);
@@ -18,10 +19,6 @@ export const profileAccountClient = {
 
   async removeAvatar(): Promise<void> {
     await authApi('/auth/me/avatar', { method: 'DELETE' });
-  },
-
-  async revokeDevice(deviceId: string): Promise<void> {
-    await authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' });
   },
 
   /** A repeated attempt brings the same `operationId`, by which the service recognises it. */

@@ -14,6 +14,7 @@ import { useVoiceChiefController } from '@/voice/call/useVoiceChiefController';
 import type { VoiceChiefCallState } from '@/voice/call/voiceChiefCall';
 import { CallCaptions } from './CallCaptions';
 import { CallControl } from './CallControl';
+import { CallOffer } from './CallOffer';
 import { CallStateOrb } from './CallStateOrb';
 import { createCallScreen } from './callScreen';
 import { useReduceMotionEnabled } from './useReduceMotionEnabled';
@@ -36,7 +37,7 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   const { t, i18n } = useTranslation();
   const router = useRouter();
   const controller = useVoiceChiefController();
-  const [{ call }, screen] = useModel(
+  const [{ call, isOffered }, screen] = useModel(
     () =>
       createCallScreen(
         controller,
@@ -55,6 +56,10 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   const onSpeaker = shown.outputRoute === 'speaker';
   const key = error ?? `voice_chief_status_${state}`;
   const statusText = i18n.exists(key) ? t(key as 'voice_chief_status_error') : (error ?? state);
+
+  if (isOffered) {
+    return <CallOffer params={props} onCall={screen.begin} onBack={screen.minimize} />;
+  }
 
   const header = (
     <View style={styles.bar}>

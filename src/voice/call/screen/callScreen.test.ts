@@ -23,7 +23,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function openScreen(consent: Promise<boolean> = Promise.resolve(true)) {
+function openScreen(consent: Promise<boolean> = Promise.resolve(true), isAskedFor = true) {
+  if (isAskedFor) controller.askForCall();
   const ports = { askConsent: vi.fn(() => consent), leave: vi.fn() };
   const screen = createCallScreen(controller, { projectHint: 'atlas' }, ports);
   return { ...ports, ...screen, blur: screen.focus() };
@@ -49,6 +50,20 @@ test.each(['declined', 'hung up', 'minimised', 'left'])(
     expect(screen.leave).toHaveBeenCalledTimes(how === 'left' ? 0 : 1);
   },
 );
+
+test('a screen that only a link has opened asks and calls nothing until it is pressed', async () => {
+  const screen = openScreen(Promise.resolve(true), false);
+  await pass();
+  expect(screen.getState().isOffered).toBe(true);
+  expect(screen.askConsent).not.toHaveBeenCalled();
+  expect(world.held()).toEqual(NOTHING_HELD);
+
+  void screen.begin();
+  await pass();
+  await world.answer();
+  expect(screen.getState().isOffered).toBe(false);
+  expect(world.sent('start')).toMatchObject([{ projectHint: 'atlas' }]);
+});
 
 test('a screen that is left in any way leaves a bubble, and the next shows the same call', async () => {
   (await calling()).blur();

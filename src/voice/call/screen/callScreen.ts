@@ -10,6 +10,12 @@ export interface CallScreenPorts {
   leave(): void;
 }
 
+export interface CallScreenState {
+  call?: VoiceChiefCall;
+  /** A link has opened the screen, and the call waits for the person. */
+  isOffered: boolean;
+}
+
 /** While its screen is in front a call is "full", and however that ends, it is "floating". */
 export function createCallScreen(
   controller: VoiceChiefController,
@@ -17,11 +23,13 @@ export function createCallScreen(
   ports: CallScreenPorts,
 ) {
   // It keeps an ended call, so that the screen fades out with what it last showed.
-  const store = createStore<{ call?: VoiceChiefCall }>(() => ({
+  const store = createStore<CallScreenState>(() => ({
     call: controller.getState().call,
+    isOffered: false,
   }));
   const askConsent = singleFlight(ports.askConsent);
   let isInFront = false;
+  let isAskedFor = false;
 
   function leave() {
     if (!isInFront) return;
@@ -36,6 +44,8 @@ export function createCallScreen(
   }
 
   async function begin() {
+    isAskedFor = true;
+    store.setState({ isOffered: false });
     const allowed = await askConsent();
     if (allowed && isInFront) controller.startCall(params);
     else leave();
@@ -43,13 +53,16 @@ export function createCallScreen(
 
   return {
     ...readable(store),
+    begin,
 
     focus() {
       isInFront = true;
+      isAskedFor = controller.takeRequest() || isAskedFor;
       const unsubscribe = controller.subscribe(follow);
       follow();
       if (controller.getState().call) controller.restoreCall();
-      else if (isInFront) void begin();
+      else if (isInFront && isAskedFor) void begin();
+      else if (isInFront) store.setState({ isOffered: true });
       return () => {
         isInFront = false;
         unsubscribe();

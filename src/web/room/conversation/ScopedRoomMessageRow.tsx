@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { describeRoomMessage } from '@/rooms/transcript/describeRoomMessage';
 import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { Icon } from '@/ui/Icon';
@@ -76,7 +77,7 @@ function Speech({ message, member, currentUserId, typography, onOpenAttachment }
             >
               <Icon name="document-outline" size={18} tone="brand" />
               <Text tone="brand" numberOfLines={1} style={[styles.fileName, typography.body]}>
-                {fileName}
+                {visibleName(fileName)}
               </Text>
             </AccessibleButton>
           ))}

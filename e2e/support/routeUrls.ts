@@ -1,0 +1,17 @@
+import type { RouteTable } from '@/routeTables/context';
+
+/** Those that a person can open. */
+export const routesOf = (table: RouteTable): string[] =>
+  Object.keys(table).filter((path) => !/(^|\/)_layout$|^\+/.test(path));
+
+/** Every parameter goes along, as a part of the path or behind it: each screen takes its own. */
+export function urlOf(route: string, params: Record<string, string>): string {
+  const query = new URLSearchParams(params);
+  const path = route.replace(/\([^)]*\)\/|\/?index$/g, '').replace(/\[(\w+)\]/g, (_, name) => {
+    const value = params[name];
+    if (!value) throw new Error(`"${route}" needs a "${name}" to be opened with.`);
+    query.delete(name);
+    return value;
+  });
+  return `/${path}?${query}`;
+}

@@ -1,0 +1,20 @@
+import { escapeHtml } from '@/model/text/escapeHtml';
+import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/visibleText';
+
+/** The style sheet draws the sign. The character stays, in a line of its own, for whoever copies it. */
+const signHtml: DrawSign = (character) =>
+  `<span class="unseen" data-sign="${signOf(character)}">${character}</span>`;
+
+export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code), signHtml);
+
+export const nameHtml = (name: unknown): string => visibleName(escapeHtml(name), signHtml);
+
+/** What runs, or would: not even letters from the right may change its order. */
+export const commandHtml = (command: unknown): string =>
+  `<bdo dir="ltr">${codeHtml(command)}</bdo>`;
+
+/** The same for a label that is HTML already. */
+export const labelHtml = (html: string): string =>
+  html.replace(/<[^>]*>|[^<]+/g, (part) =>
+    part.startsWith('<') ? part : visibleName(part, signHtml),
+  );
