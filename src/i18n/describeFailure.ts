@@ -56,7 +56,7 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   /\berror code\b|constraint failed|disk i\/o error/i,
   // What the app says to itself.
   /^(the )?(account (has )?changed\b|service did not answer)|^account sync is unavailable/i,
-  /^(the )?desktop (account|agent|bridge|chat|cli|credential|host|machine|room)\b/i,
+  /^(the )?desktop (account|agent|bridge|chat|cli|credential|host|machine|room|session)\b/i,
   /^the (database is closed|transaction has ended|registry names no version)/i,
   /^(session (is unavailable|creation identity)|project id is|machine (request method|returned an invalid|operation failed)|cli release)/i,
   /^(upload source|attachment size changed|missing upload data|no files selected|invalid daemon)/i,
