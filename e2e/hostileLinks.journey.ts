@@ -46,7 +46,7 @@ function hostileParams(control: Control): Record<string, string> {
 /** What opening a screen sends by itself: questions, and how far somebody has read. */
 const HARMLESS = [
   /^(GET|OPTIONS) /,
-  /^(relay\.\w+|session\.(body\.replica\.\w+|history\.sync)|chat\.queue\.get|fs\.(list|read|stat)) /,
+  /^(relay\.\w+|session\.(body\.replica\.\w+|history\.sync)|chat\.queue\.get|fs\.(ls|list|read|stat)) /,
   /^POST \/(auth\/refresh|devices\/push-token|room-invites\/native\/exchange) /,
   /^PATCH \/sessions\/\w+\/user-state \{"manualUnread":false,"lastReadAt":/,
   /^POST \/rooms\/\w+\/read-state /,

@@ -22,7 +22,12 @@ test.each([
   expect(await scopedRoomApi('r1', '/messages?limit=50', request)).toEqual({ messages: [] });
   expect(fetched).toHaveBeenCalledExactlyOnceWith(
     'https://service.example/api/room-browser/messages?limit=50',
-    { ...request, credentials: 'include', headers: { ...headers, 'X-Vantorel-Room-Id': 'r1' } },
+    {
+      ...request,
+      cache: 'no-store',
+      credentials: 'include',
+      headers: { ...headers, 'X-Vantorel-Room-Id': 'r1' },
+    },
   );
 });
 

@@ -84,7 +84,10 @@ describe('a session that is in no list', () => {
     addSession('hidden', { nativeSessionVisibility: 'internal' });
     control.next('GET /sessions/index/*', { type: 'refuse', status: 503 });
     const chat = await open('hidden');
-    expect(chat.getState().sessionState).toBe('failed');
+    expect(chat.getState()).toMatchObject({
+      sessionState: 'failed',
+      failureText: 'failure_service',
+    });
     await phone.pass(2000);
 
     control.scriptReply(HOME.machineId, [{ do: 'tool', name: 'ls', command: 'ls', result: 'a' }]);

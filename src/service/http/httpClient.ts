@@ -5,6 +5,7 @@ import {
   SESSION_SYNC_DATA_EPOCH,
   SESSION_SYNC_PROTOCOL_VERSION,
 } from '@/model/session/sessionSync';
+import { notKept } from '@/platform/requests';
 import { ApiError } from '@/service/http/apiError';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { getServerUrl } from '@/service/http/serverAddress';
@@ -169,7 +170,7 @@ function holds(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
 }
 
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
-  const response = await fetch(url, init);
+  const response = await fetch(url, { ...notKept, ...init });
   const { ok, status, statusText } = response;
   if (ok) return { ok, status, text: await response.text() };
   return { ok, status, text: (await response.text().catch(() => '')) || statusText };

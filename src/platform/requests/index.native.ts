@@ -1,0 +1,2 @@
+/** A phone's `fetch` would only add a number to the address. */
+export const notKept: RequestInit = {};
