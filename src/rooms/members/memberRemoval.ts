@@ -3,7 +3,7 @@ import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
-interface Ports extends RoomChangePorts<'removeMember'> {
+interface Ports extends RoomChangePorts<'removeMember' | 'listMembers'> {
   confirm(member: RoomMember): Promise<boolean>;
   onRemoved(memberId: string): void;
   onFailed(): void;
@@ -32,7 +32,9 @@ export function createMemberRemoval(roomId: string, ports: Ports) {
       if (await ports.confirm(member)) {
         store.setState(member.id);
         const request = () => ports.removeMember(roomId, member.id);
-        await attempt(ports, request, () => ports.onRemoved(member.id), ports.onFailed);
+        const isGone = async () =>
+          !(await ports.listMembers(roomId)).some(({ id }) => id === member.id);
+        await attempt(ports, request, () => ports.onRemoved(member.id), ports.onFailed, isGone);
         store.setState(null);
       }
       isTaken = false;

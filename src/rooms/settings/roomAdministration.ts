@@ -19,7 +19,8 @@ export interface RoomAdministrationState {
   pickedPolicy: RoomJoinPolicy | null;
 }
 
-type Calls = 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
+type Calls =
+  'getRoom' | 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
 
 interface Ports extends RoomChangePorts<Calls> {
   /** So many people wait to be let in. */
@@ -110,7 +111,13 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
 
     dissolve: () =>
       run({ running: 'dissolve' }, () =>
-        attempt(ports, () => ports.deleteRoom(roomId), ports.onDissolved),
+        attempt(
+          ports,
+          () => ports.deleteRoom(roomId),
+          ports.onDissolved,
+          undefined,
+          async () => (await ports.getRoom(roomId)).room.status !== 'active',
+        ),
       ),
   };
 }

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
+import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
@@ -15,7 +16,9 @@ export interface RoomInfoState {
 }
 
 interface Ports
-  extends RoomChangePorts<'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom'> {
+  extends RoomChangePorts<
+    'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom' | 'getRoom'
+  > {
   deleteRecord(room: Room): Promise<'cleared' | 'removed' | 'failed' | 'outdated'>;
   onRoomUpdated(patch: RoomPatch): void;
   onLeft(): void;
@@ -77,7 +80,16 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       );
     },
 
-    leave: () => run('leave', () => attempt(ports, () => ports.leaveRoom(roomId), ports.onLeft)),
+    leave: () =>
+      run('leave', () =>
+        attempt(
+          ports,
+          () => ports.leaveRoom(roomId),
+          ports.onLeft,
+          undefined,
+          async () => hasLeftRoom((await ports.getRoom(roomId)).room),
+        ),
+      ),
 
     deleteRecord: (room: Room) =>
       run('record', () =>

@@ -256,6 +256,16 @@ test.each([
   },
 );
 
+test.each([
+  ['DELETE /rooms/r', ({ administration }: Pages) => administration.dissolve()],
+  ['DELETE */members/*', ({ removal, ben }: Pages) => removal.remove(ben)],
+] as const)('%s is not said to have failed when only its answer was lost', async (call, act) => {
+  const pages = await open();
+  pages.control.next(call, { type: 'loseAnswer' });
+  await act(pages);
+  expect(pages.ports.tell).not.toHaveBeenCalled();
+});
+
 describe.each([
   [
     'reviewJoinRequest',

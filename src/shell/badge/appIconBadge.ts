@@ -1,13 +1,17 @@
 import { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { filterProjectSessions } from '@/model/project/projectGroups';
+import { endAll } from '@/model/screen/whenever';
 import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { os } from '@/platform/os';
 import { systemPush } from '@/platform/push';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
 import { db } from '@/storage/database/db';
-import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
+import {
+  getRoomListSnapshot,
+  subscribeRoomListSnapshots,
+} from '@/storage/documents/roomListSnapshot';
 
 async function countUnread(): Promise<number> {
   const sessions = filterProjectSessions(await db.getSessionsNotPlainlyRead());
@@ -30,6 +34,9 @@ const scheduler = createBadgeSyncScheduler(async () => {
 /** Counts now, and gives the number that the icon got. */
 export const syncNativeBadgeCount = scheduler.runNow;
 
-/** Makes `scheduleNativeBadgeSync` reach the icon, until the result is called. */
+/** Makes `scheduleNativeBadgeSync` and the list of rooms reach the icon, until the result is called. */
 export const answerBadgeRequests = (): (() => void) =>
-  subscribeNativeBadgeRequests(scheduler.schedule);
+  endAll(
+    subscribeNativeBadgeRequests(scheduler.schedule),
+    subscribeRoomListSnapshots(() => scheduler.schedule()),
+  );

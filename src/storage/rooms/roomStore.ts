@@ -170,15 +170,20 @@ export function createRoomStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** A room that is no longer listed goes with its conversation, unless it never was. */
-    async replaceRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
+    /** Any other room goes with its conversation, unless it is spared or was never listed. */
+    async replaceRoomSummaries(
+      accountId: string,
+      rooms: readonly RoomSummary[],
+      spared: readonly string[] = [],
+    ): Promise<void> {
+      const kept = [...rooms.map((room) => room.id), ...spared];
       await change(async (statements) => {
         await deleteRows(
           statements,
           ROOM_TABLES,
           `accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?)) AND roomId NOT IN
            (SELECT roomId FROM room_summaries WHERE accountId = ? AND payload ->> 'isVisited')`,
-          [accountId, JSON.stringify(rooms.map((room) => room.id)), accountId],
+          [accountId, JSON.stringify(kept), accountId],
         );
         await writeSummaries(statements, accountId, rooms);
       });

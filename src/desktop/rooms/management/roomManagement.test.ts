@@ -58,6 +58,25 @@ test.each([
   expect(client.updateRoom).toHaveBeenCalledTimes(as === 'Ben' ? 1 : 0);
 });
 
+test.each([
+  ['DELETE */members/*', 'owner', ({ room, ben }) => room.removeMember(ben.id)],
+  ['PATCH /rooms/r', 'owner', ({ room }) => room.rename('New')],
+  ['DELETE /rooms/r', 'owner', ({ room }) => room.dissolve()],
+  ['POST /rooms/r/leave', 'Ben', ({ room }) => room.leave()],
+] satisfies [string, 'owner' | 'Ben', (world: Awaited<ReturnType<typeof open>>) => unknown][])(
+  '%s is done although its answer was lost, and not where it never arrived',
+  async (call, as, act) => {
+    const world = await open(as);
+    const { room, control } = world;
+    control.next(call, REFUSED);
+    expect(await act(world)).toBe(false);
+    expect(room.getState()).toMatchObject({ busy: null, failure: 'action' });
+    control.next(call, { type: 'loseAnswer' });
+    expect(await act(world)).toBe(true);
+    expect(room.getState()).toMatchObject({ busy: null, failure: null });
+  },
+);
+
 test('a question about a member who has left meanwhile is over', async () => {
   const { room, control, ben } = await open();
   const remove = { kind: 'remove', member: ben } as const;

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import type {
   Room,
   RoomInvitation,
@@ -9,6 +9,7 @@ import type {
   RoomMember,
 } from '@/model/room/room';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { DesktopHostError } from '@/platform/desktopHost/call';
@@ -33,6 +34,13 @@ export interface RoomManagementState extends Loaded {
   busy: string | null;
   /** "unavailable": the account may no longer see the room, and nothing of it is left here. */
   failure: 'unavailable' | 'load' | 'action' | null;
+}
+
+interface Change {
+  /** The page closes once it is done. */
+  leaves?: boolean;
+  /** Tells by the room as it is now whether a change without an answer was made. */
+  isMade?(now: Loaded): boolean;
 }
 
 interface Options {
@@ -128,21 +136,27 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
   }
 
   /** Gives whether the host has done it. */
-  async function run(busy: string, act: () => Promise<unknown>, { leaves = false } = {}) {
+  async function run(busy: string, act: () => Promise<unknown>, { leaves, isMade }: Change = {}) {
     if (getState().busy || !isCurrent()) return false;
     // A reading on its way may have looked before the change.
     const isWanted = readings.begin();
     isReading = false;
     setState({ busy, loading: false, failure: null });
-    const isDone = await act().then(
-      () => true,
-      () => false,
-    );
+    let isDone = true;
+    let mayBeDone = false;
+    await act().catch((error) => {
+      isDone = false;
+      mayBeDone = !!isMade && !isDenied(error);
+    });
     if (!isWanted()) return false;
     // What was refused can be corrected during the reading that follows.
-    if (!isDone) setState({ busy: null, failure: 'action' });
+    if (!isDone && !mayBeDone) setState({ busy: null, failure: 'action' });
     if (!(isDone && leaves)) await show(isDone ? 'load' : 'action');
     if (!isCurrent()) return false;
+    if (mayBeDone) {
+      isDone = !!isMade?.(getState());
+      if (!isDone) setState(({ failure }) => ({ busy: null, failure: failure ?? 'action' }));
+    }
     if (isDone) setState({ busy: null });
     if (isOutdated) void refresh();
     return isDone;
@@ -152,8 +166,8 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
     if (isCurrent() && !getState().busy) setState({ failure: null });
   }
 
-  const manage = async (busy: string, act: () => Promise<unknown>, options?: { leaves: boolean }) =>
-    may().canManage && run(busy, act, options);
+  const manage = async (busy: string, act: () => Promise<unknown>, change?: Change) =>
+    may().canManage && run(busy, act, change);
 
   return {
     ...readable(store),
@@ -179,11 +193,15 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
     async rename(typed: string): Promise<boolean> {
       const name = typed.trim();
       const mayRename = !!may().ownMembership && getState().room?.status === 'active';
-      return !!name && mayRename && run('rename', () => client.updateRoom(roomId, { name }));
+      const isMade = ({ room }: Loaded) => room?.name === name;
+      const rename = () => client.updateRoom(roomId, { name });
+      return !!name && mayRename && run('rename', rename, { isMade });
     },
 
     setJoinPolicy: (joinPolicy: RoomJoinPolicy): Promise<boolean> =>
-      manage('joinPolicy', () => client.updateRoom(roomId, { joinPolicy })),
+      manage('joinPolicy', () => client.updateRoom(roomId, { joinPolicy }), {
+        isMade: ({ room }) => room?.joinPolicy === joinPolicy,
+      }),
 
     setAgentLimit: async (maxAgentsPerMember: number): Promise<boolean> =>
       AGENT_LIMIT_CHOICES.some((choice) => choice === maxAgentsPerMember) &&
@@ -201,7 +219,9 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
       const { members } = getState();
       const member = members.find(({ id }) => id === membershipId);
       const mayGo = !!member && member.role !== 'owner' && member !== may().ownMembership;
-      return mayGo && manage('removeMember', () => client.removeMember(roomId, membershipId));
+      const remove = () => client.removeMember(roomId, membershipId);
+      const isMade = (now: Loaded) => !now.members.some(({ id }) => id === membershipId);
+      return mayGo && manage('removeMember', remove, { isMade });
     },
 
     review: async (requestId: string, decision: 'approve' | 'reject'): Promise<boolean> =>
@@ -209,7 +229,11 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
       manage('review', () => client.reviewJoinRequest(roomId, requestId, decision)),
 
     leave: async (): Promise<boolean> =>
-      may().canLeave && run('leave', () => client.leaveRoom(roomId), { leaves: true }),
+      may().canLeave &&
+      run('leave', () => client.leaveRoom(roomId), {
+        leaves: true,
+        isMade: ({ room }) => !room || hasLeftRoom(room),
+      }),
 
     deleteRecord: async (): Promise<boolean> =>
       !!getState().room &&
@@ -217,7 +241,10 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
       run('deleteRecord', () => client.deleteRoomRecord(roomId), { leaves: true }),
 
     dissolve: (): Promise<boolean> =>
-      manage('dissolve', () => client.deleteRoom(roomId), { leaves: true }),
+      manage('dissolve', () => client.deleteRoom(roomId), {
+        leaves: true,
+        isMade: ({ room }) => room?.status !== 'active',
+      }),
 
     start(): void {
       const unsubscribe = subscribeRoomEvents((event) => {

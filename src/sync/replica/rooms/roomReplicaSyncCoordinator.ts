@@ -56,6 +56,8 @@ export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistory;
   /** The newest message for which a look has synced a room. Still behind, it gains nothing by more. */
   private readonly lookedFor = new Map<string, RoomSequence>();
+  /** The stored rooms that the latest list lacked. */
+  private missing = new Set<string>();
   /** The newest read mark of each room that the service was told from here, or has refused. */
   private readonly toldReads = new Map<string, RoomSequence>();
   private readonly inventoryRetry = new RetryTimer(() => void this.requestSync(FULL_ROOM_SYNC));
@@ -186,16 +188,11 @@ export class RoomReplicaSyncCoordinator {
     if (!this.loop.stopped) this.options.onListAnswer?.(answer);
   }
 
-  /** A room goes with its messages and its draft, so a look leaves that to a second list. */
   private async lookAtInventory(): Promise<void> {
     const { stored, listed } = await this.fetchInventory();
-    const isIn = ({ rooms }: RoomListSnapshot, { id }: RoomSummary) =>
-      rooms.some((room) => room.id === id);
-    if (!stored.rooms.every((room) => isIn(listed, room))) {
-      return this.scheduleRetry(FULL_ROOM_SYNC);
-    }
+    const isStored = ({ id }: RoomSummary) => stored.rooms.some((room) => room.id === id);
     // One that is listed but refuses its messages would come and go with every look.
-    const rooms = listed.rooms.filter((room) => isIn(stored, room) || !this.wasLookedFor(room));
+    const rooms = listed.rooms.filter((room) => isStored(room) || !this.wasLookedFor(room));
     await this.storeInventory({ ...listed, rooms }, stored);
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
     this.noteAnswer('answered');
@@ -224,11 +221,15 @@ export class RoomReplicaSyncCoordinator {
       }
       unlisted.delete(room.id);
     }
+    // A room goes with its messages and its draft, so that takes two lists.
+    const spared = [...unlisted.keys()].filter((roomId) => !this.missing.has(roomId));
+    this.missing = new Set(unlisted.keys());
+    if (spared.length > 0) this.scheduleRetry(FULL_ROOM_SYNC);
     await Promise.all([
-      store.replaceRoomSummaries(accountId, rooms),
+      store.replaceRoomSummaries(accountId, rooms, spared),
       store.replaceRoomJoinRequests(accountId, pendingRequests),
     ]);
-    for (const roomId of unlisted.keys()) onRoomRemoved?.(roomId);
+    for (const roomId of unlisted.keys()) if (!spared.includes(roomId)) onRoomRemoved?.(roomId);
     this.tellOwedReads(stored.rooms, rooms);
   }
 

@@ -138,18 +138,26 @@ describe('the inventory', () => {
     expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
   });
 
-  test('a room that is no longer listed goes with its messages and its draft', async () => {
+  test('a room that two lists lack goes with its messages and its draft', async () => {
     await start();
     saveRoomDraft('ada', 'b', { text: 'unsent', attachments: [], mentionMembershipIds: [] });
     expect(getRoomDraft('ada', 'b')).not.toBeNull();
+    listRooms.mockResolvedValueOnce([]);
+    await syncAgain();
+    await settle(5000);
+    expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
+    expect(getRoomDraft('ada', 'b')).not.toBeNull();
+
     rooms = [room('a', 3)];
     await syncAgain();
+    await settle(5000);
     expect(shown()).toMatchObject([{ id: 'a' }]);
     expect(await sequences('b')).toEqual([]);
     expect(getRoomDraft('ada', 'b')).toBeNull();
   });
 
   test('a higher floor drops what lies below it and starts the room afresh, once', async () => {
+    rooms = [room('a', 3)];
     await start();
     rooms = [room('a', 4, { historyFromSequence: '3' })];
     await syncAgain();

@@ -1,0 +1,26 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { RoomMessage, RoomSummary } from '@/model/room/room';
+import { systemPush } from '@/platform/push';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  applyRoomMessageToListSnapshot,
+  setRoomListSnapshot,
+  showRoomAsRead,
+} from '@/storage/documents/roomListSnapshot';
+import { answerBadgeRequests } from './appIconBadge';
+
+test('a room that is left with something unread counts on the icon as it does on the tab', async () => {
+  const icon = vi.spyOn(systemPush, 'setBadgeCount').mockResolvedValue(true);
+  onTestFinished(answerBadgeRequests());
+  useAuthStore.setState({ user: { id: 'me', name: 'Me' } });
+  const room = { id: 'r', lastSequence: '1', lastReadSequence: '1', historyFromSequence: '1' };
+  setRoomListSnapshot('me', { rooms: [room as RoomSummary], pendingRequests: [] });
+  const leave = showRoomAsRead('me', 'r');
+  applyRoomMessageToListSnapshot('me', {
+    ...{ id: 'm', roomId: 'r', sequence: '2', createdAt: '2030-01-01T00:00:00Z' },
+    author: { principalType: 'human', ownerUserId: 'ben' },
+  } as RoomMessage);
+  await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(0));
+  leave();
+  await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(1));
+});
