@@ -50,8 +50,11 @@ const saveAll = singleFlight(async (): Promise<void> => {
   for (const [what, unsaved] of waiting) {
     await unsaved.save().then(
       () => waiting.get(what) === unsaved && noteSaved(what),
-      () => {},
+      (error) => {
+        unsaved.isForLackOfDisk = isDiskFailure(error);
+      },
     );
   }
+  tell();
   if (waiting.size > 0) timer ??= setTimeout(saveAll, backoff(failures, RETRY));
 });
