@@ -84,6 +84,17 @@ test.each(['full', 'gone'] as const)(
   },
 );
 
+test('a good file that was misread is kept', async () => {
+  const { phone } = await start();
+  phone.setOnline(false);
+  phone.disk = 'misread';
+  await phone.idle();
+  expect(await phone.app.db.getRoomMessages(userId, 'room')).toEqual([]);
+  phone.disk = 'good';
+  await phone.pass(5000);
+  expect(await phone.app.db.getRoomMessages(userId, 'room')).toHaveLength(1);
+});
+
 test('a damaged file is replaced, without what only it had being lost', async () => {
   const world = await start();
   const { phone } = world;

@@ -1,12 +1,14 @@
 import Sqlite from 'better-sqlite3';
+import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDatabase } from '@/platform/database/createDatabase';
 import { createNodeDriver } from '@/platform/database/node';
 import { type DiskState, onDisk } from '@/platform/database/testing/disk';
-import type { Database, Statements } from '@/platform/database/types';
+import type { Database, DatabaseDriver, Statements } from '@/platform/database/types';
 
 let disk: DiskState;
 let file: Sqlite.Database;
+let driver: DatabaseDriver;
 let database: Database;
 const onHolding = vi.fn();
 
@@ -14,7 +16,7 @@ beforeEach(async () => {
   disk = 'good';
   onHolding.mockClear();
   file = new Sqlite(':memory:');
-  const driver = createNodeDriver(
+  driver = createNodeDriver(
     () => file,
     () => file.close(),
   );
@@ -79,5 +81,71 @@ test('a disk that gives nothing back fails the caller, and is used again when it
   );
   disk = 'good';
   await add('kept');
-  expect([await words(), onHolding.mock.calls]).toEqual([['kept'], []]);
+  await database.save();
+  expect([await words(), file.inTransaction]).toEqual([['kept'], false]);
+});
+
+test('what a busy agent writes on a full disk costs as much as the rows that it has changed', async () => {
+  await add('text');
+  disk = 'full';
+  for (let turn = 0; turn < 1000; turn += 1) {
+    await database.run('UPDATE words SET word = ?', [`text ${turn}`]);
+  }
+  const run = vi.spyOn(driver, 'run');
+  await expect(database.save()).rejects.toThrow('full');
+  expect([await words(), run.mock.calls.length]).toEqual([['text 999'], 2]);
+});
+
+const CHANGES = [
+  'INSERT INTO counts VALUES (?, ?)',
+  'INSERT OR REPLACE INTO counts VALUES (?, ?)',
+  'INSERT INTO counts VALUES (?, ?) ON CONFLICT DO UPDATE SET count = excluded.count',
+  'UPDATE counts SET count = count + 1 WHERE word = ? OR count = ?',
+  'DELETE FROM counts WHERE word = ? OR count = ?',
+];
+const change = fc.tuple(
+  fc.constantFrom(...CHANGES),
+  fc.constantFrom('a', 'b', 'c', 'd'),
+  fc.nat(9),
+);
+const steps = fc.array(
+  fc.oneof(
+    fc.constantFrom<DiskState | 'save' | 'work'>('good', 'full', 'full', 'gone', 'save', 'work'),
+    fc.array(change, { minLength: 1, maxLength: 4 }),
+  ),
+  { maxLength: 40, size: 'max' },
+);
+
+test('whatever the disk does, the file ends with each change that has succeeded, once', async () => {
+  await fc.assert(
+    fc.asyncProperty(steps, async (run) => {
+      disk = 'good';
+      const twin = new Sqlite(':memory:');
+      const table = 'CREATE TABLE counts (word TEXT PRIMARY KEY, count INTEGER UNIQUE)';
+      await database.exec(`DROP TABLE IF EXISTS counts; ${table}`);
+      twin.exec(table);
+      for (const step of run) {
+        if (step === 'save') await database.save().catch(() => {});
+        else if (typeof step === 'string' && step !== 'work') disk = step;
+        else {
+          const busy = Array.from({ length: 250 }, (_, turn) => [CHANGES[1], 'a', turn] as const);
+          const changes = step === 'work' ? busy : step;
+          await database
+            .transaction(async (statements) => {
+              for (const [sql, ...values] of changes) await statements.run(sql ?? '', values);
+            })
+            .then(
+              () => changes.forEach(([sql, ...values]) => void twin.prepare(sql ?? '').run(values)),
+              () => {},
+            );
+        }
+      }
+      disk = 'good';
+      await database.save();
+      const read = 'SELECT * FROM counts ORDER BY word';
+      expect(file.inTransaction).toBe(false);
+      expect(file.prepare(read).all()).toEqual(twin.prepare(read).all());
+    }),
+    { numRuns: 100 },
+  );
 });

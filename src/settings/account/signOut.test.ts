@@ -67,12 +67,17 @@ test.each<[string, (world: World) => unknown]>([
   expect(filesOf(world).join()).not.toMatch(WORD);
 });
 
-test('a wipe that the end of the app has cut short is finished at the next start', async () => {
+test.each<[string, (phone: World['phone']) => void]>([
+  ['the end of the app', (phone) => phone.killAfter(3)],
+  ['a full disk', (phone) => void Object.assign(phone, { disk: 'full' })],
+])('a wipe that %s has cut short is finished at the next start', async (_, disturb) => {
   const world = await start();
   const { phone } = world;
   void phone.signOut();
-  phone.killAfter(3);
+  disturb(phone);
   await phone.idle();
+  phone.kill();
+  phone.disk = 'good';
   expect(filesOf(world).join()).toMatch(WORD);
   await phone.launch();
   await phone.app.finishWipe();

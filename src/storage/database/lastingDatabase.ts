@@ -1,3 +1,5 @@
+import { singleFlight } from '@/model/async/singleFlight';
+import { deepEqual } from '@/model/value/deepEqual';
 import { deleteDatabase, openDatabase } from '@/platform/database';
 import { isDamagedFile, isDiskFailure } from '@/platform/database/failures';
 import { type Database, MEMORY_DATABASE } from '@/platform/database/types';
@@ -8,16 +10,20 @@ import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 const MARK = "INSERT OR REPLACE INTO meta (key, value) VALUES ('standsIn', '1')";
 const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
 
+const OWNER = "SELECT value FROM meta WHERE key = 'accountId'";
+
 /** Sessions may have come within reach meanwhile, and only the whole list tells of those. */
 const READ_ALL_AGAIN =
-  "DELETE FROM meta WHERE key IN ('sessionBackfillComplete', 'sessionBackfillCursor')";
+  "DELETE FROM meta WHERE key IN ('sessionBackfillComplete', 'sessionBackfillCursor', 'standsIn')";
 
 /**
  * A database that outlives its file. Whoever uses it notices nothing but a delay.
  *
  *     file ── can't be read ──▶ memory, with all that could still be had
- *     file ── damaged ──▶ removed; memory, with what only this file had
- *     memory ── the file can be opened, or made ──▶ file, with what only the memory had
+ *     file ── seems damaged ──▶ memory, with what only this file had
+ *     memory ── the whole file can be read, or made anew ──▶ file, with what only the memory had
+ *
+ * Only a file that is damaged indeed is removed, or one of an account that is no longer signed in.
  *
  * `onLoss` hears of each such change before anybody can use what follows: records may be missing that
  * the service has.
@@ -27,6 +33,9 @@ export async function openLastingDatabase(
   prepare: (database: Database) => Promise<void>,
   onLoss: () => void,
 ): Promise<Database> {
+  /** The memory that stands in for the file. */
+  let memory: Database | null = null;
+
   const onHolding = (failure: unknown) => {
     if (failure) noteUnsaved('changes', failure, async () => (await current).save());
     else noteSaved('changes');
@@ -56,44 +65,65 @@ export async function openLastingDatabase(
   async function standIn(failed: Database | null, error: unknown): Promise<Database> {
     console.warn(`[db] ${name} has failed`, error);
     onLoss();
-    const memory = await openDatabase(MEMORY_DATABASE);
-    await prepare(memory);
-    await memory.exec(MARK);
+    const next = await openDatabase(MEMORY_DATABASE);
+    await prepare(next);
+    await next.exec(MARK);
     if (failed) {
-      await (isDamagedFile(error) ? copyWhatIsOnlyHere : copyEverything)(failed, memory);
+      await (isDamagedFile(error) ? copyWhatIsOnlyHere : copyEverything)(failed, next);
       await failed.close().catch(() => {});
     }
+    noteUnsaved('file', error, leaveMemory);
     noteSaved('changes');
-    if (isDamagedFile(error)) await deleteDatabase(name).catch(() => {});
-    return returnToFile(memory);
+    memory = next;
+    return next;
   }
 
-  /** Gives the memory again when there is no way back yet. Never fails. */
-  async function returnToFile(memory: Database): Promise<Database> {
-    let opened: Awaited<ReturnType<typeof openFile>> | undefined;
+  /** Fails when the disk does. On a new connection, since a good file can be misread. */
+  async function isFileOfUse(owner: unknown): Promise<boolean> {
+    let file: Database | undefined;
     try {
-      if (!(await memory.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
-      opened = await openFile();
-      if (!opened.file || opened.failure) throw opened.failure;
-      onLoss();
-      await copyWhatIsOnlyHere(memory, opened.file);
-      await opened.file.exec(READ_ALL_AGAIN);
-      // The copied records may be listed now.
-      await prepare(opened.file);
+      file = await openDatabase(name);
+      const finding = await file.get<object>('PRAGMA integrity_check(1)');
+      const fileOwner = await file.get(OWNER).catch(() => null);
+      const isOthers = owner && fileOwner && !deepEqual(owner, fileOwner);
+      return !isOthers && Object.values(finding ?? {})[0] === 'ok';
     } catch (error) {
-      await opened?.file?.close().catch(() => {});
-      noteUnsaved('file', error, leaveMemory);
-      return memory;
+      if (isDamagedFile(error)) return false;
+      throw error;
+    } finally {
+      await file?.close().catch(() => {});
     }
-    await memory.close();
-    noteSaved('file');
-    return opened.file;
   }
 
-  async function leaveMemory(): Promise<void> {
-    const memory = await current;
-    current = current.then(returnToFile);
-    if ((await current) === memory) throw new Error(`${name} can still not be opened.`);
+  const leaveMemory = singleFlight(async (): Promise<void> => {
+    if (!memory) return;
+    // Nobody waits for this: a large file takes seconds.
+    const isWanted = !!(await memory.get(HAS_MARK));
+    const isOfUse = isWanted && (await isFileOfUse(await memory.get(OWNER)));
+    const before = current;
+    const file = before.then((from) => returnToFile(from, isOfUse));
+    current = file.catch(() => before);
+    await file;
+  });
+
+  async function returnToFile(from: Database, isOfUse: boolean): Promise<Database> {
+    if (!isOfUse || !(await from.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
+    const { file, failure } = await openFile();
+    try {
+      if (!file || failure) throw failure;
+      onLoss();
+      await copyWhatIsOnlyHere(from, file);
+      await file.exec(READ_ALL_AGAIN);
+      // The copied records may be listed now.
+      await prepare(file);
+    } catch (error) {
+      await file?.close().catch(() => {});
+      throw error;
+    }
+    memory = null;
+    await from.close();
+    noteSaved('file');
+    return file;
   }
 
   async function open(): Promise<Database> {
@@ -125,7 +155,10 @@ export async function openLastingDatabase(
     all: (sql, parameters) => use((database) => database.all(sql, parameters)),
     get: (sql, parameters) => use((database) => database.get(sql, parameters)),
     transaction: (operation) => use((database) => database.transaction(operation)),
-    save: async () => (await current).save(),
+    async save() {
+      await leaveMemory();
+      await (await current).save();
+    },
     close: async () => (await current).close(),
   };
 }

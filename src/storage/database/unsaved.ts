@@ -9,7 +9,7 @@ interface Unsaved {
   isForLackOfDisk: boolean;
 }
 
-const RETRY = { baseMs: 2000, maxMs: 30_000 };
+const RETRY = { baseMs: 500, maxMs: 30_000 };
 
 /** Whether the disk takes nothing more: something waits for it that only the memory has. */
 export const savingTrouble = createStore<{ cannotSave: boolean }>()(() => ({ cannotSave: false }));
@@ -50,8 +50,11 @@ const saveAll = singleFlight(async (): Promise<void> => {
   for (const [what, unsaved] of waiting) {
     await unsaved.save().then(
       () => waiting.get(what) === unsaved && noteSaved(what),
-      () => {},
+      (error) => {
+        unsaved.isForLackOfDisk = isDiskFailure(error);
+      },
     );
   }
+  tell();
   if (waiting.size > 0) timer ??= setTimeout(saveAll, backoff(failures, RETRY));
 });

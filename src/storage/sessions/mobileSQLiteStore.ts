@@ -340,6 +340,11 @@ export class MobileSQLiteStore {
     await eraseRemains(connection);
   }
 
+  /** Fails while the disk has not taken everything that was written so far. */
+  async save(): Promise<void> {
+    await (await this.opener()).save();
+  }
+
   /** Empties the database when it was filled for another account, and notes whose it is now. */
   async claimForAccount(accountId: string): Promise<void> {
     const connection = await this.opener();

@@ -27,7 +27,7 @@ import { getRelayManager } from '@/sync/relay/relayRegistry';
 
 /** Files of machines and rooms on their way out of the app. */
 const FOLDERS = ['downloads', 'room-invitations'];
-/** Lies in the key-value store for as long as the database is being emptied. */
+/** Lies in the key-value store until the database's file is empty. */
 const WIPING = 'vantorel:wiping';
 
 let lastAccountId: string | undefined;
@@ -53,7 +53,11 @@ export function watchAccountChanges(): () => void {
 
 async function emptyDatabase(clear: () => Promise<void>): Promise<void> {
   await Promise.all([clear(), setItem(WIPING, '1').catch(() => {})]);
-  await removeItem(WIPING).catch(() => {});
+  // On a full disk the file still has everything, and the next start finds it.
+  await db
+    .save()
+    .then(() => removeItem(WIPING))
+    .catch(() => {});
 }
 
 /** For the start of the app, which may have been closed in the middle of it. */

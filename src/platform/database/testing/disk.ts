@@ -1,7 +1,10 @@
 import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 
-/** "full" takes no change; "gone" gives nothing back either, as after a site's data were cleared. */
-export type DiskState = 'good' | 'full' | 'gone';
+/**
+ * "full" takes no change; "gone" gives nothing back either, as after a site's data were cleared;
+ * "misread" gives back something else than what it has.
+ */
+export type DiskState = 'good' | 'full' | 'gone' | 'misread';
 
 const IS_READING = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK|SAVEPOINT|RELEASE)\b/i;
 
@@ -15,6 +18,7 @@ export function onDisk(driver: DatabaseDriver, state: () => DiskState): Database
       await driver.exec('ROLLBACK').catch(() => {});
       throw new Error('disk I/O error');
     }
+    if (state() === 'misread') throw new Error('database disk image is malformed');
     const isEnd = /^\s*COMMIT/i.test(sql);
     if (state() === 'full' && (isEnd || !(isInTransaction || IS_READING.test(sql)))) {
       if (isEnd) await driver.exec('ROLLBACK');

@@ -1,0 +1,66 @@
+import type { DatabaseDriver } from './types';
+
+const PAGE = 500;
+
+/** Rows that make room for others count as removed only with recursive triggers. */
+const WATCH = `
+  PRAGMA temp_store = MEMORY; PRAGMA recursive_triggers = ON;
+  CREATE TEMP TABLE IF NOT EXISTS changed_rows (
+    name TEXT, position INTEGER, PRIMARY KEY (name, position)
+  ) WITHOUT ROWID;`;
+
+/** Another place for temporary tables makes SQLite drop those that there are, and their triggers. */
+export const FORGET_ROWS = 'PRAGMA recursive_triggers = OFF; PRAGMA temp_store = DEFAULT';
+
+/**
+ * A script, for a connection without a transaction: from now on it notes which rows change. The
+ * statement that changes one would also decide what becomes of a conflict, so there must be none.
+ */
+export async function watchRows(driver: DatabaseDriver): Promise<string> {
+  const tables = await driver.all<{ name: string }>(
+    "SELECT name FROM main.sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+    [],
+  );
+  const events = { INSERT: 'NEW', UPDATE: 'NEW', DELETE: 'OLD' };
+  const triggers = tables.flatMap(({ name }) =>
+    Object.entries(events).map(
+      ([event, row]) => `
+        CREATE TEMP TRIGGER IF NOT EXISTS "${event} ${name}" AFTER ${event} ON main."${name}"
+        BEGIN
+          INSERT INTO changed_rows SELECT '${name}', ${row}.rowid WHERE NOT EXISTS (
+            SELECT 1 FROM changed_rows WHERE name = '${name}' AND position = ${row}.rowid);
+        END;`,
+    ),
+  );
+  return WATCH + triggers.join('');
+}
+
+/** What the watched rows have become, as statements that bring it about: a few for each table. */
+export async function changedRows(driver: DatabaseDriver): Promise<[string, string[]][]> {
+  const removals: [string, string[]][] = [];
+  const additions: [string, string[]][] = [];
+  const changed = await driver.all<{ name: string; columns: string; positions: string }>(
+    `SELECT name, json_group_array(position) AS positions,
+       (SELECT group_concat('"' || name || '"') FROM pragma_table_info(changed_rows.name)) AS columns
+     FROM changed_rows GROUP BY name, position / ${PAGE}`,
+    [],
+  );
+  for (const { name, columns, positions } of changed) {
+    removals.push([
+      `DELETE FROM "${name}" WHERE rowid IN (SELECT value FROM json_each(?))`,
+      [positions],
+    ]);
+    const [page] = await driver.all<{ rows: string }>(
+      `SELECT json_group_array(json_array(rowid, ${columns})) AS rows FROM "${name}"
+       WHERE rowid IN (SELECT value FROM json_each(?))`,
+      [positions],
+    );
+    const values = columns.split(',').map((_, index) => `value ->> ${index + 1}`);
+    additions.push([
+      `INSERT INTO "${name}" (rowid, ${columns})
+       SELECT value ->> 0, ${values.join(', ')} FROM json_each(?)`,
+      [page?.rows ?? '[]'],
+    ]);
+  }
+  return [...removals, ...additions];
+}
