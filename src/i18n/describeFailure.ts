@@ -17,7 +17,10 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
     /unknown method|method not found|^(upgrade_required|upgrade_daemon)$/i,
     'agents_validation_upgrade_required',
   ],
-  [/^request( \S+)? time(d ?)?out$|_timeout$|^ETIMEDOUT|^time-?out$|^gateway time-?out$/i, 'failure_no_answer'],
+  [
+    /^request( \S+)? time(d ?)?out$|_timeout$|^ETIMEDOUT|^time-?out$|^gateway time-?out$/i,
+    'failure_no_answer',
+  ],
   [
     /^(not connected|client disconnected|relay[ _]unavailable|network_\w+|network request failed|failed to fetch|fetch failed|load failed$|NetworkError|EPIPE|ECONN|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN)/i,
     'failure_unreachable',

@@ -5,7 +5,11 @@ import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session, SessionReport } from '@/model/session/session';
 import { logFailure } from '@/sync/engine/logFailure';
-import { type MachineAgentsEvent, MachineInventory, type MachineList } from '@/sync/engine/machineInventory';
+import {
+  type MachineAgentsEvent,
+  MachineInventory,
+  type MachineList,
+} from '@/sync/engine/machineInventory';
 import { MachineRecheck } from '@/sync/engine/machineRecheck';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
 import { ProjectList } from '@/sync/engine/projectList';
