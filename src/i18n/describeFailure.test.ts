@@ -38,6 +38,7 @@ describe('in English', () => {
       new MachineRefusal("ENOENT: no such file or directory, open '/a'", {}),
       'The file or folder does not exist',
     ],
+    [new MachineRefusal("ENOTDIR: not a directory, scandir '/a'", {}), 'The path is not a folder.'],
     [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB)'],
 
     // The rest is for the log, and the place says what failed.

@@ -35,11 +35,12 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
     /^(internal server error|bad gateway|service unavailable|server_(error|unavailable))$/i,
     'failure_service',
   ],
-  [/no such file or directory|^not a directory|^ENOENT|^ENOTDIR/i, 'failure_no_such_file'],
+  [/^not a directory|^ENOTDIR/i, 'agents_validation_workdir_not_directory'],
+  [/no such file or directory|^ENOENT/i, 'failure_no_such_file'],
   [/^(file already exists|EEXIST|ENOTEMPTY)/i, 'failure_name_taken'],
   [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
   [/not a file|^EISDIR/i, 'failure_is_folder'],
-  [/no space left on device|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
+  [/no space left on (the )?(device|disk)|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
   [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
 ];
 

@@ -1,7 +1,9 @@
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
@@ -31,6 +33,10 @@ export function ConversationSchedules(props: ConversationSchedulesProps) {
     () => createScheduleList({ sessionId, roomId }, scheduleClient, confirmDiscard),
     [sessionId, roomId, userId],
   );
+  const connectivity = useAppConnectivityStatus();
+  useEffect(() => {
+    if (connectivity === 'connected' && list.getState().failed) void list.reload();
+  }, [connectivity, list]);
   return (
     <>
       <TaskSection {...props} state={state} list={list} />

@@ -39,7 +39,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const runtime = chosenRuntimeInfo(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
-  const whyNoRuntime = machineId ? 'agents_unconfigured' : NO_MACHINES[machinesAnswer];
+  const whyNoMachine = NO_MACHINES[around.machines.length > 0 ? 'answered' : machinesAnswer];
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
     (value: AgentFormValues[Name]) =>
@@ -67,7 +67,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
 
       <Card style={styles.section} testID="agent-internal-settings-section">
         <Labelled label={t('agents_machine')}>
-          {around.machines.length === 0 && <Remark text={t(NO_MACHINES[machinesAnswer])} />}
+          {around.machines.length === 0 && <Remark text={t(whyNoMachine)} />}
           <ChoiceGroup label={t('agents_machine')}>
             {around.machines.map(({ id, name }) => (
               <ChoiceChip
@@ -101,7 +101,13 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               ))}
             </ChoiceGroup>
           ) : (
-            <Remark text={runtimeAdapter ? getAgentDisplayName(runtimeAdapter) : t(whyNoRuntime)} />
+            <Remark
+              text={
+                runtimeAdapter
+                  ? getAgentDisplayName(runtimeAdapter)
+                  : t(machineId ? 'agents_unconfigured' : whyNoMachine)
+              }
+            />
           )}
         </Labelled>
         <Labelled label={t('agents_model')}>

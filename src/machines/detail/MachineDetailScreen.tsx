@@ -19,7 +19,7 @@ import { confirm } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 import { reloadMachines } from '@/sync/account/reloadMachines';
-import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { Button } from '@/ui/input/Button';
@@ -49,7 +49,7 @@ export function MachineDetailScreen() {
   return (
     <Screen
       grouped
-      header={<AppPageHeader title={t('machine_detail_title')} onBack={goBack} />}
+      header={<ConnectivityHeader title={t('machine_detail_title')} onBack={goBack} />}
       scrollProps={{
         ref: scroller,
         refreshControl: <PullToRefresh refreshing={refreshing} onRefresh={detail.refresh} />,

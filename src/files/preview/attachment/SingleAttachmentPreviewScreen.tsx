@@ -4,6 +4,8 @@ import { PreviewHeader } from '@/files/preview/PreviewHeader';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { Attachment } from '@/model/message/attachment';
 import { formatLocalResourceLineLabel } from '@/model/message/localResource';
+import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { Toast, useToast } from '@/ui/status/Toast';
@@ -37,6 +39,10 @@ export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }
   );
   const { preview, progress } = state;
   const { name, path } = shownItem(state);
+  // Until the connection stands, or is known to be down, a preview that asked too early has not failed.
+  const isReachable = useAppConnectivityStatus() === 'connected';
+  const isConnecting = useRelayConnectivitySnapshot()?.phase !== 'connected' && isReachable;
+  const error = isConnecting ? '' : preview.error;
 
   async function download() {
     const outcome = await model.download();
@@ -76,8 +82,8 @@ export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }
           filename={name}
           content={preview.content}
           data={preview.data}
-          error={preview.error && describeFailure(preview.error, t('project_file_preview_error'))}
-          loading={state.loading}
+          error={error && describeFailure(error, t('project_file_preview_error'))}
+          loading={state.loading || error !== preview.error}
           targetLine={line}
           targetEndLine={endLine}
           onImageBackdropPress={goBack}
