@@ -3,7 +3,7 @@ import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/vi
 
 /** The style sheet draws the sign. The character stays, in a line of its own, for whoever copies it. */
 const signHtml: DrawSign = (character) =>
-  `<span class="unseen" data-sign="${signOf(character)}">${character}</span>`;
+  `<span class="unseen" data-sign="${signOf(character)}"><i>${character}</i></span>`;
 
 export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code), signHtml);
 

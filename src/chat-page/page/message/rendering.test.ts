@@ -245,7 +245,7 @@ it.each([
 
 describe('characters that show nothing', () => {
   const trick = 'echo *a* \u202e; x';
-  const sign = '<span class="unseen" data-sign="[U+202E]">\u202e</span>';
+  const sign = '<span class="unseen" data-sign="[U+202E]"><i>\u202e</i></span>';
 
   it.each<[string, Step, string]>([
     ['code', agent(`\`\`\`\n${trick}\n\`\`\``), `echo *a* ${sign}; x`],
