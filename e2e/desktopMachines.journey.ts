@@ -55,6 +55,12 @@ test('a computer is paired once, renamed, upgraded by two presses and removed', 
   ]);
   await at(page, 'desktop-upgrade').getByRole('button', { name: 'Close' }).click();
 
+  control.setLatestCliVersion('2.1.0');
+  await at(page, 'desktop-machine-upgrade').click();
+  await button(page, 'Upgrade now to 2.1.0').click();
+  await reads(page, 'Upgraded 2.0.0 → 2.1.0');
+  await at(page, 'desktop-upgrade').getByRole('button', { name: 'Close' }).click();
+
   await at(page, 'desktop-machine-remove').click();
   await at(page, 'desktop-confirm').click();
   await at(page, 'desktop-machine-detail').waitFor({ state: 'detached' });

@@ -15,7 +15,7 @@ it('a folder becomes a project and begins a conversation, all by keyboard', asyn
   await expect.poll(() => folder.evaluate((field) => field === document.activeElement)).toBe(true);
   await folder.fill('/no/such/folder');
   await folder.press('Enter');
-  await page.getByRole('alert').getByText('no such').waitFor();
+  await page.getByRole('alert').getByText('does not exist').waitFor();
   expect(control.requests('POST /projects')).toHaveLength(0);
 
   await folder.fill('  ~/notes ');

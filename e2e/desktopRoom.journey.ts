@@ -5,6 +5,7 @@ import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED } from './support/conversation';
+import { recordChanges, recordedChanges } from './support/recordChanges';
 import { answer, sent } from './support/shell';
 
 const openApp = surfaceApp('desktop');
@@ -166,4 +167,28 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await input.waitFor({ state: 'hidden' });
   await at(page, 'desktop-room-tab-public').click();
   expect(await input.inputValue()).toBe('Half a thought');
+});
+
+test('an open room is never unread, and shows what is stored although the service is silent', async () => {
+  const { page, control } = await openRoom(20);
+  control.addRoom(userId, { id: 'other', name: 'Other' });
+  await at(page, 'room-row-other').waitFor();
+  await recordChanges(page);
+  const changes: string[] = [];
+  const marked = async (roomId: string) => {
+    changes.push(...(await recordedChanges(page)));
+    return changes.filter((change) => change.endsWith(`room-row-${roomId} "1"`));
+  };
+  for (const text of ['One', 'Two', 'Three']) {
+    control.addRoomMessage('team', 'Maya', text);
+    await said(page, text).waitFor();
+  }
+  control.addRoomMessage('other', 'Maya', 'Elsewhere');
+  await expect.poll(() => marked('other')).toHaveLength(1);
+  expect(await marked('team')).toEqual([]);
+
+  control.next('GET /rooms*', { type: 'hang' }, Number.POSITIVE_INFINITY);
+  await page.reload();
+  await said(page, 'Three').waitFor();
+  await at(page, 'desktop-room-message-input').waitFor();
 });

@@ -82,10 +82,14 @@ function faultOf(line: string): string | undefined {
   return english.has(line) ? 'speaks English' : undefined;
 }
 
-/** Waits until nothing turns any more, and between the bars is something to read or to press. */
+/**
+ * Waits until nothing turns any more, and between the bars is something to read or to press. An
+ * address that leads to the public site has done its part.
+ */
 const leadsOn = (page: Page) =>
   page.waitForFunction(
     () => {
+      if (location.protocol === 'https:') return true;
       const shown = [...document.querySelectorAll('#root *')].filter((element) =>
         element.checkVisibility({ opacityProperty: true }),
       );
@@ -107,9 +111,10 @@ const leadsOn = (page: Page) =>
     { polling: 200 },
   );
 
-const AT_ONCE = 6;
+/** Most of a page's time is spent waiting. */
+const AT_ONCE = 5;
 /** Long enough for the database to be read, and for what is said without waiting for an answer. */
-const SILENCE_MS = 1000;
+const SILENCE_MS = 800;
 
 const surfaces: [Surface, RouteTable, ReturnType<typeof surfaceApp>][] = [
   ['phone', phoneRoutes, surfaceApp('phone')],
@@ -123,7 +128,8 @@ test.each(surfaces)(
   async (surface, table, openApp) => {
     const service = await startLocalService({ demo: true, control: true });
     const routes = Object.keys(table).filter((route) => !route.endsWith('_layout'));
-    const addresses = routes.map(addressOf).values();
+    const addresses = routes.map(addressOf);
+    const queue = addresses.values();
     const query = new URLSearchParams({
       ...{ machineId: HOME.machineId, roomId: 'room_launch', agentIdentityId: 'agent_writer' },
       workDir: service.control.session('sess_login')?.workDir ?? '',
@@ -136,16 +142,21 @@ test.each(surfaces)(
       const line = await serviceLine(service);
       line.become('silent');
       const signedIn = surface !== 'browser';
-      const arrange = (_: unknown, page: Page) => recordTexts(page);
+      const arrange = async (_: unknown, page: Page) => {
+        await recordTexts(page);
+        await page.route('https://**', (route) => route.fulfill({ body: 'The public site' }));
+      };
       const { page, url } = await openApp({ service: line.service, signedIn, arrange });
-      for (const address of addresses) {
+      for (const address of queue) {
         line.become('silent');
-        await page.goto(`${url}${address}?${query}`);
-        await page
-          .locator('#root :is([data-testid], [role])')
-          .first()
-          .waitFor({ state: 'attached' })
+        await page.goto(`${url}${address}?${query}`, { waitUntil: 'commit' });
+        const first = page.locator('#root :is([data-testid], [role])').first();
+        await first
+          .waitFor({ state: 'attached', timeout: 60_000 })
           .catch(() => faults.push(`${address} stays white`));
+        // Where it only leads elsewhere, that is looked at under its own address.
+        const place = new URL(page.url()).pathname;
+        if (place !== address && addresses.includes(place)) continue;
         await pause(SILENCE_MS);
         line.become('broken');
         await leadsOn(page).catch(() => faults.push(`${address} ends in nothing`));

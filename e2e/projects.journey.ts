@@ -79,12 +79,12 @@ test('a refused rename keeps its text, a refused deletion its row; the last dele
   );
   await project(page, 'a%20b & c').click();
   const row = at(page, 'session-row-s1');
-  control.next('PATCH /sessions/s1', { type: 'refuse', status: 500, text: 'nope' });
+  control.next('PATCH /sessions/s1', { type: 'refuse', status: 500, text: 'The title is taken.' });
   await choose(row, 'Rename');
   await at(page, 'rename-session-input').fill('Plans');
   await page.keyboard.press('Enter');
   await page.getByText('Rename failed').waitFor();
-  await page.getByText('nope').waitFor();
+  await page.getByText('The title is taken.').waitFor();
   await button(page, 'OK').click();
   expect(await at(page, 'rename-session-input').inputValue()).toBe('Plans');
   await at(page, 'rename-session-input').fill(' 　');

@@ -11,7 +11,7 @@ const openDesktop = surfaceApp('desktop');
 const openPhone = surfaceApp('phone');
 
 /** The ways in which a token ends, as far as the app can tell. */
-const renewals: [string, (control: Control) => void][] = [
+const renewals: [string, (control: Control) => unknown][] = [
   [
     'an expired token',
     (control) => {
@@ -19,7 +19,14 @@ const renewals: [string, (control: Control) => void][] = [
       control.closeSockets(4001);
     },
   ],
-  ['a valid token that the relay refuses', (control) => control.closeSockets(4001)],
+  [
+    'a valid token that the relay refuses twice',
+    async (control) => {
+      control.closeSockets(4001);
+      await expect.poll(() => control.requests('relay.open').length).toBe(1);
+      control.closeSockets(4001);
+    },
+  ],
   [
     'an expired token after a break',
     (control) => {
@@ -39,9 +46,9 @@ async function changesThrough(count: number, page: Page, control: Control): Prom
     .flatMap(() => renewals)
     .slice(0, count)) {
     control.clearRequests();
-    renew(control);
+    await renew(control);
     await expect.poll(() => control.requests('GET /projects').length).toBeGreaterThan(0);
-    await pause(1000);
+    await pause(700);
     for (const change of await recordedChanges(page)) found.push(`${name}: ${change}`);
   }
   return found;
@@ -49,47 +56,51 @@ async function changesThrough(count: number, page: Page, control: Control): Prom
 
 const account = { signedIn: true, demo: true, language: 'en', stored: CONSENTED } as const;
 
-test('twenty renewals of the sign-in leave the desktop as it is, with all that is open', async () => {
-  const { page, control } = await openDesktop({ ...account, path: '/chat/sess_signups' });
-  await transcript(page).getByText('signups.svg').first().waitFor();
-  await at(page, 'chat-input').fill('Half a sen');
-  await at(page, 'desktop-model').click();
-  await at(page, 'desktop-model-search').waitFor();
-  expect(await changesThrough(6, page, control), 'a chat').toEqual([]);
-  await page.keyboard.press('Escape');
-  expect(await at(page, 'chat-input').inputValue()).toBe('Half a sen');
+/** A busy machine takes its time for each of them. */
+const PATIENTLY = { timeout: 240_000 };
 
-  await page.getByText('2.0 发布').first().click();
-  await at(page, 'desktop-room-message-input').fill('Look at ');
-  await page.keyboard.type('@文');
-  await at(page, 'desktop-room-mention-popover').waitFor();
-  expect(await changesThrough(6, page, control), 'a room').toEqual([]);
-  await page.keyboard.press('Escape');
-  await page
-    .getByRole('button', { name: /^atlas-web/ })
-    .first()
-    .click();
-  await button(page, 'Project Files').first().click();
-  await page.getByRole('button', { name: 'README.md', exact: true }).press('Enter');
-  await at(page, 'project-file-preview-panel').getByRole('heading').first().waitFor();
+test(
+  'twenty renewals of the sign-in leave the desktop as it is, with all that is open',
+  PATIENTLY,
+  async () => {
+    const { page, control } = await openDesktop({ ...account, path: '/chat/sess_signups' });
+    await transcript(page).getByText('signups.svg').first().waitFor();
+    await at(page, 'chat-input').fill('Half a sen');
+    await at(page, 'desktop-model').click();
+    await at(page, 'desktop-model-search').waitFor();
+    expect(await changesThrough(6, page, control), 'a chat').toEqual([]);
+    await page.keyboard.press('Escape');
+    expect(await at(page, 'chat-input').inputValue()).toBe('Half a sen');
 
-  await button(page, 'Create project').first().press('Enter');
-  const folder = at(page, 'desktop-create-project-work-dir');
-  await expect.poll(() => at(page, 'desktop-create-project-submit').isEnabled()).toBe(true);
-  await folder.fill('~/my-folder');
-  expect(await changesThrough(4, page, control)).toEqual([]);
-  await page.keyboard.press('Escape');
+    await page.getByText('2.0 发布').first().click();
+    await at(page, 'desktop-room-message-input').fill('Look at ');
+    await page.keyboard.type('@文');
+    await at(page, 'desktop-room-mention-popover').waitFor();
+    expect(await changesThrough(6, page, control), 'a room').toEqual([]);
+    await page.keyboard.press('Escape');
 
-  await button(page, 'Start new chat').first().press('Enter');
-  const agents = at(page, 'desktop-launch-agents').getByRole('radio');
-  await agents.last().click();
-  expect(await changesThrough(4, page, control)).toEqual([]);
-  await page.keyboard.press('Escape');
+    await button(page, 'Project Files').first().click();
+    await page.getByRole('button', { name: 'README.md', exact: true }).press('Enter');
+    await at(page, 'project-file-preview-panel').getByRole('heading').first().waitFor();
 
-  // What the machine had lent to the old connection is asked for again.
-  await page.getByRole('button', { name: 'src', exact: true }).press('Enter');
-  await page.getByRole('button', { name: 'login.ts', exact: true }).waitFor();
-});
+    await button(page, 'Create project').first().press('Enter');
+    const folder = at(page, 'desktop-create-project-work-dir');
+    await expect.poll(() => at(page, 'desktop-create-project-submit').isEnabled()).toBe(true);
+    await folder.fill('~/my-folder');
+    expect(await changesThrough(4, page, control)).toEqual([]);
+    await page.keyboard.press('Escape');
+
+    await button(page, 'Start new chat').first().press('Enter');
+    const agents = at(page, 'desktop-launch-agents').getByRole('radio');
+    await agents.last().click();
+    expect(await changesThrough(4, page, control)).toEqual([]);
+    await page.keyboard.press('Escape');
+
+    // What the machine had lent to the old connection is asked for again.
+    await page.getByRole('button', { name: 'src', exact: true }).press('Enter');
+    await page.getByRole('button', { name: 'login.ts', exact: true }).waitFor();
+  },
+);
 
 test('a renewal of the sign-in leaves the phone as it is', async () => {
   const { page, control } = await openPhone(account);

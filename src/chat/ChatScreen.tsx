@@ -101,6 +101,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
     >
       {isUnavailable ? (
         <SessionUnavailable
+          failureText={facts.failureText}
           onBack={props.hideHeader ? undefined : goBack}
           onRetry={sessionState === 'failed' ? chat.session.reload : undefined}
         />

@@ -21,6 +21,9 @@ describe('in English', () => {
     ],
     [{ code: 'FORBIDDEN', message: 'Not yours' }, 'Not yours'],
     ['机器 A_1 正在升级', '机器 A_1 正在升级'],
+    ['EXPORT.csv already exists', 'EXPORT.csv already exists'],
+    ['[2026] 预算.xlsx 已存在', '[2026] 预算.xlsx 已存在'],
+    ['The build was aborted by its owner', 'The build was aborted by its owner'],
 
     // A code with a meaning of its own.
     [new MachineRefusal('machine_offline', {}), 'Machine is offline'],
@@ -45,6 +48,8 @@ describe('in English', () => {
     [new Error('{"ok":false}'), 'Not saved'],
     [new Error('EMFILE: too many open files'), 'Not saved'],
     [new Error('Account changed'), 'Not saved'],
+    [new DOMException('The operation was aborted.', 'AbortError'), 'Not saved'],
+    [new Error('The registry names no version'), 'Not saved'],
     [new DesktopHostError('INVALID_OUTPUT', 'The desktop host gave no answer.'), 'Not saved'],
     [new TypeError("Cannot read properties of undefined (reading 'id')"), 'Not saved'],
     [new Error(' '), 'Not saved'],

@@ -17,7 +17,10 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
     /unknown method|method not found|^(upgrade_required|upgrade_daemon)$/i,
     'agents_validation_upgrade_required',
   ],
-  [/^request( \S+)? time(d ?)?out$|_timeout$|^ETIMEDOUT|^gateway time-?out$/i, 'failure_no_answer'],
+  [
+    /^request( \S+)? time(d ?)?out$|_timeout$|^ETIMEDOUT|^time-?out$|^gateway time-?out$/i,
+    'failure_no_answer',
+  ],
   [
     /^(not connected|client disconnected|relay[ _]unavailable|network_\w+|network request failed|failed to fetch|fetch failed|load failed$|NetworkError|EPIPE|ECONN|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN)/i,
     'failure_unreachable',
@@ -32,7 +35,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
     /^(internal server error|bad gateway|service unavailable|server_(error|unavailable))$/i,
     'failure_service',
   ],
-  [/no such file or directory|^ENOENT|^ENOTDIR/i, 'failure_no_such_file'],
+  [/no such file or directory|^not a directory|^ENOENT|^ENOTDIR/i, 'failure_no_such_file'],
   [/^(file already exists|EEXIST|ENOTEMPTY)/i, 'failure_name_taken'],
   [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
   [/not a file|^EISDIR/i, 'failure_is_folder'],
@@ -45,13 +48,16 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   // A code or a number: one word, unless it is written like the start of a sentence.
   /^(?![A-Z][a-z]+$)[!-~]+$/,
   // A proxy's page, or an answer that was cut off.
-  /^[<{[]/,
+  /^(<[!/a-z]|\{|\[\s*["{[\]])/i,
   /^(HTTP\b|(error|conflict|gone|locked|bad request|not found|not acceptable|not implemented|method not allowed|precondition failed|payload too large|unsupported media type|unprocessable (entity|content))$)/i,
   // What the system, an engine or a driver writes into its log.
-  /^(E[A-Z]{3,}\b|\w*Error:)|\breq_\d|→ Caused by|has been rejected|\baborted\b/,
+  /^(E[A-Z\d]{2,}[:,]|\w*Error:|Call to function )|\breq_\d|→ Caused by/,
+  /\b(operation was|signal is|fetch is|user) aborted\b/i,
   /\berror code\b|constraint failed|disk i\/o error/i,
   // What the app says to itself.
-  /^(the )?(account (has )?changed|desktop\b|service did not answer)|^account sync is unavailable/i,
+  /^(the )?(account (has )?changed\b|service did not answer)|^account sync is unavailable/i,
+  /^(the )?desktop (account|agent|bridge|chat|cli|credential|host|machine|room)\b/i,
+  /^the (database is closed|transaction has ended|registry names no version)/i,
   /^(session (is unavailable|creation identity)|project id is|machine (request method|returned an invalid|operation failed)|cli release)/i,
   /^(upload source|attachment size changed|missing upload data|no files selected|invalid daemon)/i,
   /(was not acknowledged|message status unavailable|chat send failed)$/i,

@@ -64,12 +64,14 @@ function withFetched(held: RoomSummary, { room, membershipId, members }: RoomCon
     members.filter(({ principalType }) => principalType === type).length;
   // An empty list is one that the user may not see.
   const isWhole = members.length > 0 && !members.dropped;
+  const isStranger = membershipId === null && !room.membershipStatus;
   return {
     ...held,
     ...{ name, status, visibility, joinPolicy, membershipId, roomDetail: room },
     ...(isWhole && { humanCount: count('human'), agentCount: count('agent') }),
     membershipStatus: room.membershipStatus ?? held.membershipStatus,
     lastSequence: maxRoomSequence(held.lastSequence, room.lastSequence),
+    isVisited: isStranger && held.isVisited,
   };
 }
 
@@ -82,6 +84,7 @@ function newSummary(room: Room): RoomSummary {
     membershipRole: 'member',
     pinnedAt: null,
     updatedAt: new Date().toISOString(),
+    isVisited: true,
   };
 }
 

@@ -3,11 +3,14 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
 import { keepEdits } from '@/model/value/keepEdits';
+import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import { isAsAsked } from './isAsAsked';
 import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
 const POLL_MS = 15_000;
+/** While they cannot be read. */
+const RETRY_MS = 5000;
 
 interface Drafts {
   prompt: string;
@@ -69,18 +72,18 @@ export function createScheduleList(
   const { getState } = store;
   const loads = currentOnly();
   let isStarted = false;
-  let poll: ReturnType<typeof setInterval> | undefined;
+  let isReadable = true;
+  let poll: { everyMs: number; timer: ReturnType<typeof setInterval> } | undefined;
+  let stopWaiting = () => {};
 
   /** The poll rests while a task is open or being changed. */
   function update(change: Partial<ScheduleListState>): void {
     store.setState(change);
     const { open, busy } = getState();
-    if (isStarted && !open && !busy) {
-      poll ??= setInterval(load, POLL_MS);
-    } else {
-      clearInterval(poll);
-      poll = undefined;
-    }
+    const everyMs = isStarted && !open && !busy ? (isReadable ? POLL_MS : RETRY_MS) : 0;
+    if (poll?.everyMs === everyMs) return;
+    clearInterval(poll?.timer);
+    poll = everyMs ? { everyMs, timer: setInterval(load, everyMs) } : undefined;
   }
 
   /** Shows the newest record of every task, also in the open sheet. */
@@ -97,6 +100,7 @@ export function createScheduleList(
     const isCurrent = loads.begin();
     const read = await client.list(scope).catch(() => null);
     if (!isCurrent()) return;
+    isReadable = !!read;
     if (read) show(read);
     update({ failed: !read, loading: false });
   }
@@ -138,10 +142,14 @@ export function createScheduleList(
     ...readable(store),
     start(): Promise<void> {
       isStarted = true;
+      stopWaiting = onNetworkReturn(() => {
+        if (poll) void load();
+      });
       return reload();
     },
     stop(): void {
       isStarted = false;
+      stopWaiting();
       loads.cancel();
       update({ open: null });
     },

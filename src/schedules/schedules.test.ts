@@ -135,7 +135,7 @@ test('a pause, also one with a lost answer, takes nothing typed along', async ()
   expect(state().open).toBeNull();
 });
 
-test('tasks are read every 15 s, but not while one is open or after the end', async () => {
+test('tasks are read every 15 s, every 5 s while that fails, but not while one is open or after the end', async () => {
   const { list, state, daily, read } = await openTasks();
   const readsIn = async (ms: number) => {
     read.mockClear();
@@ -143,13 +143,13 @@ test('tasks are read every 15 s, but not while one is open or after the end', as
     return read.mock.calls.length;
   };
   read.mockRejectedValue(new Error('offline'));
-  expect(await readsIn(40_000)).toBe(2);
+  expect(await readsIn(30_000)).toBe(1 + 3);
   expect(state()).toMatchObject({ failed: true, tasks: { length: 2 } });
 
   list.openTask(daily);
   expect(await readsIn(60_000)).toBe(0);
   await list.closeTask();
-  expect(await readsIn(14_999)).toBe(0);
+  expect(await readsIn(4999)).toBe(0);
   read.mockResolvedValue([]);
   expect(await readsIn(1)).toBe(1);
   expect(state()).toMatchObject({ failed: false, tasks: [] });

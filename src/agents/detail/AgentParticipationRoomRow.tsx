@@ -23,7 +23,9 @@ export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();
   const { roomId, roomName, status, activationMode } = session.room;
-  const message = useRoomPreviewMessage(roomId, room?.latestMessage);
+  const latest = useRoomPreviewMessage(roomId, room?.latestMessage);
+  // Of a room that is not known yet, nobody can say that it is silent.
+  const message = room && latest;
   const mode = status === 'paused' ? 'paused' : activationMode;
   return (
     <Pressable

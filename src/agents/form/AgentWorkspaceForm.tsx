@@ -39,7 +39,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const runtime = chosenRuntimeInfo(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
-  const whyNoRuntime = machineId ? 'agents_unconfigured' : 'agents_runtime_machine_unselected';
+  const whyNoRuntime = machineId ? 'agents_unconfigured' : NO_MACHINES[machinesAnswer];
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
     (value: AgentFormValues[Name]) =>

@@ -15,8 +15,8 @@ test('words outlast the end of the sign-in, but not a form that was left', () =>
   const expire = open();
   write('Scribe');
   isSignedIn = false;
-  expire();
   write('');
+  expire();
   expect(draft.get()).toMatchObject({ displayName: 'Scribe' });
   expect(agentDraftOf('somebody else').get()).toBeUndefined();
 

@@ -25,6 +25,8 @@ export function keepWords(
   isSignedIn: () => boolean,
 ): () => void {
   const end = editing.subscribe(() => {
+    // A sign-out empties what the form is made of, and may have taken the draft away.
+    if (!isSignedIn()) return;
     const { values, unedited } = editing.getState();
     const words = wordsOf(values);
     const before = wordsOf(unedited);

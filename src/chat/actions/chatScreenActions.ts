@@ -5,6 +5,8 @@ import type { ChatSender, SendOptions } from '@/chat/sending/chatSender';
 import { type ComposerContents, contentsOfMessage } from '@/chat/sending/composerContents';
 import type { ComposerDraft } from '@/chat/sending/composerDraft';
 import type { ChatSession } from '@/chat/session/chatSession';
+import { reasonText } from '@/chat/session/obstacle';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
@@ -72,6 +74,9 @@ export function createChatScreenActions(
     view().focusInput();
   }
 
+  const tellFailure = (otherwise: PlainMessageKey) =>
+    view().showToast(t(reasonText(session.getState().obstacle, otherwise)), 'error');
+
   function refreshAfterEdit([isBusy]: readonly [boolean]): void {
     if (isBusy || !awaitsEdit) return;
     awaitsEdit = false;
@@ -85,7 +90,7 @@ export function createChatScreenActions(
       if (refusesReadOnly()) return;
       if (queue.getState().editingQueueMessageId) {
         const isTaken = await queue.handleSubmitEditQueued();
-        if (!isTaken) view().showToast(t('msg_edit_queued_failed'), 'error');
+        if (!isTaken) tellFailure('msg_edit_queued_failed');
         return;
       }
       const { phase } = voice.getState();
@@ -108,10 +113,8 @@ export function createChatScreenActions(
         // The machine is done with it, and would take it only as another message.
         return sendBeside(contentsOfMessage(pressed), { bypassVoicePhaseGuard: true });
       }
-      const { isReachable, machineOffline } = session.getState();
-      if (isReachable) return sender.handleResend(messageId);
-      const reason = machineOffline ? 'machine_offline_error' : 'relay_not_connected_short';
-      view().showToast(t(reason), 'error');
+      if (session.getState().isReachable) return sender.handleResend(messageId);
+      tellFailure('relay_not_connected_short');
     },
 
     handleFileSelectionAiAction(request: FileSelectionAiRequest): void {

@@ -12,6 +12,7 @@ export function ReadOnlyBar({ ownerName, desktop }: { ownerName: string; desktop
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
+  if (!ownerName) return null;
   return (
     <View style={[styles.place, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
       <View style={styles.bar} testID="chat-readonly-bar">

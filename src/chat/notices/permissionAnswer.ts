@@ -31,7 +31,7 @@ export function createPermissionAnswer(
       answeringOptionId: '',
       ...(answer?.ok
         ? { answeredPermissionId: permissionId }
-        : { failedPermissionId: permissionId }),
+        : { failedPermissionId: permissionId, isUnreached: !!chat.getState().obstacle }),
     });
   }
 

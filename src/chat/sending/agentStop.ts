@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { obstacleText } from '@/chat/session/obstacle';
+import { reasonText } from '@/chat/session/obstacle';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
@@ -32,8 +32,7 @@ export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey)
   function giveUp(): void {
     if (!store.getState().isStopping) return;
     rest();
-    const { obstacle } = chat.getState();
-    tell(obstacle ? obstacleText(obstacle) : 'agent_task_stop_failed');
+    tell(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
   }
 
   return {
@@ -69,6 +68,8 @@ export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey)
           () => [useChatStore.getState().isTyping, chat.getState().session?.activity?.runId],
           rest,
         ),
+        // The machine went away between the press and its answer.
+        whenever([chat], () => [chat.getState().obstacle], giveUp),
       );
     },
     stop: () => end(),

@@ -105,8 +105,8 @@ export function createChatSender(
     return messages.findLast(
       (shown, index) =>
         shown.role === 'user' &&
-        (shown.status === 'error' || shown.status === 'uncertain') &&
-        !isAnswered(messages, index) &&
+        (shown.status === 'uncertain' ||
+          (shown.status === 'error' && !isAnswered(messages, index))) &&
         (!id || shown.id === id),
     );
   }

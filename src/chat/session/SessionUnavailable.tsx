@@ -3,8 +3,9 @@ import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
+import type { ChatSessionContext } from './chatSessionContext';
 
-interface Props {
+interface Props extends Pick<ChatSessionContext, 'failureText'> {
   /** Without it there is no header. */
   onBack?: () => void;
   /** Leads on where there is no header to do it. */
@@ -14,7 +15,7 @@ interface Props {
 }
 
 /** Stands in the place of a conversation that this device does not have. */
-export function SessionUnavailable({ onBack, onLeave, onRetry }: Props) {
+export function SessionUnavailable({ failureText, onBack, onLeave, onRetry }: Props) {
   const { t } = useTranslation();
   // Whoever embeds it is there still.
   const isAddressed = !!(onBack || onLeave);
@@ -25,7 +26,7 @@ export function SessionUnavailable({ onBack, onLeave, onRetry }: Props) {
       {onRetry ? (
         <LoadState
           state="offline"
-          text={t('chat_session_unreachable')}
+          text={t(failureText)}
           onRetry={onRetry}
           testID="chat-unreachable"
         />

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
 import { backoff } from '@/model/async/backoff';
 import { currentOnly } from '@/model/async/currentOnly';
-import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { hasAnswered, isRefusal } from '@/model/failure/apiErrorStatus';
 import type { RoomSessionBinding } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
@@ -36,6 +36,8 @@ export interface ChatSessionContext {
   session: Session | undefined;
   /** Why there is none. "missing": deleted, or another account's. */
   sessionState: Progress | 'missing';
+  /** What to tell of a "failed" one. */
+  failureText: 'chat_session_unreachable' | 'failure_service';
   access: SessionAccess | undefined;
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
@@ -70,6 +72,7 @@ export function createChatSessionContext(
   });
   const store = createStore<ChatSessionContext>(() => ({
     ...about(listed(), 'loading'),
+    failureText: 'chat_session_unreachable',
     access: access(),
     managedAgentProfile: null,
     managedAgentProfileState: 'loading',
@@ -111,8 +114,11 @@ export function createChatSessionContext(
       if (!isCurrent()) return;
       show(session ?? undefined, 'missing');
       if (session) nextLookup = setTimeout(lookUp, UNLISTED_LOOK_MS);
-    } catch {
+    } catch (error) {
       if (!isCurrent()) return;
+      store.setState({
+        failureText: hasAnswered(error) ? 'failure_service' : 'chat_session_unreachable',
+      });
       show(store.getState().session, 'failed');
       nextLookup = setTimeout(() => lookUp(failures + 1), backoff(failures, FETCH_RETRY));
     }

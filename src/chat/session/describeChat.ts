@@ -4,6 +4,7 @@ import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine, MachineAgentModel } from '@/model/machine/machine';
 import type { RoomSessionBinding } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
+import type { SessionAccess } from '@/model/session/sessionAccess';
 import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { getMachineAgentModels, modelName, resolveModel } from '@/projects/launch/agentModels';
 import type { AgentSessionOptions } from './agentSessionOptions';
@@ -11,6 +12,7 @@ import type { AgentSessionOptions } from './agentSessionOptions';
 export interface ChatRecords {
   userId: string;
   session: Session | undefined;
+  access?: SessionAccess;
   machine: Machine | undefined;
   /** The session's own, else that of the room's agent. */
   agentIdentityId: string | undefined;
@@ -42,11 +44,12 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   return {
     canManage,
     readOnly: !!session && !canManage,
+    /** Of somebody else's session. Empty while it is not known, nor what this person may do there. */
     ownerName:
       session?.ownerName ||
       session?.ownerPhone ||
       session?.ownerEmail ||
-      t('organization_member_unnamed'),
+      (records.access ? t('organization_member_unnamed') : ''),
     /** Empty while it is not known. */
     title: ownTitle || (isNameless ? t('untitled_conversation') : ''),
     hasTitle: !!ownTitle,

@@ -70,3 +70,23 @@ it('"Stop" and "Allow" say at once what they wait for, and nothing of it stays',
   await world.phone.pass(10_000);
   expect(chat.told.at(-1)).toBe('agent_task_stop_failed');
 });
+
+it('"Stop" and "Allow" say what they wait for when the machine goes before it has answered', async () => {
+  const world = await startChatWorld();
+  const { control, phone } = world;
+  const chat = await world.open();
+  await world.keepAgentBusy(chat);
+  for (const method of ['chat.abort', 'agent.permission.respond'])
+    control.next(method, { type: 'hang' });
+  void chat.agentStop.handleAbort();
+  void chat.permission.respond(chat.rows().at(-1)?.approval?.permission?.id ?? '', 'allow_once');
+  await phone.idle();
+  setMachine(world, false);
+  await phone.idle();
+  expect([chat.told, chat.agentStop.getState().isStopping]).toEqual([
+    ['machine_offline_error'],
+    false,
+  ]);
+  await phone.pass(30_000);
+  expect(chat.permission.getState()).toMatchObject({ isUnreached: true, answeringOptionId: '' });
+});

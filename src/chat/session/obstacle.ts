@@ -26,3 +26,9 @@ const TEXTS: Record<ChatObstacle, PlainMessageKey> = {
 };
 
 export const obstacleText = (obstacle: ChatObstacle): PlainMessageKey => TEXTS[obstacle];
+
+/** Why something has failed: what the chat waits for explains it best. */
+export const reasonText = (
+  obstacle: ChatObstacle | null,
+  otherwise: PlainMessageKey,
+): PlainMessageKey => (obstacle ? TEXTS[obstacle] : otherwise);

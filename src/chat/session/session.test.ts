@@ -22,6 +22,11 @@ it.each<[string, Partial<ChatRecords>, object]>([
     { session: session({ canManage: false, ownerPhone: '138' }) },
     { readOnly: true, ownerName: '138' },
   ],
+  [
+    "another's, before the service names the owner",
+    { session: session({ userId: 'x' }) },
+    { ownerName: '' },
+  ],
   ['nobody signed in', { session: session({}), userId: '' }, { readOnly: true }],
   [
     "the agent's model",
@@ -79,7 +84,10 @@ describe('a session that is in no list', () => {
     addSession('hidden', { nativeSessionVisibility: 'internal' });
     control.next('GET /sessions/index/*', { type: 'refuse', status: 503 });
     const chat = await open('hidden');
-    expect(chat.getState().sessionState).toBe('failed');
+    expect(chat.getState()).toMatchObject({
+      sessionState: 'failed',
+      failureText: 'failure_service',
+    });
     await phone.pass(2000);
 
     control.scriptReply(HOME.machineId, [{ do: 'tool', name: 'ls', command: 'ls', result: 'a' }]);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createDesktopAccountProjection } from '@/desktop/bridge/accountProjection';
 import { DesktopAccountRuntime } from '@/desktop/bridge/desktopAccountRuntime';
+import { allListsAre, answerOf } from '@/model/account/listAnswers';
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
 import { subscribeSessionChanges } from '@/model/session/sessionChanges';
@@ -183,4 +184,14 @@ test.each([
   const isRefused = expect(asked).rejects.toThrow(/^invalid_/);
   await host.answer({ ok: true, value: null });
   await isRefused;
+});
+
+test('a shell tells what is known of each list; an older one speaks for all with its machines', async () => {
+  const { host } = await started();
+  expect(answerOf(['machines', 'projects', 'agents'])).toBe('answered');
+  const lists = { ...allListsAre('answered'), projects: 'failed' };
+  host.tell(7, 'status', { ...ready, lists });
+  expect([answerOf(['projects']), answerOf(['machines'])]).toEqual(['failed', 'answered']);
+  host.tell(8, 'status', { ...ready, remoteResolved: false });
+  expect(answerOf(['projects'])).toBe('awaited');
 });

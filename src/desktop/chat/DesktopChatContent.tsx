@@ -128,6 +128,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
           <LoadState state="loading" testID="desktop-session-loading" />
         ) : (
           <SessionUnavailable
+            failureText={facts.failureText}
             onLeave={embedded ? undefined : goBack}
             onRetry={sessionState === 'failed' ? chat.session.reload : undefined}
           />

@@ -68,10 +68,34 @@ test('what is stored of a room does not wait for the service, and what is not kn
 test('a forbidden room is refused until the account is reconciled', async () => {
   const { phone, control, app, members } = await start(1);
   control.forbidRoom('r');
-  await expect(members()).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  const refused = expect(members()).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await phone.pass(2000);
+  await refused;
   control.forbidRoom('r', false);
   await expect(members()).rejects.toMatchObject({ code: 'FORBIDDEN' });
   await app.desktopHost.syncCommands['account.reconcile']?.();
   await phone.idle();
   expect(await members()).toBe(2);
+});
+
+test('a stranger goes on reading a public room, which stands in no list of theirs', async () => {
+  const { phone, control, app, query } = await start(1, { replicas: true });
+  const ben = control.addAccount('+8613900000009', { name: 'Ben' });
+  control.addRoom(ben.id, { id: 'open', name: 'Open', visibility: 'public_read' });
+  control.addRoomMessages('open', 'Ben', 3);
+  await query('getRoomMembers', 'open');
+  control.addRoomMessage('r', 'Maya', 'Elsewhere');
+  control.addRoomMessage('open', 'Ben', 'Heard of by members alone');
+  await phone.pass(60_000);
+  expect(await query('getRoomMessages', 'open', { before: '99', limit: 9 })).toHaveLength(4);
+  const listed = () =>
+    app
+      .getRoomListSnapshot(userId)
+      ?.rooms.map(({ id }) => id)
+      .sort();
+  expect(listed()).toEqual(['r']);
+
+  control.addRoomMember('open', userId);
+  await phone.pass(60_000);
+  expect(listed()).toEqual(['open', 'r']);
 });

@@ -190,7 +190,7 @@ export const desktopRoomDataPort = {
       projection.data('getRoomJoinRequests', [accountId]),
     ]);
     return {
-      rooms: take(rooms, allOf(readItem)),
+      rooms: take(rooms, allOf(readItem)).filter(({ isVisited }) => !isVisited),
       pendingRequests: take(requests, allOf(readRequest)),
     };
   },

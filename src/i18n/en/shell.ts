@@ -10,6 +10,7 @@ export const shell = {
   online: 'online',
   offline: 'offline',
   connecting: 'Connecting…',
+  network_offline: 'You are offline',
   reconnect_action: 'Reconnect',
   relay_disconnected_retry:
     'Personal chats are not connected. Tap to reconnect; rooms remain available.',

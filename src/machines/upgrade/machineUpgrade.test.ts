@@ -101,6 +101,16 @@ test.each<MachineUpgradeState>([
   expect(calls.start).toHaveBeenCalledOnce();
 });
 
+test.each<[MachineUpgradeState, installed: string, shown: string]>([
+  [{ state: 'rolledback', to: '0.4.0' }, '0.4.0', 'upToDate'],
+  [{ state: 'failed', error: 'disk' }, '0.4.0', 'upToDate'],
+  [{ state: 'success', to: '0.4.0' }, '0.3.70', 'ready'],
+])('%j is history once %s was installed at the computer', async (record, installed, shown) => {
+  report(record);
+  machines.updateMachineCliVersion('m1', installed);
+  expect((await open()).step().kind).toBe(shown);
+});
+
 test.each(['success', 'dreaming'])(
   'a bare "%s" neither spares nor stops the check',
   async (state) => {

@@ -41,7 +41,7 @@ export interface Upgrade {
   confirmedMajor: string | null;
   /** The state that the daemon has last reported of this attempt. */
   reported: string | null;
-  /** How an upgrade before this opening has ended. It counts until there is a newer version. */
+  /** How an upgrade before this opening has ended. It counts until it is history. */
   last?: MachineUpgradeState;
 }
 
@@ -96,11 +96,11 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     case 'lookedUp': {
       if (step.kind !== 'checking') return [upgrade];
       const { latest } = event;
-      if (upgrade.last && !isSuperseded(upgrade.last, latest)) {
+      const changeType = compareVersions(event.version || upgrade.from || '0.0.0', latest);
+      if (upgrade.last && !isHistory(upgrade.last, latest, changeType === 'none')) {
         const ended = withReport({ ...upgrade, last: undefined }, upgrade.last);
         if (ended.step.kind !== 'checking') return [ended];
       }
-      const changeType = compareVersions(event.version || upgrade.from || '0.0.0', latest);
       if (changeType === 'none') {
         const record = { type: 'recordVersion', version: latest } as const;
         return to({ kind: 'upToDate' }, step.toStart ? record : undefined);
@@ -148,8 +148,16 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
   }
 }
 
-const isSuperseded = ({ to, version }: MachineUpgradeState, latest: string): boolean =>
-  compareVersions(to ?? version ?? latest, latest) !== 'none';
+/** There is a newer version, or somebody at the computer has installed another one since. */
+function isHistory(
+  { state, to, version }: MachineUpgradeState,
+  latest: string,
+  isUpToDate: boolean,
+): boolean {
+  if (compareVersions(to ?? version ?? latest, latest) !== 'none') return true;
+  if (state === 'success' || state === 'healthy') return !isUpToDate;
+  return isUpToDate && ['failed', 'rolledback', 'rolled_back'].includes(state);
+}
 
 const failed = (key: FailureKey, text?: string) => ({ kind: 'failed', key, text }) as const;
 

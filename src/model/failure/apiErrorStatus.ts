@@ -15,6 +15,9 @@ function statusOf(error: unknown): number | undefined {
   return named ?? (/^HTTP_\d{3}$/.test(code) ? Number(code.slice(-3)) : undefined);
 }
 
+/** The service has answered, so the way to it is open. */
+export const hasAnswered = (error: unknown): boolean => statusOf(error) !== undefined;
+
 /** The service said no. That it asks to wait, or took too long, is no answer. */
 export function isDenied(error: unknown): boolean {
   const status = statusOf(error) ?? 0;

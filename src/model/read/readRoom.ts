@@ -149,6 +149,7 @@ export const readRoomSummary = read.record<RoomSummary>({
   ...listItemFields,
   roomDetail: readRoom,
   membershipId: read.nullable(read.text),
+  isVisited: read.flag,
 });
 
 export const readRecordDeletion = read.recordOrEmpty<RoomRecordDeletion>({

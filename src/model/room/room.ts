@@ -78,6 +78,8 @@ export interface RoomSummary extends RoomListItem {
   roomDetail?: Room;
   /** The user's own membership in the room. */
   membershipId?: string | null;
+  /** Kept for somebody who only reads a public room: no list shows it, and the service's lacks it. */
+  isVisited?: boolean;
 }
 
 /** What is left when somebody has deleted their record of a room. */

@@ -139,11 +139,9 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
       {sessions.length > 0 && surface !== 'forbidden' && (
         <ProjectSessionList {...{ page, paging, sessions }} />
       )}
-      {isLaunching && (
+      {isLaunching && machine && group && (
         <NewChatSheet onClose={closeSheet}>
-          {machine && group && (
-            <ProjectInlineLaunchPanel machine={machine} project={group} onClose={closeSheet} />
-          )}
+          <ProjectInlineLaunchPanel machine={machine} project={group} onClose={closeSheet} />
         </NewChatSheet>
       )}
     </Screen>

@@ -4,15 +4,16 @@ import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import { listedRoom } from '@/rooms/listedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
-import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
+import { everyLook } from '@/sync/relay/everyLook';
 
 /** What the models of an open room reach outside through. Nothing is stored after a sign-out. */
 export function accountRoomPorts(accountId: string, roomId: string) {
   const isSignedIn = () => useAuthStore.getState().user?.id === accountId;
   return {
-    ...{ accountId, roomId, isSignedIn, onNetworkReturn },
+    ...{ accountId, roomId, isSignedIn, onNetworkReturn, everyLook },
     subscribeEvents: subscribeRoomEvents,
-    client: roomAccountClient,
+    client: patientRoomClient(),
     store: boundTo(db, isSignedIn),
     listed: listedRoom(accountId, roomId),
   };

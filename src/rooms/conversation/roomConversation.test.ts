@@ -280,6 +280,29 @@ describe('the read report', () => {
     expect([reports(), listed()?.unreadCount]).toEqual([[3, 3], 0]);
   });
 
+  test.each(['leaves the room', 'loses the app'])(
+    'reaches the service although the person reads offline and then %s',
+    async (then) => {
+      const { phone, control, open, listed, summary, reports } = await start(3);
+      phone.setOnline(false);
+      const room = await open();
+      room.stop?.();
+      await phone.idle();
+      expect(listed()?.unreadCount).toBe(0);
+      if (then === 'loses the app') {
+        phone.kill();
+        await phone.launch();
+        await phone.idle();
+        expect(listed()?.unreadCount).toBe(0);
+      }
+      control.clearRequests();
+      phone.setOnline(true);
+      await phone.pass(60_000);
+      expect([reports(), listed()?.unreadCount]).toEqual([[3], 0]);
+      expect(await summary()).toMatchObject({ lastReadSequence: '3', unreadCount: 0 });
+    },
+  );
+
   test('does not leave for somebody who was removed, who still reads what was said', async () => {
     const { phone, control, open, reports } = await start(3);
     (await open({ active: false })).stop?.();
@@ -326,7 +349,7 @@ describe('losing a room or its history', () => {
     control.forbidRoom('r');
     if (occasion === 'changeRoom') control.changeRoom('r', { name: 'Secret' });
     else control.addRoomMessages('r', 'Ben', 2);
-    await phone.idle();
+    await phone.pass(2000);
     expect(room.getState()).toMatchObject({ state: 'forbidden', messages: [] });
     expect([await summary(), await window()]).toEqual([undefined, null]);
     expect(await phone.app.db.getRoomMessages(userId, 'r')).toEqual([]);

@@ -55,6 +55,8 @@ export interface RoomConversationPorts {
   subscribeEvents: typeof subscribeRoomEvents;
   /** Calls back when the device goes from offline to online; gives the end of that. */
   onNetworkReturn(listener: () => void): () => void;
+  /** Calls back now and then while the service can be reached; gives the end of that. */
+  everyLook(look: () => void): () => void;
   /** A live message was appended. */
   onNewMessages(): void;
 }
@@ -329,6 +331,11 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!hasGap && tail !== null && isBehind(summary)) repairGap();
   }
 
+  /** The service tells only members of a room what happens in it. */
+  function lookAsStranger(): void {
+    if (shown.getState().membership === 'none') void ask('context', 'messages');
+  }
+
   async function fetchOlder(start: RoomSequence): Promise<void> {
     let before = start;
     /** A list that was cut or replaced meanwhile is not continued by this page. */
@@ -358,6 +365,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         ports.subscribeEvents(takeEvent),
         ports.onNetworkReturn(() => void ask('messages')),
         followListedRoom(listed, shown.getState, takeListed),
+        ports.everyLook(lookAsStranger),
         () => retry.reset(),
         readReport.stop,
       );

@@ -43,17 +43,23 @@ export function createRoomReadReport({ send, onSeen }: RoomReadPorts) {
     retry.reset();
   }
 
+  /** They have seen all that the room has up to here. */
+  function read(roomId: string, sequence: RoomSequence): void {
+    if (!shouldReportRoomRead(last, roomId, sequence)) return;
+    last = { scope: roomId, sequence };
+    owed = sequence;
+    onSeen?.(sequence);
+    void report();
+  }
+
   return {
+    read,
+
     /** To be called with what the person sees, whenever they see it. */
     see({ room, membership, messages }: Seen): void {
       const newest = messages.at(-1)?.sequence;
       if (!room || membership !== 'active' || !newest) return;
-      if (!shouldReportRoomRead(last, room.id, newest)) return;
-      if (compareRoomSequence(newest, room.lastSequence) !== 0) return;
-      last = { scope: room.id, sequence: newest };
-      owed = newest;
-      onSeen?.(newest);
-      void report();
+      if (compareRoomSequence(newest, room.lastSequence) === 0) read(room.id, newest);
     },
 
     /** The service can be reached again. */

@@ -7,7 +7,7 @@ import type { RoomConversation, RoomConversationState } from './roomConversation
 
 interface Inputs {
   roomId: string;
-  /** The person sees the conversation now: app in front, screen focused, page on show. */
+  /** The person sees the newest messages now: app in front, screen focused, page on show. */
   active: boolean;
   /** A live message was appended. */
   onNewMessages(): void;

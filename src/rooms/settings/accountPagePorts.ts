@@ -1,10 +1,10 @@
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { tell } from '@/ui/status/tell';
 
 /** The `RoomPagePorts` of the account that is signed in now. */
 export const accountPagePorts = () => ({
-  ...roomAccountClient,
+  ...patientRoomClient(),
   isCurrent: whileSameAccount(),
   tell,
 });

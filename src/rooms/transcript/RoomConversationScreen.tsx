@@ -41,9 +41,11 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const composer = useRef<RoomComposerHandle>(null);
   const [profile, setProfile] = useState<RoomMember | null>(null);
   const [opened, setOpened] = useState<OpenedAttachment | null>(null);
+  // What arrives below somebody who reads older messages is not read yet.
+  const [following, setFollowing] = useState(true);
   const [held, conversation] = useRoomConversationModel({
     roomId,
-    active,
+    active: active && following,
     onNewMessages: () => list.current?.newerArrived(),
   });
   const actions = useMemo(
@@ -66,7 +68,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const olderFailed = held.hasOlder && held.olderLoadFailed;
   return (
     <View style={styles.screen} testID="room-conversation">
-      {offline && <RoomOfflineBanner />}
+      {offline && <RoomOfflineBanner accountId={userId ?? ''} roomId={roomId} />}
       <RoomMessageList
         ref={list}
         messages={held.messages}
@@ -75,6 +77,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
         older={held.loadingOlder ? 'loading' : olderFailed ? 'failed' : 'idle'}
         loadOlder={conversation.loadOlderMessages}
         active={active}
+        onFollowing={setFollowing}
         actions={actions}
       />
       <RoomComposer

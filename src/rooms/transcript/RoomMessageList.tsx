@@ -33,6 +33,8 @@ interface Props {
   loadOlder: () => void;
   /** Whether the person sees the list now. */
   active: boolean;
+  /** Whether they read along at its newest end, as they do at first. */
+  onFollowing(follows: boolean): void;
   actions: RoomMessageActions;
   ref?: Ref<RoomMessageListHandle>;
 }
@@ -73,9 +75,11 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
       scrollToEnd: (animated) => list.current?.getNativeScrollRef()?.scrollToEnd({ animated }),
       loadOlder: () => latest().loadOlder(),
       isActive: () => latest().active,
+      onFollowing: (follows) => latest().onFollowing(follows),
     }),
   );
   useImperativeHandle(props.ref, () => follower, [follower]);
+  useEffect(() => latest().onFollowing(true), [latest]);
 
   const shown = useMemo(
     () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),

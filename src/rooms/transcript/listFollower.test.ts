@@ -3,7 +3,10 @@ import { createListFollower } from './listFollower';
 
 /** A list of 3000 px in a view of 600, at its end. */
 function atTheEnd({ active = true } = {}) {
-  const ports = { scrollToEnd: vi.fn(), loadOlder: vi.fn(), isActive: () => active };
+  const ports = {
+    ...{ scrollToEnd: vi.fn(), loadOlder: vi.fn(), onFollowing: vi.fn() },
+    isActive: () => active,
+  };
   const follower = createListFollower(ports);
   const scroll = (offset: number, contentHeight = 3000) =>
     follower.scrolled({ offset, viewHeight: 600, contentHeight });
@@ -60,6 +63,16 @@ test('only a keyboard that comes pulls back a reader who has begun to scroll, ho
   expect(scrollToEnd).not.toHaveBeenCalled();
   follower.viewResized(300);
   expect(scrollToEnd.mock.calls).toEqual([[false]]);
+});
+
+test('it tells when the reader leaves the newest end, and when they are back', () => {
+  const { follower, scroll, onFollowing } = atTheEnd();
+  for (const offset of [2300, 2000, 1000]) scroll(offset);
+  follower.newerArrived();
+  expect(onFollowing.mock.calls).toEqual([[false]]);
+  follower.toLatest(true);
+  scroll(2400);
+  expect(onFollowing.mock.calls).toEqual([[false], [true]]);
 });
 
 test('a list that has been emptied follows again', () => {

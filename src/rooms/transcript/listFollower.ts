@@ -17,6 +17,8 @@ export interface ListFollowerPorts {
   loadOlder(): void;
   /** Whether the person sees the list now. */
   isActive(): boolean;
+  /** The reader has left the newest end, or is back there. At first they are there. */
+  onFollowing(follows: boolean): void;
 }
 
 export type ListFollower = ReturnType<typeof createListFollower>;
@@ -45,8 +47,14 @@ export function createListFollower(ports: ListFollowerPorts) {
   let glides = false;
   let hasAskedForOlder = false;
 
+  function moveTo(next: typeof place): void {
+    const wasAway = place === 'away';
+    place = next;
+    if (wasAway !== (next === 'away')) ports.onFollowing(wasAway);
+  }
+
   function pin(animated: boolean): void {
-    place = 'pinned';
+    moveTo('pinned');
     glides = animated && ports.isActive() && distanceToEnd(last) < LONGEST_GLIDE * last.viewHeight;
     ports.scrollToEnd(glides);
   }
@@ -60,10 +68,10 @@ export function createListFollower(ports: ListFollowerPorts) {
       last = now;
       lastScrolled = now;
       if (distance <= 1) {
-        place = 'pinned';
+        moveTo('pinned');
         glides = false;
       } else if (wentUp || place !== 'pinned') {
-        place = distance < FOLLOWING_DISTANCE ? 'near' : 'away';
+        moveTo(distance < FOLLOWING_DISTANCE ? 'near' : 'away');
       }
 
       const wantsOlder = place === 'away' && now.offset <= OLDER_DISTANCE * now.viewHeight;
@@ -74,7 +82,7 @@ export function createListFollower(ports: ListFollowerPorts) {
     contentResized(contentHeight: number): void {
       last = { ...last, contentHeight };
       // The history was deleted: a list that cannot scroll would never report its end.
-      if (contentHeight <= last.viewHeight) place = 'pinned';
+      if (contentHeight <= last.viewHeight) moveTo('pinned');
       if (place === 'pinned') ports.scrollToEnd(glides);
     },
 

@@ -77,17 +77,23 @@ test('offline, the pages stand as they stood', async () => {
 });
 
 test.each([
-  { call: 'GET /rooms/r', status: 403, isKept: false },
-  { call: 'GET /rooms/r/members', status: 403, isKept: false },
-  { call: 'GET /rooms/r', status: 404, isKept: true },
-])('$status at $call makes it unavailable (kept: $isKept)', async ({ call, status, isKept }) => {
+  { call: 'GET /rooms/r', status: 403, times: 2, loadState: 'unavailable', isKept: false },
+  { call: 'GET /rooms/r/members', status: 403, times: 2, loadState: 'unavailable', isKept: false },
+  { call: 'GET /rooms/r', status: 404, times: 2, loadState: 'unavailable', isKept: true },
+  // A proxy's word, or one of a moment: the room is there.
+  { call: 'GET /rooms/r', status: 403, times: 1, loadState: 'ready', isKept: true },
+  { call: 'GET /rooms/r', status: 404, times: 1, loadState: 'ready', isKept: true },
+])('$status at $call, $times times: $loadState (kept: $isKept)', async (given) => {
   const { phone, control, open } = await start();
   const { app } = phone;
   app.saveRoomDraft(userId, 'r', { text: 'Hm', attachments: [], mentionMembershipIds: [] });
-  control.next(call, { type: 'refuse', status });
-  expect((await open()).getState()).toMatchObject({ loadState: 'unavailable', room: null });
-  expect((await app.db.getRoomSummaries(userId)).length > 0).toBe(isKept);
-  expect(!!app.getRoomDraft(userId, 'r')).toBe(isKept);
+  control.next(given.call, { type: 'refuse', status: given.status }, given.times);
+  const workspace = await open();
+  await phone.pass(2000);
+  expect(workspace.getState().loadState).toBe(given.loadState);
+  expect(workspace.getState().room !== null).toBe(given.loadState === 'ready');
+  expect((await app.db.getRoomSummaries(userId)).length > 0).toBe(given.isKept);
+  expect(!!app.getRoomDraft(userId, 'r')).toBe(given.isKept);
 });
 
 test('a failed load is repeated, a late answer is dropped, and the same answer changes nothing', async () => {

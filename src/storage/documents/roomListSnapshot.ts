@@ -2,6 +2,7 @@ import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/
 import { applyIncomingRoomMessageUnread } from '@/model/room/roomAgents';
 import { isBelowFloor, withFloor } from '@/model/room/roomFloor';
 import { hasLeftRoom } from '@/model/room/roomMembership';
+import { withReadMark } from '@/model/room/roomReadMark';
 import { compareRoomSequence, maxRoomSequence } from '@/model/room/roomSequence';
 import { toMs } from '@/model/text/time';
 
@@ -158,14 +159,6 @@ export function applyRoomMessageToListSnapshot(accountId: string, message: RoomM
   changeListedRoom(accountId, message.roomId, (room) =>
     withIncomingMessage(room, message, accountId),
   );
-}
-
-/** A read mark never moves back. Deleted history is not unread: nobody could ever read it. */
-export function withReadMark(room: RoomSummary, sequence: RoomSequence): RoomSummary {
-  const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
-  const hasHistory = !isNewer(room.historyFromSequence, room.lastSequence);
-  const unreadCount = hasHistory && isNewer(room.lastSequence, lastReadSequence) ? 1 : 0;
-  return { ...room, lastReadSequence, unreadCount };
 }
 
 export function applyRoomReadToListSnapshot(

@@ -15,6 +15,7 @@ import type {
   RoomSyncState,
 } from '@/model/room/room';
 import { isBelowFloor } from '@/model/room/roomFloor';
+import { hasReadFurther, withReadMark } from '@/model/room/roomReadMark';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { Database, SqlValue, Statements } from '@/platform/database/types';
@@ -77,8 +78,9 @@ const floorStatement = (accountId: string, roomId: string, floor: RoomSequence):
 ];
 
 /**
- * What only a room's own request tells is kept where the new entry does not bring it. No message
- * stays below the floor that a summary names.
+ * What only a room's own request tells is kept where the new entry does not bring it, and so is
+ * what was read here while the service did not hear of it. No message stays below the floor that a
+ * summary names.
  */
 async function writeSummaries(
   statements: Statements,
@@ -89,9 +91,10 @@ async function writeSummaries(
   const stored = await readSummaries(statements, accountId, ids);
   const former = new Map(stored.map((room) => [room.id, room]));
   const complete = rooms.map((room): RoomSummary => {
-    const { roomDetail, membershipId } = former.get(room.id) ?? {};
+    const held = former.get(room.id);
+    const { roomDetail, membershipId, lastReadSequence = '0' } = held ?? {};
     return {
-      ...room,
+      ...(held && hasReadFurther(held, room) ? withReadMark(room, lastReadSequence) : room),
       roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
       membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
     };
@@ -167,14 +170,15 @@ export function createRoomStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** A room that is no longer listed loses its cached conversation; the others keep theirs. */
+    /** A room that is no longer listed goes with its conversation, unless it never was. */
     async replaceRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
       await change(async (statements) => {
         await deleteRows(
           statements,
           ROOM_TABLES,
-          'accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?))',
-          [accountId, JSON.stringify(rooms.map((room) => room.id))],
+          `accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?)) AND roomId NOT IN
+           (SELECT roomId FROM room_summaries WHERE accountId = ? AND payload ->> 'isVisited')`,
+          [accountId, JSON.stringify(rooms.map((room) => room.id)), accountId],
         );
         await writeSummaries(statements, accountId, rooms);
       });

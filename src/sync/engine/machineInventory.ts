@@ -57,6 +57,10 @@ export class MachineInventory {
     private readonly effects: InventoryEffects,
   ) {}
 
+  get knowsNone(): boolean {
+    return this.known.size === 0;
+  }
+
   /** False leaves the screens as they are: the list can't be read. */
   async publishStored(): Promise<boolean> {
     const machines = await this.options.store.getMachines().catch(() => null);
@@ -118,6 +122,11 @@ export class MachineInventory {
       onChange.onMachinesChange(machines);
       for (const { moment, apply } of this.told.values()) if (moment > asked) apply();
       onChange.onListAnswer('machines', 'answered');
+      if (this.knowsAll && this.knowsNone) {
+        // Whatever else these lists could have lies on a machine.
+        onChange.onListAnswer('projects', 'answered');
+        onChange.onListAnswer('sessions', 'answered');
+      }
       return this.knowsAll ? ids : undefined;
     });
   }

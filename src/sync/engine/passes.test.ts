@@ -74,6 +74,19 @@ test.each([
   expect([...seconds]).toEqual([0, 5, 15, 35, 75, 155, 315, 615, 915, 2000, 2000.5, 2005.5]);
 });
 
+test.each(['GET /projects', 'GET /sessions'])(
+  'an account without a machine is known to be empty while %s is unanswered',
+  async (silent) => {
+    const { phone, control } = await start();
+    control.removeMachine(HOME.machineId);
+    phone.hold('answer', silent);
+    await phone.signIn();
+    await phone.pass(1000);
+    const known = { machines: 'answered', projects: 'answered', sessions: 'answered' };
+    expect(phone.app.listAnswers.getState()).toMatchObject(known);
+  },
+);
+
 it('loses no session to equal times at the edge of a page', async () => {
   const world = await start();
   const { phone, control } = world;

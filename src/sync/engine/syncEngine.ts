@@ -5,7 +5,11 @@ import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session, SessionReport } from '@/model/session/session';
 import { logFailure } from '@/sync/engine/logFailure';
-import { type MachineAgentsEvent, MachineInventory } from '@/sync/engine/machineInventory';
+import {
+  type MachineAgentsEvent,
+  MachineInventory,
+  type MachineList,
+} from '@/sync/engine/machineInventory';
 import { MachineRecheck } from '@/sync/engine/machineRecheck';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
 import { ProjectList } from '@/sync/engine/projectList';
@@ -403,7 +407,7 @@ export class SyncEngine {
           this.options.onChange.onListAnswer('sessions', isWhole ? 'answered' : 'failed');
           return isWhole;
         }),
-      this.machines.request(),
+      this.readFirstMachines(),
       this.projects.request(),
     ]);
     if (this.isStopped) return false;
@@ -418,6 +422,13 @@ export class SyncEngine {
     const machineIds = machineList ? await this.machines.takeList(machineList) : undefined;
     await takeProjects?.(machineIds);
     return !!((await activities) && machineList && takeProjects);
+  }
+
+  /** The first ones are shown at once: what a person can do here hangs on them. */
+  private async readFirstMachines(): Promise<MachineList | null> {
+    const list = await this.machines.request();
+    if (list && this.machines.knowsNone && !this.isStopped) await this.machines.takeList(list);
+    return list;
   }
 
   /** The relay may be faster than the start, which can still empty the tables. */

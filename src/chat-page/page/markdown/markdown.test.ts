@@ -68,6 +68,7 @@ describe('maths', () => {
     ['点$(1,2)$到$(3,4)$，当$a>0,b<0$时', '<p>点‹(1,2)›到‹(3,4)›，当‹a&gt;0,b&lt;0›时</p>'],
     ["单价$5,其中$x$是数量，$f'$s root", '<p>单价$5,其中‹x›是数量，‹f′›s root</p>'],
     ['变量$name,$age，而$x^*$is best', '<p>变量$name,$age，而‹x∗›is best</p>'],
+    [tex`$9.8$m/s$^2$，共$\$5\times3$`, '<p>$9.8$m/s‹2›，共‹$5×3›</p>'],
     ['\\[\na\n=\nb\n\\]', '«a=b»'],
     ['so\n$$x$$\nholds', '<p>so «x» holds</p>'],
     ['1. one\n   $$x$$\n2. two', '<ol><li>one «x»</li><li>two</li></ol>'],
@@ -98,6 +99,11 @@ describe('maths', () => {
     'for($i=0;$i<$n;$i++)',
     "'$a','$b'",
     '{$a}{$b}，$x+$y',
+    'if(!$a||!$b)，$a?$b:$c，$x=(int)$y',
+    'if($a)$b=1，《$a》《$b》',
+    "$.ajax({url:'x'});$.get('y')",
+    'df$x和df$y',
+    String.raw`^\d+$和^\w+$`,
     'VTMATHINLINETOKEN7END',
   ])('is not found in %j', (text) => {
     const marks = { '&#39;': "'", '&lt;': '<', '&gt;': '>' };

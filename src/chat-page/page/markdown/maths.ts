@@ -19,15 +19,22 @@ export interface ExtractedMaths {
   asWritten: (text: string) => string;
 }
 
+/**
+ * No formula begins after these: the end of a regular expression ("\d+$"), a column of R ("df$x"),
+ * a number that stays as it is ("$9.8$m/s").
+ */
+const BEFORE_NONE = String.raw`[\\$]|(?:\\[dws]|\])[+*?]|[a-z](?=\$[a-z])|\$\d+(?:[.,]\d+)?`;
+/** Nor with these: a number alone, "$.get", "$/", a bracket that closes what was open before. */
+const BEGINS_NONE = String.raw`[\s，。、；?@#/'"]|\.[a-z]|\d+(?:[.,]\d+)?\$|[^([\\$\n]*\)`;
 /** A formula ends in none of these: what follows the sign is the name of a variable. */
-const BEFORE_VARIABLE = String.raw`[/:@=.,;%&<>([{，、；：（“\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['"]`;
+const BEFORE_VARIABLE = String.raw`[/:@=.,;%&<>([{|?^~"→、；：，。？！（）《》【】“”…\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['!]|\([a-z]{3,6}\)`;
 /**
  * Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are the variables of programs: a sign
  * before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file",
  * "$name,$age" and "$('a').on($el)".
  */
 const INLINE = new RegExp(
-  String.raw`(?<![\\$])\$(?![\s，。、；]|\d+(?:[.,]\d+)?\$)([^$\n]+)(?<![\s\\])` +
+  String.raw`(?<!${BEFORE_NONE})\$(?!${BEGINS_NONE})((?:\\\$|[^$\n])+)(?<![\s\\])` +
     String.raw`(?!(?<=${BEFORE_VARIABLE})\$[a-z_(])\$(?![\dA-Z{])`,
   'g',
 );

@@ -22,7 +22,7 @@ test.each([
   [{ payload: { capabilities: [null, { id: 'mute' }, review] } }, [review], null],
   [{ payload: { supported: false, capabilities: [review] } }, [], null],
   [{ payload: {} }, [], null],
-  [{ ok: false, error: 'Unknown method' }, [], 'Unknown method'],
+  [{ ok: false, error: 'Unknown method' }, [], expect.stringMatching('升级')],
   [{ ok: false }, [], ''],
 ])('the answer %j takes the place of the last list', async (frame, capabilities, failure) => {
   const { picker, send } = pickerOf();

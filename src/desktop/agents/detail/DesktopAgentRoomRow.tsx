@@ -25,7 +25,9 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
   const styles = useStyles();
   const { t, i18n } = useTranslation();
   const { roomId, roomName, status, activationMode } = session.room;
-  const message = useRoomPreviewMessage(roomId, room?.latestMessage, resolveDesktopRoomListPreview);
+  const latest = useRoomPreviewMessage(roomId, room?.latestMessage, resolveDesktopRoomListPreview);
+  // Of a room that is not known yet, nobody can say that it is silent.
+  const message = room && latest;
   const name = room?.name || roomName;
   return (
     <Pressable

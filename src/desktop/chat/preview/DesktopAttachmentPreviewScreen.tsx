@@ -14,13 +14,6 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { readPreviewRequest, readSessionId } from './attachmentPreviewRoute';
 
-const FAILURES = {
-  missing: 'chat_not_found',
-  failed: 'chat_session_unreachable',
-  loading: 'error',
-  ready: 'error',
-} as const;
-
 /** A file or folder of a session on a page of its own. Closing it leads back to the chat. */
 export function DesktopAttachmentPreviewScreen() {
   const styles = useStyles();
@@ -32,11 +25,17 @@ export function DesktopAttachmentPreviewScreen() {
     [path, name, kind, line, endLine],
   );
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
-  const [{ session, sessionState }, context] = useModel(
+  const [{ session, sessionState, failureText }, context] = useModel(
     () =>
       createChatSessionContext({ accountId, sessionId: sessionId ?? '' }, desktopChatPorts.context),
     [accountId, sessionId],
   );
+  const reasons = {
+    missing: 'chat_not_found',
+    failed: failureText,
+    loading: 'error',
+    ready: 'error',
+  } as const;
   const hasFiles = !!request && !!session?.machineId && !!session.workDir;
   const close = useGoBack(
     session && hasFiles ? `/(main)/chat/${encodeURIComponent(session.id)}` : '/(main)',
@@ -62,7 +61,7 @@ export function DesktopAttachmentPreviewScreen() {
       ) : (
         <>
           <Text role="alert" step="desktop.body" tone="secondary" centred>
-            {t(FAILURES[sessionState])}
+            {t(reasons[sessionState])}
           </Text>
           {sessionState === 'failed' && (
             <DesktopMachineAction label={t('retry')} onPress={context.reload} />

@@ -49,7 +49,7 @@ export const roomQueries: Operations = {
   /** The list renews a room but not its details, so what both tell is taken from the list. */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
-    if (rooms.length === 0) {
+    if (rooms.every(({ isVisited }) => isVisited)) {
       await roomListIsKnown();
       rooms = await db.getRoomSummaries(accountId);
     }

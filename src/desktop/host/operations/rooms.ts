@@ -10,6 +10,7 @@ import { storeRecordDeletion } from '@/rooms/list/roomListChanges';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { localRoomDetail, storeFetchedRoom } from '@/rooms/storedRoom';
 import { db } from '@/storage/database/db';
+import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import {
   type RoomChanges,
   roomAccountClient as rooms,
@@ -121,7 +122,7 @@ async function join(request: { joinHandle: string; message?: string }) {
 
 const operations: Operations = {
   'room.create': create,
-  'room.get': ({ roomId }: InRoom) => rooms.getRoom(roomId),
+  'room.get': ({ roomId }: InRoom) => patientRoomClient().getRoom(roomId),
   'room.update': update,
   'room.delete': changing(({ roomId }) => rooms.deleteRoom(roomId)),
   'room.leave': changing(({ roomId }) => rooms.leaveRoom(roomId)),
@@ -129,7 +130,7 @@ const operations: Operations = {
   'room.preferences.update': changePreferences,
 
   'room.members.list': async ({ roomId }: InRoom) => ({
-    memberships: await rooms.listMembers(roomId),
+    memberships: await patientRoomClient().listMembers(roomId),
   }),
   'room.member.remove': changing((member: InRoom & { membershipId: string }) =>
     rooms.removeMember(member.roomId, member.membershipId),

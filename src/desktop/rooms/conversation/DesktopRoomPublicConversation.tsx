@@ -66,7 +66,7 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
   }
   return (
     <View ref={area} style={{ flex: 1, minHeight: 0 }} testID="desktop-room-public-conversation">
-      {offline && <RoomOfflineBanner />}
+      {offline && <RoomOfflineBanner {...{ accountId, roomId }} />}
       <DesktopRoomPublicTimeline
         ref={timeline}
         {...{ accountId, roomId, members, presented, actions }}

@@ -6,7 +6,10 @@ export interface RoomReplicaContext {
   accountId: string;
   /** Whether a room that is new here begins with its newest messages, because somebody waits. */
   newestFirst?: boolean;
-  api: Pick<typeof roomAccountClient, 'listRooms' | 'listMyJoinRequests' | 'listMessages'>;
+  api: Pick<
+    typeof roomAccountClient,
+    'listRooms' | 'listMyJoinRequests' | 'listMessages' | 'updateReadState'
+  >;
   store: Pick<
     typeof db,
     | 'getRoomSummaries'

@@ -1,5 +1,8 @@
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import { keepingHeld } from '@/model/read/answers';
 import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import { hasLeftRoom } from '@/model/room/roomMembership';
+import { hasReadFurther } from '@/model/room/roomReadMark';
 import { compareRoomSequence } from '@/model/room/roomSequence';
 import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/session/runtimeMetrics';
 import { toMs } from '@/model/text/time';
@@ -53,6 +56,8 @@ export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistory;
   /** The newest message for which a look has synced a room. Still behind, it gains nothing by more. */
   private readonly lookedFor = new Map<string, RoomSequence>();
+  /** The newest read mark of each room that the service was told from here, or has refused. */
+  private readonly toldReads = new Map<string, RoomSequence>();
   private readonly inventoryRetry = new RetryTimer(() => void this.requestSync(FULL_ROOM_SYNC));
   private readonly loop = replicaLoop<RoomSyncWork>({
     pass: (requested) => this.run(requested),
@@ -91,14 +96,19 @@ export class RoomReplicaSyncCoordinator {
   async readInventory(): Promise<RoomListSnapshot> {
     const { accountId, store } = this.options;
     const [rooms, pendingRequests] = await Promise.all([
-      store.getRoomSummaries(accountId),
+      this.readRooms(),
       store.getRoomJoinRequests(accountId),
     ]);
     return { rooms, pendingRequests };
   }
 
-  private async run(requested: RoomSyncWork[]): Promise<void> {
+  /** Those of the account. */
+  private async readRooms(): Promise<RoomSummary[]> {
     const { accountId, store } = this.options;
+    return (await store.getRoomSummaries(accountId)).filter(({ isVisited }) => !isVisited);
+  }
+
+  private async run(requested: RoomSyncWork[]): Promise<void> {
     if (requested.some((work) => work.refreshInventory)) {
       try {
         await this.refreshInventory();
@@ -116,7 +126,7 @@ export class RoomReplicaSyncCoordinator {
     }
 
     const rooms: RoomSummary[] = [];
-    for (const room of (await store.getRoomSummaries(accountId)).sort(byUrgency)) {
+    for (const room of (await this.readRooms()).sort(byUrgency)) {
       if (await this.isRequested(room, requested)) rooms.push(room);
     }
     if (rooms.length === 0 || this.loop.stopped) return;
@@ -219,6 +229,21 @@ export class RoomReplicaSyncCoordinator {
       store.replaceRoomJoinRequests(accountId, pendingRequests),
     ]);
     for (const roomId of unlisted.keys()) onRoomRemoved?.(roomId);
+    this.tellOwedReads(stored.rooms, rooms);
+  }
+
+  /** A room that was left or an app that was ended before its report arrived owes it still. */
+  private tellOwedReads(stored: readonly RoomSummary[], listed: readonly RoomSummary[]): void {
+    const held = new Map(stored.map((room) => [room.id, room]));
+    for (const room of listed) {
+      const { lastReadSequence: read } = held.get(room.id) ?? {};
+      const isOwed = read && hasReadFurther({ lastReadSequence: read }, room);
+      if (!isOwed || hasLeftRoom(room) || this.toldReads.get(room.id) === read) continue;
+      this.toldReads.set(room.id, read);
+      this.options.api.updateReadState(room.id, read).catch((error) => {
+        if (!isDenied(error)) this.toldReads.delete(room.id);
+      });
+    }
   }
 
   private async publishInventory(): Promise<void> {

@@ -44,7 +44,7 @@ test('a room that the service refuses is removed alone, and not asked for again'
   await phone.idle();
   control.forbidRoom('refused');
   control.addRoomMessage('refused', 'Ben', 'Bye');
-  await phone.idle();
+  await phone.pass(2000);
 
   expect(phone.app.getRoomListSnapshot(userId)?.rooms).toMatchObject([{ id: 'kept' }]);
   expect(await phone.app.db.getRoomMessages(userId, 'refused')).toEqual([]);

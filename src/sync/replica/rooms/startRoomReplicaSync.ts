@@ -2,6 +2,7 @@ import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { withReadMark } from '@/model/room/roomReadMark';
 import { db } from '@/storage/database/db';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
@@ -10,9 +11,8 @@ import {
   getRoomListSnapshot,
   mergeRoomListSnapshot,
   setRoomListSnapshot,
-  withReadMark,
 } from '@/storage/documents/roomListSnapshot';
-import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { everyLook } from '@/sync/relay/everyLook';
 import {
   FULL_ROOM_SYNC,
@@ -35,7 +35,7 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   const coordinator = new RoomReplicaSyncCoordinator({
     accountId,
     store,
-    api: boundTo(roomAccountClient, () => !ended),
+    api: boundTo(patientRoomClient(), () => !ended),
     newestFirst: audience !== undefined,
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
@@ -61,7 +61,6 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       void coordinator.ingestMessage(event.message);
     } else if (event.event === 'room.read.local') {
       const { roomId, lastReadSequence } = event;
-      // The service has the mark already: if this write fails, the next inventory brings it.
       store
         .changeRoomSummary(accountId, roomId, (room) => withReadMark(room, lastReadSequence))
         .then(() => audience?.onRoomStored(null))

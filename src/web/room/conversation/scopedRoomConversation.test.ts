@@ -155,23 +155,27 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
   ['its time is over', () => vi.advanceTimersByTimeAsync(8 * HOUR)],
   [
     'a send is refused',
-    (room) => {
+    async (room) => {
       send.mockRejectedValue(refuse(401));
-      return expect(room.sendMessage({} as never)).rejects.toThrow();
+      bootstrap.mockRejectedValue(refuse(401));
+      await expect(room.sendMessage({} as never)).rejects.toThrow();
+      await vi.advanceTimersByTimeAsync(1500);
     },
   ],
   [
     'a refresh is refused',
-    () => {
+    async () => {
       bootstrap.mockRejectedValue(refuse(403));
-      return announce({}, 'room.updated');
+      await announce({}, 'room.updated');
+      await vi.advanceTimersByTimeAsync(1500);
     },
   ],
   [
     'a catch-up is refused',
     () => {
       newer.mockRejectedValue(refuse(401));
-      return vi.advanceTimersByTimeAsync(45_000);
+      bootstrap.mockRejectedValue(refuse(401));
+      return vi.advanceTimersByTimeAsync(45_000 + 1500);
     },
   ],
 ])('the access ends, and nothing comes back: %s', async (_, end) => {
@@ -190,6 +194,26 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
   await vi.advanceTimersByTimeAsync(HOUR);
   expect(room.getState()).toMatchObject(ended);
   expect([sockets.sockets.length, bootstrap.mock.calls, newer.mock.calls]).toEqual([1, [], []]);
+});
+
+test('a single refusal takes neither the room nor what the guest is writing', async () => {
+  const room = await open();
+  bootstrap.mockRejectedValueOnce(refuse(403));
+  newer.mockRejectedValueOnce(refuse(401));
+  write(1);
+  await announce({}, 'room.updated');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([room.getState().phase, room.texts()]).toEqual(['live', inOrder()]);
+});
+
+test('what was read is reported when the page is seen, until the service has heard it', async () => {
+  page.hidden = true;
+  await open();
+  expect(reportRead).not.toHaveBeenCalled();
+  reportRead.mockRejectedValueOnce(new Error('offline'));
+  await setHidden(false);
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(reportRead.mock.calls).toEqual([[at(1)], [at(1)]]);
 });
 
 test('an access of 30 days lasts them, and a refresh may prolong it', async () => {

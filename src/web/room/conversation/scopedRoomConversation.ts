@@ -23,6 +23,7 @@ import { toMs } from '@/model/text/time';
 import { orHeld } from '@/model/value/deepEqual';
 import { isRecord } from '@/model/value/isRecord';
 import { findSent } from '@/rooms/conversation/findSent';
+import { createRoomReadReport } from '@/rooms/conversation/roomReadReport';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
@@ -93,6 +94,10 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
   let stopFollowing = () => {};
   let stopExpiry = () => {};
 
+  /** A refusal is being checked. */
+  let isDoubted = false;
+
+  const readReport = createRoomReadReport({ send: client.reportRead });
   const catchUps = replicaLoop({ pass: catchUp, onFailure: catchUpFailed });
   const catchUpRetry = new RetryTimer(() => void catchUps.request());
   const refreshRetry = new RetryTimer(() => void refresh());
@@ -101,11 +106,22 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
     visits.cancel();
     catchUpRetry.reset();
     refreshRetry.reset();
+    readReport.stop();
     stopExpiry();
     stopFollowing();
     setState({ phase, ...CLOSED });
   }
   const endAccess = () => close('unavailable');
+
+  /** With the access goes all that the guest has written, and one refusal may be a proxy's. */
+  async function doubtAccess(): Promise<void> {
+    if (isDoubted) return;
+    isDoubted = true;
+    const isWanted = isOpen;
+    await delay(REOPEN_MS);
+    isDoubted = false;
+    if (isWanted()) void refresh(endAccess);
+  }
 
   /** A moment without a network must not make anybody prove their number anew. */
   async function tryAgain(error: unknown): Promise<ScopedRoomBootstrap> {
@@ -135,7 +151,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
   }
 
   function reportRead(): void {
-    if (getState().messages.length > 0) client.reportRead(tail).catch(() => {});
+    if (getState().messages.length > 0 && !ports.isHidden()) readReport.read(roomId, tail);
   }
 
   /** One message that was announced, or that the guest has sent. */
@@ -164,12 +180,12 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
 
   function catchUpFailed(error: unknown): void {
     if (!isOpen()) return;
-    if (endsAccess(error, 401)) endAccess();
-    else catchUpRetry.schedule();
+    if (endsAccess(error, 401)) void doubtAccess();
+    catchUpRetry.schedule();
   }
 
   /** Of two answers the older one may come last. */
-  async function refresh(): Promise<void> {
+  async function refresh(onRefused: () => unknown = doubtAccess): Promise<void> {
     if (ports.isHidden()) return;
     const isWanted = isOpen;
     const isNewest = refreshes.begin();
@@ -180,7 +196,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       hold(access);
     } catch (error) {
       if (!isWanted()) return;
-      if (endsAccess(error, 401, 403)) endAccess();
+      if (endsAccess(error, 401, 403)) onRefused();
       else if (isNewest()) refreshRetry.schedule();
     }
   }
@@ -207,7 +223,10 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       () => clearInterval(looks),
       followRoomEvents({
         ...ports,
-        onSeen: look,
+        onSeen() {
+          reportRead();
+          look();
+        },
         onOpened() {
           opened();
           opened = recover;
@@ -259,7 +278,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
         const message = await client.send(draft);
         if (isWanted()) take(message);
       } catch (error) {
-        if (isWanted() && endsAccess(error, 401)) endAccess();
+        if (isWanted() && endsAccess(error, 401)) void doubtAccess();
         throw error;
       }
     },
