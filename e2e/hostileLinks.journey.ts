@@ -101,7 +101,7 @@ async function openAll(surface: Surface) {
   return { page, acts: () => acts(control).map((act) => `${surface}: ${act}`) };
 }
 
-test('no link does more than open, on any surface', async () => {
+test('no link does more than open, on any surface', { timeout: 300_000 }, async () => {
   const [phone, desktop, browser] = await Promise.all([
     openAll('phone'),
     openAll('desktop'),

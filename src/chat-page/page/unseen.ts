@@ -3,7 +3,7 @@ import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/vi
 
 /** The style sheet draws the sign. The character stays, in a line of its own, for whoever copies it. */
 const signHtml: DrawSign = (character) =>
-  `<span class="unseen" data-sign="${signOf(character)}">${character}</span>`;
+  `<span class="unseen" data-sign="${signOf(character)}"><em>${character}</em></span>`;
 
 export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code), signHtml);
 
@@ -11,7 +11,7 @@ export const nameHtml = (name: unknown): string => visibleName(escapeHtml(name),
 
 /** What runs, or would: not even letters from the right may change its order. */
 export const commandHtml = (command: unknown): string =>
-  `<bdo dir="ltr">${codeHtml(command)}</bdo>`;
+  `<span class="in-order">${codeHtml(command)}</span>`;
 
 /** The same for a label that is HTML already. */
 export const labelHtml = (html: string): string =>

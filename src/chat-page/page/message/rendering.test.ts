@@ -245,14 +245,22 @@ it.each([
 
 describe('characters that show nothing', () => {
   const trick = 'echo *a* \u202e; x';
-  const sign = '<span class="unseen" data-sign="[U+202E]">\u202e</span>';
+  const sign = '<span class="unseen" data-sign="[U+202E]"><em>\u202e</em></span>';
 
   it.each<[string, Step, string]>([
     ['code', agent(`\`\`\`\n${trick}\n\`\`\``), `echo *a* ${sign}; x`],
     ['code in a line', agent(`\`${trick}\``), `<code>echo *a* ${sign}; x</code>`],
-    ['a command', tool({ name: 'sh', command: trick }), `<bdo dir="ltr">echo *a* ${sign}; x</bdo>`],
+    [
+      'a command',
+      tool({ name: 'sh', command: trick }),
+      `<span class="in-order">echo *a* ${sign}; x</span>`,
+    ],
     ['a result', tool({ name: 'sh', result: trick }), `echo *a* ${sign}; x`],
-    ['an approval', agent(trick, { isQuestion: true }), `<bdo dir="ltr">echo *a* ${sign}; x</bdo>`],
+    [
+      'an approval',
+      agent(trick, { isQuestion: true }),
+      `<span class="in-order">echo *a* ${sign}; x</span>`,
+    ],
     ['a file', agent('[a\u202egnp.exe](a.exe)'), `>a${sign}gnp.exe</a>`],
     ['a picture', agent('see ![a\u202egnp.exe](/a.exe) here'), `a${sign}gnp.exe</button>`],
   ])('have a sign in %s, and are still there to be copied', (_, step, shown) => {
