@@ -178,11 +178,16 @@ export function createComposerDraft(
     // Another composer may hold the same text.
     const isSent = held.some(({ id }) => id === stored?.becomes);
     const id = (!isSent && stored?.becomes) || becomes;
+    // A chat that was closed a moment ago may have them in the memory of the outbound cache only.
+    leaving = (stored?.leaving ?? []).filter(
+      (left) => held.some((message) => message.id === left.id) && !ids.includes(left.id),
+    );
     saveChatDraft(accountId, sessionId, {
-      ...{ ...toPersistedDraft(draft), becomes: id, returned: ids, ...whereabouts() },
+      ...{ ...toPersistedDraft(draft), becomes: id, leaving, returned: ids, ...whereabouts() },
       ...(stored?.isOrphan && { isOrphan: true }),
     });
     for (const message of returning) advance(message, 'refused');
+    if (leaving.length > 0) settled().catch(() => {});
   }
 
   /** What was written for the same agent here, in a session that it no longer has. */

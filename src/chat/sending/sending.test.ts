@@ -435,6 +435,25 @@ it('leaves no earlier state of its text behind, when the app dies right after a 
   }
 });
 
+it('is on the disk when its draft is, though its chat was left at once', async () => {
+  const { phone, addSession, open } = await startChatWorld();
+  addSession('b');
+  const chat = await open();
+  phone.writeMs = 900;
+  void chat.say('Wait');
+  await phone.pass(50);
+  chat.draft.setText('Go');
+  const isSafe = phone.app
+    .flushChatDraftStorage()
+    .then(() => [...phone.documents.values()].join().includes('"Go"'));
+  void chat.actions.handleComposerSend();
+  await phone.pass(50);
+  chat.close();
+  await open('b');
+  await phone.pass(5000);
+  expect(await isSafe).toBe(true);
+});
+
 it('an order of last week is not sent unasked, but stands in the composer', async () => {
   const { phone, received, storedDraft, outbound } = await startChatWorld();
   const written = { id: 'old', role: 'user', content: 'Deploy', status: 'sending' } as const;
