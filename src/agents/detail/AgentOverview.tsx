@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
 import type { Agent } from '@/model/agent/agent';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -27,7 +28,7 @@ export function AgentOverview({ agent, onEdit, compact = false }: Props) {
       <AgentAvatar name={agent.displayName} avatar={agent.avatar} size={48} />
       <View style={styles.words}>
         <Text step="listTitle" numberOfLines={2} style={compact && styles.bold}>
-          {agent.displayName}
+          {visibleName(agent.displayName)}
         </Text>
         {agent.description ? (
           <Text step="secondary" tone="secondary" numberOfLines={1}>

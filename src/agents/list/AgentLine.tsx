@@ -1,6 +1,7 @@
 import { type StyleProp, StyleSheet, type TextStyle } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
 import type { Agent } from '@/model/agent/agent';
+import { visibleName } from '@/model/text/visibleText';
 import { Text, type TextStep } from '@/ui/Text';
 import {
   type AgentRoomParticipationSummary,
@@ -30,7 +31,7 @@ export function AgentLine({ agent, isOffline, rooms, avatarSize, ...texts }: Pro
         numberOfLines={1}
         style={[styles.name, texts.nameStyle]}
       >
-        {name}
+        {visibleName(name)}
       </Text>
       <Text
         step={texts.roomsStep}

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
+import { visibleName } from '@/model/text/visibleText';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Icon } from '@/ui/Icon';
 import { Field } from '@/ui/input/Field';
@@ -24,7 +25,7 @@ export function MachineNameField({ name, actions, step = 'listTitle', tone, rena
   if (actions.editing) return <NameEditor actions={actions} />;
   const words = (
     <Text step={step} tone={tone} numberOfLines={1} style={styles.words}>
-      {name}
+      {visibleName(name)}
     </Text>
   );
   if (!actions.isOwner) return words;

@@ -6,6 +6,7 @@ import { createMachineInvitation } from '@/machines/invitation/machineInvitation
 import { machineHref } from '@/machines/machineRoutes';
 import { describeExpiry } from '@/machines/sharing/describeExpiry';
 import type { MachineGrantPreview } from '@/model/machine/machineGrant';
+import { visibleName } from '@/model/text/visibleText';
 import { apiPath } from '@/service/http/apiRequests';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
@@ -104,10 +105,12 @@ function Preview({ ownerName, machineName, expiresAt }: MachineGrantPreview) {
   return (
     <View style={styles.words}>
       <Text step="secondary" tone="secondary" centred maxFontSizeMultiplier={1.5}>
-        {t('machine_invite_from', { name: ownerName || t('organization_member_unnamed') })}
+        {t('machine_invite_from', {
+          name: visibleName(ownerName) || t('organization_member_unnamed'),
+        })}
       </Text>
       <Text role="heading" step="largeTitle" centred maxFontSizeMultiplier={1.3}>
-        {machineName || t('machine')}
+        {visibleName(machineName) || t('machine')}
       </Text>
       <Text step="secondary" tone="secondary" centred maxFontSizeMultiplier={1.6}>
         {describeExpiry(expiresAt, t)}

@@ -11,6 +11,7 @@ import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { VersionBadge } from '@/machines/upgrade/VersionBadge';
 import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
 import type { Machine } from '@/model/machine/machine';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Card } from '@/ui/list/Card';
 import { StatusDot } from '@/ui/status/StatusDot';
@@ -27,7 +28,7 @@ export function MachineCard({ machine, onExpand }: { machine: Machine; onExpand:
     <Card style={styles.card} testID={`machine-card-${machine.id}`}>
       <Pressable
         role="button"
-        accessibilityLabel={machine.name}
+        accessibilityLabel={visibleName(machine.name)}
         onPress={onExpand}
         style={({ pressed }) => [styles.button, pressed && styles.pressed]}
       />
@@ -71,7 +72,7 @@ function MachineNameRow({ machine }: { machine: Machine }) {
       <View style={styles.words}>
         <View aria-hidden style={styles.passive}>
           <Text step="listTitle" numberOfLines={1}>
-            {machine.name}
+            {visibleName(machine.name)}
           </Text>
         </View>
         <View style={styles.facts}>

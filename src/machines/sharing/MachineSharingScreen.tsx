@@ -11,6 +11,7 @@ import { listOwnGrants } from '@/machines/sharing/listOwnGrants';
 import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
@@ -78,7 +79,7 @@ function OwnerPage({ machine, header }: { machine: Machine; header: ReactNode })
         <View style={styles.machine}>
           <Icon name="desktop-outline" size={22} tone="brand" />
           <Text step="listTitle" numberOfLines={1} style={styles.name}>
-            {machineName}
+            {visibleName(machineName)}
           </Text>
         </View>
         <Text step="secondary" tone="secondary">

@@ -3,6 +3,7 @@ import { visibleCode, visibleCommand, visibleName } from './visibleText';
 
 const FAMILY = '👩\u200d👩\u200d👧🏽.png';
 const ENGLAND = '🏴\u{e0067}\u{e0062}\u{e0065}\u{e006e}\u{e0067}\u{e007f}.svg';
+const JAPANESE = '葛\u{e0100}城市.pdf';
 const PERSIAN = 'می\u200cخواهم.txt';
 
 test.each([
@@ -13,6 +14,7 @@ test.each([
   [FAMILY, FAMILY],
   [ENGLAND, ENGLAND],
   [PERSIAN, PERSIAN],
+  [JAPANESE, JAPANESE],
 ])('the file %j is drawn as %j', (name, drawn) => {
   expect(visibleName(name)).toBe(drawn);
 });

@@ -16,11 +16,16 @@ const COLOURED = String.raw`${PICTURE}\uFE0F|${KEY_CAP}`;
 const JOINED = String.raw`${PICTURE}(?:[\uFE0E\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D${PICTURE})+|🏴[\u{E0020}-\u{E007F}]+`;
 /** From Arabic to Burmese, Khmer and Mongolian: joiners there choose the form of a letter. */
 const JOINING_SCRIPT = String.raw`[\u0600-\u109F\u1780-\u18AF]`;
-const FORMED = String.raw`(?!${UNSEEN})${JOINING_SCRIPT}[\u200C\u200D\u180B-\u180D]`;
+const FORMED = String.raw`(?!${UNSEEN})${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;
+/** Names of people and places in Chinese and Japanese choose the form of a character. */
+const HAN = String.raw`\p{Script=Han}[\uFE00-\uFE02\u{E0100}-\u{E01EF}]`;
 
 const inCommands = new RegExp(`([\\n\\t]|${COLOURED})|${UNSEEN}`, 'gu');
 const inCode = new RegExp(`(\\r\\n|[\\n\\t]|${COLOURED})|${UNSEEN}`, 'gu');
-const inNames = new RegExp(`(${JOINED}|${KEY_CAP}|${FORMED}(?=${JOINING_SCRIPT}))|${UNSEEN}`, 'gu');
+const inNames = new RegExp(
+  `(${JOINED}|${KEY_CAP}|${HAN}|${FORMED}(?=${JOINING_SCRIPT}))|${UNSEEN}`,
+  'gu',
+);
 
 const drawWith =
   (pattern: RegExp) =>

@@ -19,13 +19,21 @@ export const drawnDialogs = createStore<{ stack: readonly DrawnDialog[] }>(() =>
 
 let lastId = 0;
 
-/** A question may name a file. */
+/** A question, and an answer to it, may name a file or a person. */
 export const inWords = (text: string | undefined) => text && visibleSentence(text);
+
+export const buttonsInWords = (buttons: readonly DialogButton[]): DialogButton[] =>
+  buttons.map((button) => ({ ...button, text: visibleSentence(button.text) }));
 
 export function drawDialog(dialog: Omit<DrawnDialog, 'id'>): void {
   lastId += 1;
-  const { title, message } = dialog;
-  const drawn = { ...dialog, title: inWords(title), message: inWords(message), id: lastId };
+  const drawn = {
+    ...dialog,
+    title: inWords(dialog.title),
+    message: inWords(dialog.message),
+    buttons: buttonsInWords(dialog.buttons),
+    id: lastId,
+  };
   drawnDialogs.setState(({ stack }) => ({ stack: [...stack, drawn] }));
 }
 

@@ -1,6 +1,13 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: asked for on iOS only
 import { ActionSheetIOS, Alert, Platform } from 'react-native';
-import { confirmWith, dismissHandler, drawActionSheet, drawAlert, inWords } from './drawnDialogs';
+import {
+  buttonsInWords,
+  confirmWith,
+  dismissHandler,
+  drawActionSheet,
+  drawAlert,
+  inWords,
+} from './drawnDialogs';
 import type { Dialogs } from './types';
 
 const isIos = Platform.OS === 'ios';
@@ -10,7 +17,7 @@ const mostButtons = isIos ? Number.POSITIVE_INFINITY : 3;
 export const alert: Dialogs['alert'] = (title, message, buttons, options = {}) => {
   if (buttons && buttons.length > mostButtons) return drawAlert(title, message, buttons, options);
   const onDismiss = dismissHandler(buttons ?? [], options);
-  Alert.alert(inWords(title) ?? '', inWords(message), buttons, {
+  Alert.alert(inWords(title) ?? '', inWords(message), buttons && buttonsInWords(buttons), {
     cancelable: onDismiss !== null,
     onDismiss: onDismiss ?? undefined,
   });
@@ -29,7 +36,7 @@ export const actionSheet: Dialogs['actionSheet'] = (options) => {
     {
       title: inWords(title),
       message: inWords(message),
-      options: buttons.map((button) => button.text),
+      options: buttonsInWords(buttons).map((button) => button.text),
       cancelButtonIndex: cancelButtonIndex < 0 ? undefined : cancelButtonIndex,
       destructiveButtonIndex,
     },

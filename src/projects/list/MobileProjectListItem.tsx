@@ -3,6 +3,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { machineStatusKey } from '@/machines/presence/machinePresentation';
+import { visibleName } from '@/model/text/visibleText';
 import { alert, confirm } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import { projectHref } from '@/projects/projectHref';
@@ -89,7 +90,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
           ellipsizeMode="middle"
           style={styles.name}
         >
-          {dirName}
+          {visibleName(dirName)}
         </Text>
       </View>
       {status ? (

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import * as read from '@/model/read/fields';
 import type { InvitedRoom } from '@/model/room/roomInvitation';
+import { visibleName } from '@/model/text/visibleText';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
@@ -81,7 +82,7 @@ function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: For
   return (
     <InvitationBody icon="people">
       <Text role="heading" step="largeTitle" centred maxFontSizeMultiplier={1.3}>
-        {room.name}
+        {visibleName(room.name)}
       </Text>
       {needsApproval && (
         <View>

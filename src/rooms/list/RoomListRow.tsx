@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
 import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
@@ -77,7 +78,7 @@ export function RoomListRow(props: RoomListRowProps) {
   return (
     <SwipeRow
       id={room.id}
-      accessibilityLabel={room.name}
+      accessibilityLabel={visibleName(room.name)}
       onPress={props.onPress}
       onLongPress={offerActions}
       onDelete={remove}
@@ -91,7 +92,7 @@ export function RoomListRow(props: RoomListRowProps) {
       <View style={styles.lines}>
         <View style={styles.line}>
           <Text step={steps.name} numberOfLines={1} style={styles.name}>
-            {room.name}
+            {visibleName(room.name)}
           </Text>
           <RoomApprovalDot
             roomId={room.id}
@@ -131,7 +132,7 @@ export function RoomPendingRequestRow(props: { request: RoomJoinRequest; compact
       </View>
       <View style={styles.lines}>
         <Text step={steps.name} numberOfLines={1} style={styles.name}>
-          {request.roomName}
+          {visibleName(request.roomName)}
         </Text>
         <Text step={steps.preview} tone="secondary" numberOfLines={1}>
           {t('spaces_pending_request_status')}

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
@@ -64,7 +65,7 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove, ...loo
               tone={isMemberDimmed(member) ? 'secondary' : 'primary'}
               style={styles.name}
             >
-              {name}
+              {visibleName(name)}
             </Text>
             {isAgent && (
               <Text tone="secondary" style={styles.kind}>

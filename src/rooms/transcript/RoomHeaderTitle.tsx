@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Text } from '@/ui/Text';
 
 interface Props {
@@ -20,7 +21,7 @@ export function RoomHeaderTitle({ name, count, style, textStyle, testID }: Props
   return (
     <View style={[styles.line, style]} testID={testID}>
       <Text {...line} numberOfLines={1} style={[styles.name, textStyle]}>
-        {name}
+        {visibleName(name)}
       </Text>
       {count !== null && (
         <Text {...line} style={[styles.count, textStyle]}>

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { copyText } from '@/platform/clipboard';
 import { alert } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
@@ -88,7 +89,7 @@ function Speech({ message, member, currentUserId, actions }: Props) {
               numberOfLines={1}
               style={[styles.name, typography.author]}
             >
-              {name}
+              {visibleName(name)}
             </Text>
             {facts.agent && (
               <Text

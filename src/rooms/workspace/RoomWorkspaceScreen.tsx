@@ -1,6 +1,7 @@
 import { useFocusEffect, useIsFocused, useNavigation, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { os } from '@/platform/os';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { RoomConversationScreen } from '@/rooms/transcript/RoomConversationScreen';
@@ -115,7 +116,7 @@ function ClosedPage({ name, children }: { name: string; children: ReactNode }) {
     <View style={styles.closed}>
       {children}
       <Text step="secondary" tone="secondary" centred numberOfLines={2}>
-        {name}
+        {visibleName(name)}
       </Text>
     </View>
   );

@@ -1,6 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type LayoutRectangle, Pressable, ScrollView, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { RoomHeaderTitle } from '@/rooms/transcript/RoomHeaderTitle';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
@@ -72,7 +73,7 @@ export function WorkspaceSwitcher(props: Props) {
           <TabChip
             key={`${agent.membershipId}:${agent.sessionId}`}
             {...common}
-            label={agent.name}
+            label={visibleName(agent.name)}
             selected={agent.sessionId === activeSessionId}
             mark={<WorkspaceAgentAvatar agent={agent} size={24} />}
             onPress={() => onSelect(agent.sessionId)}
@@ -84,7 +85,7 @@ export function WorkspaceSwitcher(props: Props) {
               maxFontSizeMultiplier={1.5}
               style={styles.name}
             >
-              {agent.name}
+              {visibleName(agent.name)}
             </Text>
           </TabChip>
         ))}

@@ -84,3 +84,27 @@ test.each<[string, (phone: World['phone']) => void]>([
   await phone.idle();
   expect(filesOf(world).join()).not.toMatch(WORD);
 });
+
+test.each<[string, string | undefined, (phone: World['phone']) => Promise<void>]>([
+  ['a sign-out', undefined, ({ app }) => app.signOut(HOME.userId)],
+  ['the sign-in of somebody else', 'other', (phone) => phone.signIn('+8613900139000')],
+])('wherever the app ends during %s, nothing of the account stays', async (_, other, change) => {
+  let finished = 0;
+  for (let steps = 4; steps < 64; steps += 6) {
+    const world = await start();
+    const { phone } = world;
+    void change(phone);
+    phone.killAfter(steps);
+    await phone.idle();
+    await phone.launch();
+    await phone.app.finishWipe();
+    await phone.idle();
+    const { user } = phone.app.useAuthStore.getState();
+    // It may have ended before the change was stored.
+    if (user?.id === HOME.userId) continue;
+    finished += 1;
+    expect(filesOf(world).join()).not.toMatch(WORD);
+    if (!other) expect(documentsOf(world).join()).not.toMatch(WORD);
+  }
+  expect(finished).toBeGreaterThan(3);
+});

@@ -5,6 +5,8 @@ import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/lo
 
 /** At the service, and then here. */
 export async function signOut(accountId: string): Promise<void> {
+  // Before anything waits: an app that is closed in the middle would keep them.
+  clearAccountWritings(accountId);
   const { userId, devices } = useProfileDevicesStore.getState();
   if (useAuthStore.getState().user?.id === accountId) {
     await endSignIn(userId === accountId ? devices : []);

@@ -345,8 +345,11 @@ export class MobileSQLiteStore {
     await (await this.opener()).save();
   }
 
-  /** Empties the database when it was filled for another account, and notes whose it is now. */
-  async claimForAccount(accountId: string): Promise<void> {
+  /**
+   * Empties the database when it was filled for another account, and notes whose it is now. `erases`:
+   * the files may still have what an earlier emptying has left.
+   */
+  async claimForAccount(accountId: string, { erases = false } = {}): Promise<void> {
     const connection = await this.opener();
     const isTakenOver = await withWriteTransaction(connection, async (statements) => {
       const owner = await statements.get<{ value: string }>(
@@ -357,7 +360,7 @@ export class MobileSQLiteStore {
       await statements.run("INSERT INTO meta (key, value) VALUES ('accountId', ?)", [accountId]);
       return !!owner;
     });
-    if (isTakenOver) await eraseRemains(connection);
+    if (isTakenOver || erases) await eraseRemains(connection);
   }
 
   private async write(sql: string, ...parameters: (string | number | null)[]): Promise<void> {

@@ -63,7 +63,11 @@ async function emptyDatabase(clear: () => Promise<void>): Promise<void> {
 /** For the start of the app, which may have been closed in the middle of it. */
 export async function finishWipe(): Promise<void> {
   const wasWiping = await getItem(WIPING).catch(() => null);
-  if (wasWiping && !useAuthStore.getState().user) wipeAccount();
+  if (!wasWiping) return;
+  const { user } = useAuthStore.getState();
+  if (!user) wipeAccount();
+  // Somebody else has signed in since, whose records stay.
+  else await emptyDatabase(() => db.claimForAccount(user.id, { erases: true })).catch(() => {});
 }
 
 /** Drafts and unsent messages stay: the sign-out may have been forced, and the person be back. */
@@ -82,8 +86,7 @@ export async function clearAccountLocalData(accountId?: string | null): Promise<
   const cleared = emptyDatabase(() => engine?.clearLocalData() ?? db.clearAll());
   if (accountId) clearAccountWritings(accountId);
   emptyAccountStores();
-  await cleared;
-  await eraseOldValues();
+  await cleared.finally(eraseOldValues);
 }
 
 /** Drafts and unsent messages, which are kept for each account apart. */

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -82,7 +83,7 @@ function Content(props: Props) {
           tone={destructive ? 'error' : muted ? 'secondary' : 'primary'}
           numberOfLines={2}
         >
-          {label}
+          {visibleName(label)}
         </Text>
         {detail ? (
           <Text step="desktop.metadata" tone="secondary" numberOfLines={2}>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -98,7 +99,7 @@ function RowContent(props: RowProps) {
             numberOfLines={props.titleLines}
             style={styles.title}
           >
-            {props.title}
+            {visibleName(props.title)}
           </Text>
           {props.mark}
         </View>

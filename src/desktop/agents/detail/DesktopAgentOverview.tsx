@@ -4,6 +4,7 @@ import { AgentAvatar } from '@/agents/AgentAvatar';
 import { agentFacts } from '@/agents/detail/summarizeAgent';
 import type { Agent } from '@/model/agent/agent';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { visibleName } from '@/model/text/visibleText';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -31,7 +32,7 @@ export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit()
         <AgentAvatar name={agent.displayName} avatar={agent.avatar} size={36} />
         <View style={styles.words}>
           <Text step="desktop.roomTitle" numberOfLines={1}>
-            {agent.displayName}
+            {visibleName(agent.displayName)}
           </Text>
           {agent.description ? (
             <Text step="desktop.metadata" tone="secondary" numberOfLines={2}>

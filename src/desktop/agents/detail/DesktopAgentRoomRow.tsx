@@ -3,6 +3,7 @@ import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 're
 import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDesktopRoomListPreview';
 import type { RoomSummary } from '@/model/room/room';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { visibleName } from '@/model/text/visibleText';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
@@ -46,7 +47,7 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
       <View style={styles.lines}>
         <View style={styles.line}>
           <Text step="desktop.sidebarRoomTitle" numberOfLines={1} style={styles.fill}>
-            {name}
+            {visibleName(name)}
           </Text>
           <Text step="desktop.caption" tone="muted">
             {formatSessionClockTime(message?.createdAt, i18n.language)}

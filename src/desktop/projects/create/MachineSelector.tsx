@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { Machine } from '@/model/machine/machine';
+import { visibleName } from '@/model/text/visibleText';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { desktopControlMetrics, desktopTypography } from '@/ui/desktop/desktopTokens';
 import { useTheme } from '@/ui/theme/theme';
@@ -41,7 +42,7 @@ export function MachineSelector({ machines, selected, disabled, onSelect }: Prop
       >
         {machines.map(({ id, name }) => (
           <option key={id} value={id}>
-            {name || id}
+            {visibleName(name) || id}
           </option>
         ))}
       </select>

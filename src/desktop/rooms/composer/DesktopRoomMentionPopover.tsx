@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, ScrollView, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
@@ -92,7 +93,7 @@ function MentionOption({ member, active, onPress }: OptionProps) {
     >
       <MemberAvatar member={member} size={24} />
       <Text step="desktop.body" numberOfLines={1} style={styles.name}>
-        {name}
+        {visibleName(name)}
         {isAgent ? ' · AI' : ''}
       </Text>
       {status && (

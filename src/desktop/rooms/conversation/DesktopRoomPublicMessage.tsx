@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import type { OpenedAttachment } from '@/rooms/attachments/RoomAttachmentViewer';
 import { RoomMessageAttachment } from '@/rooms/attachments/RoomMessageAttachment';
 import { avatarFromSnapshot } from '@/rooms/roomMemberRules';
@@ -111,7 +112,7 @@ function Author({ name, agent, member, onMention }: AuthorProps) {
   const { typography } = useChatFontSize();
   const words = (
     <Text tone="secondary" numberOfLines={1} style={typography.author}>
-      {name}
+      {visibleName(name)}
       {agent ? ' · AI' : ''}
     </Text>
   );

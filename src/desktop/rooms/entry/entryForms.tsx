@@ -1,6 +1,7 @@
 import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { readText } from '@/platform/clipboard';
 import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/roomJoin';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
@@ -115,7 +116,7 @@ export function Preview({ state, entry }: StageProps) {
   return (
     <>
       <Text role="heading" step="desktop.pageTitle">
-        {invited.name}
+        {visibleName(invited.name)}
       </Text>
       {invited.description ? <Text step="desktop.body">{invited.description}</Text> : null}
       <Identity />

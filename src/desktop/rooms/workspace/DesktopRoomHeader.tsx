@@ -1,6 +1,7 @@
 import type { Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopContextMenu } from '@/ui/desktop/menu/DesktopContextMenu';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
@@ -35,7 +36,7 @@ export function DesktopRoomHeader({ title, titleRef, onOpenDetails, onRename }: 
         testID="desktop-room-title"
       >
         <Text role="heading" step="desktop.roomTitle" numberOfLines={1}>
-          {title}
+          {visibleName(title)}
         </Text>
       </View>
       <View {...keepsWindow}>

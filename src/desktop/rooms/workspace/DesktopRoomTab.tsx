@@ -1,4 +1,5 @@
 import { Pressable, type PressableStateCallbackType } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { WorkspaceAgentAvatar } from '@/rooms/workspace/RoomAgentPage';
 import type { RoomWorkspaceAgent } from '@/rooms/workspace/roomWorkspacePages';
 import { Icon } from '@/ui/Icon';
@@ -38,7 +39,7 @@ export function DesktopRoomTab({ name, agent, selected, onPress, testID }: Props
       )}
       {selected && (
         <Text step="desktop.control" numberOfLines={1} style={styles.name}>
-          {name}
+          {visibleName(name)}
         </Text>
       )}
     </Pressable>

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
+import { visibleName } from '@/model/text/visibleText';
 import { confirm } from '@/platform/dialogs';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
@@ -56,7 +57,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
             tone="secondary"
           />
           <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
-            {title}
+            {visibleName(title)}
           </MiddleEllipsisText>
           {offline && !showsButtons && (
             <Text step="desktop.caption" tone="muted" style={styles.offline}>

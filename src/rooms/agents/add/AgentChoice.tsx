@@ -3,6 +3,7 @@ import { Pressable, View } from 'react-native';
 import { AgentAvatar } from '@/agents/AgentAvatar';
 import type { Agent } from '@/model/agent/agent';
 import type { RoomActivationMode } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -48,7 +49,7 @@ export function AgentChoice({ agent, standing, mode, busy, disabled, ...props }:
         <AgentAvatar name={agent.displayName} avatar={agent.avatar} size={44} />
         <View style={styles.words}>
           <Text step="listTitle" tone={isAdded ? 'secondary' : 'primary'} numberOfLines={1}>
-            {agent.displayName}
+            {visibleName(agent.displayName)}
           </Text>
           {isAdded && (
             <Text step="metadata" tone="secondary">

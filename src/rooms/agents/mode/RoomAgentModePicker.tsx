@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
+import { visibleName } from '@/model/text/visibleText';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import type { RoomAgentModeTarget } from '@/rooms/workspace/RoomAgentModeContext';
@@ -37,7 +38,7 @@ export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget })
           <Text numberOfLines={1}>{member.displayAlias}</Text>
           {roomName ? (
             <Text step="metadata" tone="secondary" numberOfLines={1}>
-              {roomName}
+              {visibleName(roomName)}
             </Text>
           ) : null}
         </View>

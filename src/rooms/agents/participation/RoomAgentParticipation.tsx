@@ -8,6 +8,7 @@ import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
 import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { visibleName } from '@/model/text/visibleText';
 import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
@@ -94,7 +95,7 @@ export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
             {t('agent_participation_group_settings')}
           </Text>
           <Text step="secondary" tone="secondary" numberOfLines={2}>
-            {data.room.name}
+            {visibleName(data.room.name)}
           </Text>
         </View>
       )}

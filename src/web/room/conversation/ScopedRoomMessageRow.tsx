@@ -54,7 +54,7 @@ function Speech({ message, member, currentUserId, typography, onOpenAttachment }
       <View style={[styles.column, own && styles.ownColumn]}>
         {!own && (
           <Text tone="secondary" numberOfLines={1} style={[styles.author, typography.author]}>
-            {agent ? `${name} · AI` : name}
+            {visibleName(agent ? `${name} · AI` : name)}
           </Text>
         )}
         <View style={[styles.bubble, own ? styles.ownBubble : styles.otherBubble]}>

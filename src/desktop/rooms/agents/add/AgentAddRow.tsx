@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import type { Agent } from '@/model/agent/agent';
 import type { RoomActivationMode } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { ROOM_ACTIVATION_MODES } from '@/rooms/agents/mode/workModes';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { Icon } from '@/ui/Icon';
@@ -30,7 +31,7 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
       <Pressable
         role="checkbox"
         aria-checked={isChecked}
-        accessibilityLabel={agent.displayName}
+        accessibilityLabel={visibleName(agent.displayName)}
         disabled={disabled || inRoom}
         onPress={onToggle}
         testID={`desktop-agent-add-${agent.id}`}
@@ -48,14 +49,14 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
         <RoomIdentityAvatar
           agent
           size={36}
-          name={agent.displayName}
+          name={visibleName(agent.displayName)}
           avatar={agent.avatar}
           ownerAvatar={user?.avatar}
           ownerName={user?.name}
         />
         <View style={styles.words}>
           <Text step="desktop.body" numberOfLines={1}>
-            {agent.displayName}
+            {visibleName(agent.displayName)}
           </Text>
           {inRoom || agent.description ? (
             <Text step="desktop.metadata" tone="secondary" numberOfLines={2}>

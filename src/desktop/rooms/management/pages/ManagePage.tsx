@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { Room, RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { AGENT_LIMIT_CHOICES, resolveRoomLimits } from '@/rooms/roomLimits';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
@@ -105,7 +106,7 @@ function Request({ request, busy, onReview }: RequestProps) {
   return (
     <View style={styles.request} testID={`desktop-room-request-${request.id}`}>
       <View style={styles.words}>
-        <Text step="desktop.body">{request.applicant.name}</Text>
+        <Text step="desktop.body">{visibleName(request.applicant.name)}</Text>
         {request.message ? (
           <Text step="desktop.metadata" tone="secondary">
             {request.message}
