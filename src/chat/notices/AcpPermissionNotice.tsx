@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { obstacleText } from '@/chat/session/obstacle';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
+import type { ApprovalPermission } from '@/model/message/messagePayload';
 import { visibleCommand } from '@/model/text/visibleText';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
@@ -10,6 +11,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
 
@@ -51,35 +53,50 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
           </Text>
         </ScrollView>
       ) : null}
-      <View style={styles.options}>
-        {permission.options.map(({ id, name, kind }) => {
-          const allows = kind.startsWith('allow');
-          const tone = allows ? 'onColor' : 'primary';
-          const busy = id === answeringOptionId;
-          return (
-            <AccessibleButton
-              key={id}
-              accessibilityLabel={name}
-              busy={busy}
-              disabled={!!answeringOptionId}
-              onPress={() => chat.permission.respond(permission.id, id)}
-              style={({ pressed }) => [
-                styles.option,
-                allows && styles.allowing,
-                (pressed || (!!answeringOptionId && !busy)) && styles.dimmed,
-              ]}
-              testID={`acp-permission-${id}`}
-            >
-              <Text step="compactAction" tone={tone} centred style={busy && styles.unseen}>
-                {visibleCommand(name)}
-              </Text>
-              {busy && <Spinner aria-hidden tone={tone} style={StyleSheet.absoluteFill} />}
-            </AccessibleButton>
-          );
-        })}
-      </View>
+      <Options {...{ chat, permission, answeringOptionId }} />
       <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
     </ScrollView>
+  );
+}
+
+interface OptionsProps {
+  chat: Chat;
+  permission: ApprovalPermission;
+  answeringOptionId: string;
+}
+
+function Options({ chat, permission, answeringOptionId }: OptionsProps) {
+  const styles = useStyles();
+  // The next question comes where the last one was, and a second tap was not meant for it.
+  const isSettled = useSettled(true);
+  return (
+    <View style={styles.options}>
+      {permission.options.map(({ id, name, kind }) => {
+        const allows = kind.startsWith('allow');
+        const tone = allows ? 'onColor' : 'primary';
+        const busy = id === answeringOptionId;
+        return (
+          <AccessibleButton
+            key={id}
+            accessibilityLabel={name}
+            busy={busy}
+            disabled={!isSettled || !!answeringOptionId}
+            onPress={() => chat.permission.respond(permission.id, id)}
+            style={({ pressed }) => [
+              styles.option,
+              allows && styles.allowing,
+              (pressed || (!!answeringOptionId && !busy)) && styles.dimmed,
+            ]}
+            testID={`acp-permission-${id}`}
+          >
+            <Text step="compactAction" tone={tone} centred style={busy && styles.unseen}>
+              {visibleCommand(name)}
+            </Text>
+            {busy && <Spinner aria-hidden tone={tone} style={StyleSheet.absoluteFill} />}
+          </AccessibleButton>
+        );
+      })}
+    </View>
   );
 }
 

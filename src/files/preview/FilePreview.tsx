@@ -40,7 +40,9 @@ export function FilePreview(props: FilePreviewInputs) {
 }
 
 function Contents(props: FilePreviewInputs) {
-  const { filename: name, content, data, error } = props;
+  const { filename: name, data, error } = props;
+  // The byte order mark of a file is none of its text.
+  const content = props.content?.replace(/^\uFEFF/, '') ?? null;
   const { t } = useTranslation();
   const type = getPreviewFileType(name);
   // Asked for here, it loads while the file is on its way.
