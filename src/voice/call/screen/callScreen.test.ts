@@ -52,6 +52,10 @@ test.each(['declined', 'hung up', 'minimised', 'left'])(
 );
 
 test('a screen that only a link has opened asks and calls nothing until it is pressed', async () => {
+  const earlier = openScreen(Promise.resolve(false));
+  // The second half of a double tap on the call button.
+  controller.askForCall();
+  earlier.blur();
   const screen = openScreen(Promise.resolve(true), false);
   await pass();
   expect(screen.getState().isOffered).toBe(true);

@@ -65,6 +65,8 @@ export function createCallScreen(
       else if (isInFront) store.setState({ isOffered: true });
       return () => {
         isInFront = false;
+        // A second tap on the call button came too late for this call, and is for no other.
+        controller.takeRequest();
         unsubscribe();
         controller.minimizeCall();
       };
