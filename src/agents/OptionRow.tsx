@@ -1,4 +1,5 @@
 import { Pressable, View } from 'react-native';
+import { visibleName } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -44,7 +45,7 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
         />
       )}
       <View style={styles.words}>
-        <Text step="secondary">{title}</Text>
+        <Text step="secondary">{visibleName(title)}</Text>
         {hint ? (
           <Text step="metadata" tone="secondary">
             {hint}

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { isOwnRoomAgent } from '@/rooms/roomMemberRules';
 import { RoomAgentParticipationEntry } from '@/rooms/workspace/RoomAgentParticipationEntry';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
@@ -64,7 +65,7 @@ function Profile({ member, members }: ProfileProps) {
             tone={isMemberDimmed(member) ? 'tertiary' : 'primary'}
             numberOfLines={2}
           >
-            {member.displayAlias}
+            {visibleName(member.displayAlias)}
           </Text>
           {isAgent && (
             <Text step="secondary" tone="secondary">
@@ -99,7 +100,7 @@ function AgentFields({ member, members }: ProfileProps) {
           <View style={styles.owner}>
             <MemberAvatar member={owner} size={32} />
             <Text numberOfLines={1} style={styles.fill}>
-              {owner.displayAlias}
+              {visibleName(owner.displayAlias)}
             </Text>
           </View>
         </ProfileField>

@@ -1,5 +1,6 @@
 import { type RefObject, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { visibleSentence } from '@/model/text/visibleText';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { DesktopDialog } from './DesktopDialog';
@@ -36,7 +37,7 @@ export function DesktopConfirmation(props: Props) {
       <View role="alert" style={styles.content} testID={props.testID}>
         {body ? (
           <Text step="desktop.body" tone="secondary">
-            {body}
+            {visibleSentence(body)}
           </Text>
         ) : null}
         <ErrorLine text={props.error} />

@@ -135,7 +135,7 @@ function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuPro
       heading={
         <View style={styles.heading}>
           <Text step="desktop.control" numberOfLines={1}>
-            {project.machineName || project.machineId}
+            {visibleName(project.machineName || project.machineId)}
           </Text>
           <Text selectable step="desktop.metadata" tone="secondary">
             {project.workDir}

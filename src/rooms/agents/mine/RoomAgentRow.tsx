@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { isMemberDimmed, MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
@@ -39,7 +40,7 @@ export function RoomAgentRow({ agent, editable, removing, onOpenSettings, onRemo
       <MemberAvatar member={agent} size={40} />
       <View style={styles.words}>
         <Text tone={isMemberDimmed(agent) ? 'secondary' : 'primary'} numberOfLines={1}>
-          {agent.displayAlias}
+          {visibleName(agent.displayAlias)}
         </Text>
         {participation && <RoomAgentStatusLabel participation={participation} />}
       </View>

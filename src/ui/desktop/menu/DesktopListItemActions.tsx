@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
 import { Pressable, type View } from 'react-native';
+import { visibleSentence } from '@/model/text/visibleText';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -86,7 +87,7 @@ function Confirmation({
       initialFocusRef={cancelButton}
       returnFocusRef={anchorRef}
     >
-      <Text step="desktop.body">{deleteMessage}</Text>
+      <Text step="desktop.body">{visibleSentence(deleteMessage)}</Text>
       <DesktopDialogButtons style={styles.buttons}>
         <DialogButton ref={cancelButton} label={cancelLabel} onPress={onClose} />
         <DialogButton
