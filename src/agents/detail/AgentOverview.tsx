@@ -55,7 +55,7 @@ export function AgentOverview({ agent, onEdit, compact = false }: Props) {
         <View style={styles.identity}>{identity}</View>
       )}
       <Text step="metadata" tone="secondary">
-        {summarizeAgent(agent, machine, t)}
+        {visibleName(summarizeAgent(agent, machine, t))}
       </Text>
     </View>
   );

@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import type { AgentSessionLink } from '@/model/agent/agent';
 import type { RoomSummary } from '@/model/room/room';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { visibleName } from '@/model/text/visibleText';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
@@ -38,7 +39,7 @@ export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
       <View style={styles.lines}>
         <View style={styles.line}>
           <Text numberOfLines={1} style={[styles.fill, styles.name]}>
-            {room?.name || roomName || session.title}
+            {visibleName(room?.name || roomName || session.title)}
           </Text>
           <Text step="metadata" tone="muted">
             {formatSessionClockTime(message?.createdAt, i18n.language)}

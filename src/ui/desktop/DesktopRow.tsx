@@ -94,7 +94,7 @@ function Content(props: Props) {
       {trailing}
       {value ? (
         <Text step="desktop.body" tone="secondary" numberOfLines={1} style={styles.value}>
-          {value}
+          {visibleName(value)}
         </Text>
       ) : null}
       {busy ? (

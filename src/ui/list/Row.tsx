@@ -120,7 +120,7 @@ function RowContent(props: RowProps) {
           numberOfLines={1}
           style={valueWraps ? styles.title : styles.value}
         >
-          {value}
+          {visibleName(value)}
         </Text>
       ) : null}
     </>
