@@ -1,5 +1,5 @@
 import { Pressable, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -45,7 +45,7 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
         />
       )}
       <View style={styles.words}>
-        <Text step="secondary">{visibleName(title)}</Text>
+        <Text step="secondary">{visibleSentence(title)}</Text>
         {hint ? (
           <Text step="metadata" tone="secondary">
             {hint}

@@ -38,7 +38,7 @@ export const visibleCode = drawWith(inCode);
 /** The same for the name of a file, where the joiners of an emoji or a script stay. */
 export const visibleName = drawWith(inNames);
 
-/** For a sentence that names files. */
+/** For a sentence that has names in it, or a title, which may have several lines. */
 export const visibleSentence = (text: string): string =>
   text.replace(/[^\n]+/g, (line) => visibleName(line));
 

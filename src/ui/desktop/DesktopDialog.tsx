@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -56,7 +56,7 @@ export function DesktopDialog({
     >
       <View style={styles.header}>
         <Text role="heading" step="desktop.dialogTitle" style={styles.title}>
-          {visibleName(title)}
+          {visibleSentence(title)}
         </Text>
         {busy ? (
           <Text aria-live="polite" step="desktop.metadata" tone="secondary">

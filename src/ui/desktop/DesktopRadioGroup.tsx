@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -70,7 +70,7 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
           ]}
         >
           <View style={styles.words}>
-            <Text step="desktop.body">{visibleName(name)}</Text>
+            <Text step="desktop.body">{visibleSentence(name)}</Text>
             {detail ? (
               <Text step="desktop.metadata" tone="secondary">
                 {detail}

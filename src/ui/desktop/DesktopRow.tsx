@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -83,7 +83,7 @@ function Content(props: Props) {
           tone={destructive ? 'error' : muted ? 'secondary' : 'primary'}
           numberOfLines={2}
         >
-          {visibleName(label)}
+          {visibleSentence(label)}
         </Text>
         {detail ? (
           <Text step="desktop.metadata" tone="secondary" numberOfLines={2}>
@@ -94,7 +94,7 @@ function Content(props: Props) {
       {trailing}
       {value ? (
         <Text step="desktop.body" tone="secondary" numberOfLines={1} style={styles.value}>
-          {visibleName(value)}
+          {visibleSentence(value)}
         </Text>
       ) : null}
       {busy ? (

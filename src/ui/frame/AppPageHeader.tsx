@@ -1,7 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Text, type TextProps } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { HeaderBackButton } from './HeaderBackButton';
@@ -37,7 +37,7 @@ export function AppPageHeader({
   const styles = useStyles();
   const { t } = useTranslation();
   const disconnected = showsConnectivityStatus && connectivityStatus === 'disconnected';
-  const heading = typeof title === 'string' ? visibleName(title) : '';
+  const heading = typeof title === 'string' ? visibleSentence(title) : '';
   const words = disconnected ? t('app_header_disconnected', { title: heading }) : heading;
   const isLong = useIsLong(words) && !titleProps?.ellipsizeMode;
   return (

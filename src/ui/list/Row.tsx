@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -99,7 +99,7 @@ function RowContent(props: RowProps) {
             numberOfLines={props.titleLines}
             style={styles.title}
           >
-            {visibleName(props.title)}
+            {visibleSentence(props.title)}
           </Text>
           {props.mark}
         </View>
@@ -120,7 +120,7 @@ function RowContent(props: RowProps) {
           numberOfLines={1}
           style={valueWraps ? styles.title : styles.value}
         >
-          {visibleName(value)}
+          {visibleSentence(value)}
         </Text>
       ) : null}
     </>

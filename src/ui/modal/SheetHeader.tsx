@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -44,7 +44,7 @@ export function SheetHeader({
   const hasOnlyCross = closeButtonStyle === 'icon' && !headerRight;
   const titleView = headerTitle ?? (
     <Text role="heading" numberOfLines={2} step="navigationTitle" centred>
-      {title && visibleName(title)}
+      {title && visibleSentence(title)}
     </Text>
   );
   const controls = (

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
+import { visibleSentence } from '@/model/text/visibleText';
 import { declarePrivatePage } from '@/platform/pageHead';
 import { roomPath } from '@/rooms/roomNavigation';
 import { isPhoneLoginNumberComplete } from '@/service/sign-in/phoneLogin';
@@ -160,7 +160,7 @@ function Words({ title, text }: { title: string; text?: string }) {
   return (
     <View style={styles.words}>
       <Text role="heading" step="largeTitle" style={styles.title} testID="room-gate-title">
-        {visibleName(title)}
+        {visibleSentence(title)}
       </Text>
       {text ? (
         <Text step="secondary" tone="secondary">
