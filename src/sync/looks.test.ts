@@ -66,13 +66,17 @@ it('leaves a failed list of rooms to the next look', async () => {
   expect(asked('GET /rooms/room/messages')).toEqual([]);
 });
 
-it.each(['forbidden', 'unreadable'])('tries only once more a room that is %s', async (fault) => {
+it.each([
+  // One refusal may be a mistake, so each try asks twice.
+  ['forbidden', 4],
+  ['unreadable', 2],
+])('tries only once more a room that is %s', async (fault, asks) => {
   const { phone, control, asked, rooms } = await start();
   if (fault === 'forbidden') control.forbidRoom('room');
   else control.next('GET /rooms/room/*', { type: 'alter', answer: { messages: [{}] } }, Infinity);
   control.addRoomMessage('room', 'Ben', 'More');
   await phone.pass(4 * LOOK_MS);
-  expect(asked('GET /rooms/room/messages')).toHaveLength(2);
+  expect(asked('GET /rooms/room/messages')).toHaveLength(asks);
   expect(rooms()).toHaveLength(fault === 'forbidden' ? 0 : 1);
 });
 
