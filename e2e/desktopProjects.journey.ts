@@ -34,8 +34,8 @@ it('a folder becomes a project and begins a conversation, all by keyboard', asyn
 
 it("a project's file is read beside the workspace, and saved as it is", async () => {
   const { page } = await openApp({ signedIn: true, demo: true, language: 'en' });
-  const atlas = page.getByRole('button', { name: /^atlas-web/ }).first();
-  await atlas.click();
+  // The project of the chat that the app opens by itself stands unfolded.
+  await page.waitForURL(/\/chat\//);
   const files = page.getByRole('button', { name: 'Project Files' }).first();
   await files.click();
   const readme = page.getByRole('button', { name: 'README.md', exact: true });
