@@ -20,6 +20,7 @@ import { type AgentSessionOptions, askAgentSessionOptions } from './agentSession
 import {
   type ChatAddress,
   type ChatContextPorts,
+  type ChatSessionContext,
   createChatSessionContext,
 } from './chatSessionContext';
 import { describeChat } from './describeChat';
@@ -49,6 +50,13 @@ function shownState(relay: RelayConnectivitySnapshot | null): RelayConnectionSta
   return status === 'unknown' ? 'disconnected' : status;
 }
 
+const withoutMachine = (found: ChatSessionContext): ChatSessionContext => ({
+  ...found,
+  session: undefined,
+  sessionState: 'missing',
+  absenceText: 'machine_not_found_body',
+});
+
 /** The session of a chat and the way to its machine: what all other models of the chat go by. */
 export function createChatSession(address: ChatAddress, ports: ChatSessionPorts) {
   const { accountId, sessionId } = address;
@@ -71,8 +79,15 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
+  /** The service still knows such a session, but nothing of it can be read, and nobody answers there. */
+  const hasMachineLeft = () => {
+    const { session } = context.getState();
+    const isOwn = session?.userId === accountId;
+    return isOwn && useMachinesStore.getState().remoteResolved && !findMachine();
+  };
+
   function gather() {
-    const found = context.getState();
+    const found = hasMachineLeft() ? withoutMachine(context.getState()) : context.getState();
     const { isConnected, relayState, connectedAt, sessionOptions, unsaved } = own.getState();
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
@@ -183,6 +198,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
             own.getState(),
             findMachine(),
             isMachineOffline(),
+            hasMachineLeft(),
             relayFeedback.getState().feedback,
           ],
           showFacts,

@@ -36,8 +36,12 @@ export interface ChatSessionContext {
   session: Session | undefined;
   /** Why there is none. "missing": deleted, or another account's. */
   sessionState: Progress | 'missing';
-  /** What to tell of a "failed" one. */
-  failureText: 'chat_session_unreachable' | 'failure_service';
+  /** What to tell of a "missing" or a "failed" one. */
+  absenceText:
+    | 'chat_not_found_hint'
+    | 'machine_not_found_body'
+    | 'chat_session_unreachable'
+    | 'failure_service';
   access: SessionAccess | undefined;
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
@@ -72,7 +76,7 @@ export function createChatSessionContext(
   });
   const store = createStore<ChatSessionContext>(() => ({
     ...about(listed(), 'loading'),
-    failureText: 'chat_session_unreachable',
+    absenceText: 'chat_not_found_hint',
     access: access(),
     managedAgentProfile: null,
     managedAgentProfileState: 'loading',
@@ -112,12 +116,13 @@ export function createChatSessionContext(
       if (!isCurrent()) return;
       const session = stored === undefined ? await fetchAndStore(isCurrent) : stored;
       if (!isCurrent()) return;
+      if (!session) store.setState({ absenceText: 'chat_not_found_hint' });
       show(session ?? undefined, 'missing');
       if (session) nextLookup = setTimeout(lookUp, UNLISTED_LOOK_MS);
     } catch (error) {
       if (!isCurrent()) return;
       store.setState({
-        failureText: hasAnswered(error) ? 'failure_service' : 'chat_session_unreachable',
+        absenceText: hasAnswered(error) ? 'failure_service' : 'chat_session_unreachable',
       });
       show(store.getState().session, 'failed');
       nextLookup = setTimeout(() => lookUp(failures + 1), backoff(failures, FETCH_RETRY));
