@@ -8,7 +8,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { getSessionLiveActivity, type SessionPatch } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
@@ -79,15 +79,10 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
-  /** The service still knows such a session, but nothing of it can be read, and nobody answers there. */
-  const hasMachineLeft = () => {
-    const { session } = context.getState();
-    const isOwn = session?.userId === accountId;
-    return isOwn && useMachinesStore.getState().remoteResolved && !findMachine();
-  };
+  const isWithoutMachine = () => hasMachineLeft(context.getState().session, accountId);
 
   function gather() {
-    const found = hasMachineLeft() ? withoutMachine(context.getState()) : context.getState();
+    const found = isWithoutMachine() ? withoutMachine(context.getState()) : context.getState();
     const { isConnected, relayState, connectedAt, sessionOptions, unsaved } = own.getState();
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
@@ -198,7 +193,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
             own.getState(),
             findMachine(),
             isMachineOffline(),
-            hasMachineLeft(),
+            isWithoutMachine(),
             relayFeedback.getState().feedback,
           ],
           showFacts,

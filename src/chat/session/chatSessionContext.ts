@@ -9,6 +9,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { type Session, sessionSnapshotEqual } from '@/model/session/session';
 import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { isDiskFailure } from '@/platform/database/failures';
 
 export interface ChatContextPorts {
   getSession(sessionId: string): Promise<Session>;
@@ -41,6 +42,7 @@ export interface ChatSessionContext {
     | 'chat_not_found_hint'
     | 'machine_not_found_body'
     | 'chat_session_unreachable'
+    | 'device_cannot_save'
     | 'failure_service';
   access: SessionAccess | undefined;
   agentIdentityId: string | undefined;
@@ -60,6 +62,11 @@ const isFinal = (error: unknown) => isRefusal(error, 'NOT_FOUND') || isRefusal(e
 function noneIfFinal(error: unknown): null {
   if (isFinal(error)) return null;
   throw error;
+}
+
+function textOf(failure: unknown): ChatSessionContext['absenceText'] {
+  if (isDiskFailure(failure)) return 'device_cannot_save';
+  return hasAnswered(failure) ? 'failure_service' : 'chat_session_unreachable';
 }
 
 /** The session's record, the managed agent behind it and the room that it serves. */
@@ -121,9 +128,7 @@ export function createChatSessionContext(
       if (session) nextLookup = setTimeout(lookUp, UNLISTED_LOOK_MS);
     } catch (error) {
       if (!isCurrent()) return;
-      store.setState({
-        absenceText: hasAnswered(error) ? 'failure_service' : 'chat_session_unreachable',
-      });
+      store.setState({ absenceText: textOf(error) });
       show(store.getState().session, 'failed');
       nextLookup = setTimeout(() => lookUp(failures + 1), backoff(failures, FETCH_RETRY));
     }
