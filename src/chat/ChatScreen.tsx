@@ -100,11 +100,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
       testID="chat-screen"
     >
       {isUnavailable ? (
-        <SessionUnavailable
-          failureText={facts.failureText}
-          onBack={props.hideHeader ? undefined : goBack}
-          onRetry={sessionState === 'failed' ? chat.session.reload : undefined}
-        />
+        <SessionUnavailable chat={chat} onBack={props.hideHeader ? undefined : goBack} />
       ) : (
         <ChatScreenColumn
           {...{ chat, chatWebViewRef, header, composer, toast }}

@@ -75,6 +75,8 @@ export function createComposerDraft(
   let aside: ComposerContents | null = null;
   let whenWritten: (() => Promise<void>) | undefined;
   let isShowing = false;
+  /** The field was there before the composer had started. */
+  let typedEarly = '';
   let end: (() => void) | undefined;
 
   const place = () => findPlace() ?? getChatDraft(accountId, sessionId)?.place;
@@ -240,6 +242,7 @@ export function createComposerDraft(
     if (last) exchange = { ...exchanged(reported, last.text), isTyping: last.text !== '' };
     const { text } = store.getState();
     setText(last && fieldLags ? typedUnseen(reported, text, last.before) : reported);
+    if (!end) typedEarly = store.getState().text;
     if (last?.text && !last.before) whenFree(() => setText((text) => setApart(text, last.text)));
   }
 
@@ -344,6 +347,9 @@ export function createComposerDraft(
       );
       followStored();
       inherit();
+      const early = typedEarly;
+      typedEarly = '';
+      if (early) setText((text) => (text === early ? text : `${text}\n\n${early}`));
     },
     stop(): void {
       end?.();

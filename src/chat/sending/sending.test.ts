@@ -1,7 +1,10 @@
+import { randomUUID } from 'node:crypto';
 import { describe, expect, it, vi } from 'vitest';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
 import type { ChatUploadPorts } from '@/chat/uploads/chatUploads';
+import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
 import { HOME } from '../../../local-service/server';
+import { createComposerDraft } from './composerDraft';
 import { queuedMessageCards } from './queuedMessageCards';
 
 const ENQUEUE = 'chat.enqueue';
@@ -494,6 +497,21 @@ it('waits for a machine that is not known yet', async () => {
   await phone.pass(3000);
   await until(() => received().length);
   expect([received(), chat.cards()]).toEqual([['Go'], []]);
+});
+
+it('keeps what is typed before the stored draft stands in the field', () => {
+  saveChatDraft('me', 'a', { text: 'Of yesterday', attachments: [] });
+  const noUploads = {
+    getState: () => ({ uploadTasks: [], isUploading: false }),
+    subscribe: () => () => {},
+    replacePendingAttachments() {},
+    bringFiles: async () => [],
+  };
+  const draft = createComposerDraft({ accountId: 'me', sessionId: 'a' }, noUploads, randomUUID);
+  draft.change('Of now');
+  draft.start();
+  const { text } = draft.getState();
+  expect([text, getChatDraft('me', 'a')?.text]).toEqual(Array(2).fill('Of yesterday\n\nOf now'));
 });
 
 it('ignores the echo of a sent text, and takes the same text when it is typed again', async () => {

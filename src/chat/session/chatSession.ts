@@ -8,7 +8,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { getSessionLiveActivity, type SessionPatch } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
@@ -20,6 +20,7 @@ import { type AgentSessionOptions, askAgentSessionOptions } from './agentSession
 import {
   type ChatAddress,
   type ChatContextPorts,
+  type ChatSessionContext,
   createChatSessionContext,
 } from './chatSessionContext';
 import { describeChat } from './describeChat';
@@ -49,6 +50,13 @@ function shownState(relay: RelayConnectivitySnapshot | null): RelayConnectionSta
   return status === 'unknown' ? 'disconnected' : status;
 }
 
+const withoutMachine = (found: ChatSessionContext): ChatSessionContext => ({
+  ...found,
+  session: undefined,
+  sessionState: 'missing',
+  absenceText: 'machine_not_found_body',
+});
+
 /** The session of a chat and the way to its machine: what all other models of the chat go by. */
 export function createChatSession(address: ChatAddress, ports: ChatSessionPorts) {
   const { accountId, sessionId } = address;
@@ -71,8 +79,10 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
+  const isWithoutMachine = () => hasMachineLeft(context.getState().session, accountId);
+
   function gather() {
-    const found = context.getState();
+    const found = isWithoutMachine() ? withoutMachine(context.getState()) : context.getState();
     const { isConnected, relayState, connectedAt, sessionOptions, unsaved } = own.getState();
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
@@ -183,6 +193,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
             own.getState(),
             findMachine(),
             isMachineOffline(),
+            isWithoutMachine(),
             relayFeedback.getState().feedback,
           ],
           showFacts,

@@ -9,6 +9,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { type Session, sessionSnapshotEqual } from '@/model/session/session';
 import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { isDiskFailure } from '@/platform/database/failures';
 
 export interface ChatContextPorts {
   getSession(sessionId: string): Promise<Session>;
@@ -36,8 +37,13 @@ export interface ChatSessionContext {
   session: Session | undefined;
   /** Why there is none. "missing": deleted, or another account's. */
   sessionState: Progress | 'missing';
-  /** What to tell of a "failed" one. */
-  failureText: 'chat_session_unreachable' | 'failure_service';
+  /** What to tell of a "missing" or a "failed" one. */
+  absenceText:
+    | 'chat_not_found_hint'
+    | 'machine_not_found_body'
+    | 'chat_session_unreachable'
+    | 'device_cannot_save'
+    | 'failure_service';
   access: SessionAccess | undefined;
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
@@ -58,6 +64,11 @@ function noneIfFinal(error: unknown): null {
   throw error;
 }
 
+function textOf(failure: unknown): ChatSessionContext['absenceText'] {
+  if (isDiskFailure(failure)) return 'device_cannot_save';
+  return hasAnswered(failure) ? 'failure_service' : 'chat_session_unreachable';
+}
+
 /** The session's record, the managed agent behind it and the room that it serves. */
 export function createChatSessionContext(
   { accountId, sessionId, workspaceRoomId, workspaceAgentIdentityId }: ChatAddress,
@@ -72,7 +83,7 @@ export function createChatSessionContext(
   });
   const store = createStore<ChatSessionContext>(() => ({
     ...about(listed(), 'loading'),
-    failureText: 'chat_session_unreachable',
+    absenceText: 'chat_not_found_hint',
     access: access(),
     managedAgentProfile: null,
     managedAgentProfileState: 'loading',
@@ -112,13 +123,12 @@ export function createChatSessionContext(
       if (!isCurrent()) return;
       const session = stored === undefined ? await fetchAndStore(isCurrent) : stored;
       if (!isCurrent()) return;
+      if (!session) store.setState({ absenceText: 'chat_not_found_hint' });
       show(session ?? undefined, 'missing');
       if (session) nextLookup = setTimeout(lookUp, UNLISTED_LOOK_MS);
     } catch (error) {
       if (!isCurrent()) return;
-      store.setState({
-        failureText: hasAnswered(error) ? 'failure_service' : 'chat_session_unreachable',
-      });
+      store.setState({ absenceText: textOf(error) });
       show(store.getState().session, 'failed');
       nextLookup = setTimeout(() => lookUp(failures + 1), backoff(failures, FETCH_RETRY));
     }

@@ -86,7 +86,7 @@ describe('a session that is in no list', () => {
     const chat = await open('hidden');
     expect(chat.getState()).toMatchObject({
       sessionState: 'failed',
-      failureText: 'failure_service',
+      absenceText: 'failure_service',
     });
     await phone.pass(2000);
 
@@ -109,6 +109,27 @@ describe('a session that is in no list', () => {
       expect(chat.getState()).toMatchObject({ sessionState: 'missing', canManage: false });
     }
   });
+});
+
+it('is missing while its machine is not of the account, and what waits there is kept', async () => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const before = await open();
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.idle();
+  await before.say('Later');
+  before.draft.setText('Half a');
+  control.removeMachine(HOME.machineId);
+  await phone.pass(60_000);
+  for (const chat of [before, await open()]) {
+    const { sessionState, absenceText } = chat.getState();
+    expect([sessionState, absenceText]).toEqual(['missing', 'machine_not_found_body']);
+    expect([chat.text(), ...chat.cards().map(({ text }) => text)]).toEqual(['Half a', 'Later']);
+  }
+
+  control.addMachine(HOME.userId, { id: HOME.machineId });
+  await phone.pass(60_000);
+  await until(() => received().includes('Later'));
+  expect([before.getState().sessionState, before.text()]).toEqual(['ready', 'Half a']);
 });
 
 it('asks again for the agent and the room that the service did not name at first', async () => {

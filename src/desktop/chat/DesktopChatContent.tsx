@@ -127,11 +127,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         {sessionState === 'loading' ? (
           <LoadState state="loading" testID="desktop-session-loading" />
         ) : (
-          <SessionUnavailable
-            failureText={facts.failureText}
-            onLeave={embedded ? undefined : goBack}
-            onRetry={sessionState === 'failed' ? chat.session.reload : undefined}
-          />
+          <SessionUnavailable desktop chat={chat} onLeave={embedded ? undefined : goBack} />
         )}
       </Screen>
     );

@@ -11,7 +11,7 @@ import {
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
 import { selectDesktopRootSession } from '@/desktop/sidebar/place/selectDesktopRootSession';
 import { type ListAnswer, useListAnswer } from '@/model/account/listAnswers';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { projectHref } from '@/projects/projectHref';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
@@ -56,14 +56,17 @@ function FirstPlace() {
 }
 
 function useFirstSession(): string | null {
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
   const sessions = useSessionsStore((state) => state.sessions);
   const machines = useMachinesStore((state) => state.machines);
   const projects = useVisibleProjectRecords();
   const prefs = useSyncExternalStore(subscribeProjectPrefs, getProjectPrefsSnapshot);
   return useMemo(() => {
-    const present = sessions.filter(({ id }) => !deletedSessionIds.has(id));
+    const present = sessions.filter(
+      (session) => !deletedSessionIds.has(session.id) && !hasMachineLeft(session, accountId),
+    );
     return selectDesktopRootSession({ sessions: present, machines, projects, prefs });
-  }, [sessions, machines, projects, prefs]);
+  }, [accountId, sessions, machines, projects, prefs]);
 }
 
 /** A session is listed only once its conversation has come, which is a moment after its project. */

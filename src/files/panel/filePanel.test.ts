@@ -124,6 +124,17 @@ describe('the list', () => {
     ]);
   });
 
+  test('how a renaming ended is not said of the file that is opened next', async () => {
+    const { panel, prompt, entry, press, notice } = await panelWith({ 'a.ts': 'A', 'b.ts': 'B' });
+    await press('a.ts');
+    prompt.mockResolvedValueOnce('b.ts');
+    await panel.rename(entry('a.ts'));
+    await press('a.ts');
+    expect(notice()).toMatch('already exists');
+    await press('b.ts');
+    expect(notice()).toBeUndefined();
+  });
+
   test('a new name is told as taken over also when its answer was lost', async () => {
     const { panel, control, phone, prompt, entry, names, notice } = await panelWith({ 'a.ts': '' });
     control.next('fs.rename', { type: 'loseAnswer' });

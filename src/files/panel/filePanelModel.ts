@@ -96,8 +96,12 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
   });
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
-  const open = (file: PreviewFile) =>
-    preview.loadFilePreview(file, { force: !!inputs().refreshToken });
+  function open(file: PreviewFile): Promise<void> {
+    // How something ended would seem to be said of this file. What still runs goes on being told.
+    const isOther = file.path !== preview.getState().file?.path;
+    if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
+    return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
+  }
 
   function endFeedback(): void {
     clearTimeout(feedbackTimer);

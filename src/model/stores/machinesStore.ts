@@ -189,3 +189,16 @@ function toUpgradeState(event: MachineUpgradeEvent): MachineUpgradeState {
     ),
   };
 }
+
+/**
+ * Whether a session lies on a machine that is no longer of its owner's account. The service still
+ * knows such a session, but nothing of it can be read, and nobody answers there.
+ */
+export function hasMachineLeft(
+  session: { userId: string; machineId: string } | undefined,
+  accountId: string,
+): boolean {
+  const { machines, remoteResolved } = useMachinesStore.getState();
+  if (session?.userId !== accountId || !remoteResolved) return false;
+  return !machines.some(({ id }) => id === session.machineId);
+}

@@ -555,6 +555,15 @@ describe('the draft', () => {
     },
   );
 
+  test('keeps what is typed before it stands in the field', () => {
+    const composer = open();
+    composer.change('Of yesterday');
+    composer.stop();
+    composer.change('Of now');
+    composer.start();
+    expect(composer.text()).toBe('Of yesterday\nOf now');
+  });
+
   test('is not written back once the room has been forbidden', async () => {
     const composer = open();
     send.mockImplementation(async () => {

@@ -77,6 +77,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   });
   /** While the composer is open. */
   let writing: RoomWriting | undefined;
+  /** The field was there before the composer had opened. */
+  let typedEarly = '';
   let end = () => {};
 
   const phase = () => dictation.getState().phase;
@@ -92,7 +94,11 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   function write(text: string, { mentions = getState().mentions, ...view }: Change = {}): void {
     const standing = standingMentions({ text, mentions }, ports.situation().members);
     setState({ selection: undefined, ...view });
-    writing?.write({ text, mentions: standing });
+    if (writing) writing.write({ text, mentions: standing });
+    else {
+      typedEarly = text;
+      setState({ text });
+    }
   }
 
   /** `replaceQuery`: the name takes the place of what was typed behind the "@". */
@@ -213,6 +219,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
         held.writing.subscribe(follow),
         held.writing.show({ ...ports, whenFree, mayLeave }),
       );
+      const early = typedEarly;
+      typedEarly = '';
+      if (early) write([getState().text, early].filter(Boolean).join('\n'));
       dictation.start();
     },
     stop(): void {

@@ -10,7 +10,8 @@ export interface RoomInviteState {
   running: 'reset' | 'close' | null;
 }
 
-interface Ports extends RoomChangePorts<'getInviteLink' | 'resetInviteLink' | 'updateRoom'> {
+interface Ports
+  extends RoomChangePorts<'getInviteLink' | 'resetInviteLink' | 'updateRoom' | 'getRoom'> {
   onClosed(patch: RoomPatch): void;
 }
 
@@ -74,6 +75,8 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
           ports,
           () => ports.updateRoom(roomId, { joinPolicy: 'closed' }),
           (patch) => ports.onClosed({ joinPolicy: 'closed', ...patch }),
+          undefined,
+          async () => (await ports.getRoom(roomId)).room.joinPolicy === 'closed',
         ),
       ),
   };

@@ -7,6 +7,7 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
+import { isRoomChanged } from './isRoomChanged';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 export interface RoomAdministrationState {
@@ -47,11 +48,14 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
     ports.onCounted(requests.length);
   }
 
+  const listRequests = async () =>
+    keepingHeld(await ports.listPendingJoinRequests(roomId), getState().requests);
+
   async function load(): Promise<void> {
     const isWanted = loads.begin();
-    const listed = await ports.listPendingJoinRequests(roomId).catch(() => null);
+    const listed = await listRequests().catch(() => null);
     if (!isWanted()) return;
-    if (listed) show(keepingHeld(listed, getState().requests));
+    if (listed) show(listed);
     setState({ loading: false, failed: listed ? null : 'load' });
   }
 
@@ -86,9 +90,11 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
           () => ports.updateRoom(roomId, changes),
           (patch) => {
             if (getState().failed === 'change') setState({ failed: null });
-            ports.onRoomUpdated(patch);
+            // Without an answer the page reads the room again.
+            ports.onRoomUpdated(patch ?? {});
           },
           () => setState({ failed: 'change' }),
+          async () => isRoomChanged((await ports.getRoom(roomId)).room, changes),
         ),
       ),
 
@@ -106,6 +112,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
             // It may have been withdrawn, or settled on another device.
             void load();
           },
+          async () => !(await listRequests()).some(({ id }) => id === requestId),
         ),
       ),
 

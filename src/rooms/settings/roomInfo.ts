@@ -3,6 +3,7 @@ import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room/
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
+import { isRoomChanged } from './isRoomChanged';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 export type MuteKey = keyof RoomNotificationPreferences;
@@ -35,6 +36,9 @@ export function createRoomInfo(roomId: string, ports: Ports) {
   const editRename = (edit: Partial<RoomInfoState['rename']>) =>
     setState(({ rename }) => ({ rename: rename && { ...rename, ...edit } }));
 
+  const isChanged = async (changes: Parameters<typeof isRoomChanged>[1]) =>
+    isRoomChanged((await ports.getRoom(roomId)).room, changes);
+
   async function run(running: 'leave' | 'record', action: () => Promise<void>): Promise<void> {
     if (getState().running) return;
     setState({ running });
@@ -52,8 +56,9 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       await attempt(
         ports,
         () => ports.updateNotificationPreferences(roomId, savingMute),
-        ports.onRoomUpdated,
+        (preferences) => ports.onRoomUpdated({ ...savingMute, ...preferences }),
         () => ports.tell('spaces_notification_save_failed'),
+        () => isChanged(savingMute),
       );
       setState({ savingMute: null });
     },
@@ -77,6 +82,7 @@ export function createRoomInfo(roomId: string, ports: Ports) {
           setState({ rename: null });
         },
         () => editRename({ saving: false, failed: true }),
+        () => isChanged({ name }),
       );
     },
 

@@ -259,12 +259,40 @@ test.each([
 test.each([
   ['DELETE /rooms/r', ({ administration }: Pages) => administration.dissolve()],
   ['DELETE */members/*', ({ removal, ben }: Pages) => removal.remove(ben)],
-] as const)('%s is not said to have failed when only its answer was lost', async (call, act) => {
-  const pages = await open();
-  pages.control.next(call, { type: 'loseAnswer' });
-  await act(pages);
-  expect(pages.ports.tell).not.toHaveBeenCalled();
-});
+  [
+    'PATCH /rooms/r',
+    ({ administration }: Pages) => administration.change({ joinPolicy: 'closed' }),
+  ],
+  [
+    'PATCH /rooms/r',
+    ({ administration }: Pages) => administration.change({ maxAgentsPerMember: 0 }),
+  ],
+  ['PATCH /rooms/r', ({ invite }: Pages) => invite.close()],
+  [
+    'PATCH /rooms/r',
+    ({ info }: Pages) => {
+      info.openRename('Atlas');
+      info.typeName('New');
+      return info.saveName();
+    },
+  ],
+  ['PATCH */preferences', ({ info }: Pages) => info.setMuted('muteMentionNotifications', true)],
+  [
+    'POST */review',
+    ({ administration, apply }: Pages) => administration.review(apply('1'), 'approve'),
+  ],
+] as const)(
+  '%s is not said to have failed when only its answer was lost, %#',
+  async (call, act) => {
+    const pages = await open();
+    const { administration, info, control, ports } = pages;
+    control.next(call, { type: 'loseAnswer' });
+    await act(pages);
+    expect(control.requests(call)).toHaveLength(1);
+    expect(ports.tell).not.toHaveBeenCalled();
+    expect([administration.getState().failed, info.getState().rename]).toEqual([null, null]);
+  },
+);
 
 describe.each([
   [

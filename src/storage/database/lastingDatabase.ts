@@ -65,7 +65,12 @@ export async function openLastingDatabase(
   async function standIn(failed: Database | null, error: unknown): Promise<Database> {
     console.warn(`[db] ${name} has failed`, error);
     onLoss();
-    const next = await openDatabase(MEMORY_DATABASE);
+    const next = await openDatabase(MEMORY_DATABASE).catch((failure) => {
+      // A browser whose disk was full at the very start has no database until the page loads again.
+      noteUnsaved('memory', error, async () => (await openDatabase(MEMORY_DATABASE)).close());
+      throw failure;
+    });
+    noteSaved('memory');
     await prepare(next);
     await next.exec(MARK);
     if (failed) {

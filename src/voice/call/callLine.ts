@@ -30,6 +30,8 @@ interface CallLineEvents {
 }
 
 const PING_MS = 15_000;
+/** A network that swallows everything reports no failure, or only after minutes. */
+const READY_WITHIN_MS = 15_000;
 
 export const reconnectDelayMs = (attempt: number): number =>
   backoff(Math.max(attempt - 1, 0), { baseMs: 1000, maxMs: 8000 });
@@ -50,7 +52,8 @@ export const logCallFailure = (event: string, ...details: object[]): void =>
  *             └──────────── 1, 2, 4, 8, 8 … s ──── waiting ◀──────┘            ▼
  *                                                                             none
  *
- * "hang_up", the status "ended" and any other "error" bar the line: its socket stays, and is its last.
+ * A socket that is not ready in time is given up like a lost one. "hang_up", the status "ended" and
+ * any other "error" bar the line: its socket stays, and is its last.
  */
 export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   let dialled = { params: {} as VoiceChiefStartParams, token: '' };
@@ -60,6 +63,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   let isTokenChecked = false;
   let pings: ReturnType<typeof setInterval> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
+  let overdue: ReturnType<typeof setTimeout> | undefined;
 
   function send(data: string | Uint8Array) {
     try {
@@ -74,6 +78,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   function close(code?: number, reason?: string) {
     clearInterval(pings);
     clearTimeout(retry);
+    clearTimeout(overdue);
     current?.socket?.close(code, reason);
     current = undefined;
   }
@@ -111,6 +116,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     } else if (frame.type === 'hang_up' || (frame.type === 'status' && frame.state === 'ended')) {
       isBarred = true;
     }
+    if (current.isReady || isBarred) clearTimeout(overdue);
     events.frame(frame);
   }
 
@@ -118,6 +124,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     close();
     const connection: typeof current = { isOpen: false, isReady: false };
     current = connection;
+    overdue = setTimeout(lose, READY_WITHIN_MS);
     try {
       connection.socket = ports.openSocket(buildVoiceChiefUrl(dialled.token), {
         opened() {

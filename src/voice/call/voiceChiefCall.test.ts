@@ -228,6 +228,19 @@ describe('a lost socket', () => {
     expect(sent('ping')).toHaveLength(2);
   });
 
+  test.each(['before it opens', 'once it is open'])('is one that stays silent %s', async (when) => {
+    const { call, wire, answer } = dialled();
+    if (when === 'once it is open') wire.latest.opens();
+    await pass(14_999);
+    expect([call.getState().state, wire.sockets.length]).toEqual(['connecting', 1]);
+    await pass(1);
+    expect([call.getState().state, wire.latest.isClosed]).toEqual(['reconnecting', true]);
+    await pass(1000);
+    await answer();
+    await pass(60_000);
+    expect([call.getState().state, wire.sockets.length]).toEqual(['listening', 2]);
+  });
+
   test('has the token checked once for an outage, counting only a check that arrives', async () => {
     const { wire, ports, answer } = await listening();
     ports.checkToken.mockRejectedValueOnce(new TypeError('Network request failed'));

@@ -25,14 +25,14 @@ export function DesktopAttachmentPreviewScreen() {
     [path, name, kind, line, endLine],
   );
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
-  const [{ session, sessionState, failureText }, context] = useModel(
+  const [{ session, sessionState, absenceText }, context] = useModel(
     () =>
       createChatSessionContext({ accountId, sessionId: sessionId ?? '' }, desktopChatPorts.context),
     [accountId, sessionId],
   );
   const reasons = {
     missing: 'chat_not_found',
-    failed: failureText,
+    failed: absenceText,
     loading: 'error',
     ready: 'error',
   } as const;

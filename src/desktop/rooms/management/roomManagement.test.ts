@@ -61,6 +61,7 @@ test.each([
 test.each([
   ['DELETE */members/*', 'owner', ({ room, ben }) => room.removeMember(ben.id)],
   ['PATCH /rooms/r', 'owner', ({ room }) => room.rename('New')],
+  ['PATCH /rooms/r', 'owner', ({ room }) => room.setAgentLimit(0)],
   ['DELETE /rooms/r', 'owner', ({ room }) => room.dissolve()],
   ['POST /rooms/r/leave', 'Ben', ({ room }) => room.leave()],
 ] satisfies [string, 'owner' | 'Ben', (world: Awaited<ReturnType<typeof open>>) => unknown][])(

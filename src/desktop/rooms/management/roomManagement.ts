@@ -14,6 +14,8 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
+import { isRoomChanged } from '@/rooms/settings/isRoomChanged';
+import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';
 import { resolveDesktopRoomPermissions } from './roomPermissions';
 
@@ -169,6 +171,11 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
   const manage = async (busy: string, act: () => Promise<unknown>, change?: Change) =>
     may().canManage && run(busy, act, change);
 
+  const updating = (changes: RoomChanges): [() => Promise<unknown>, Change] => [
+    () => client.updateRoom(roomId, changes),
+    { isMade: ({ room }) => isRoomChanged(room, changes) },
+  ];
+
   return {
     ...readable(store),
 
@@ -193,19 +200,15 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
     async rename(typed: string): Promise<boolean> {
       const name = typed.trim();
       const mayRename = !!may().ownMembership && getState().room?.status === 'active';
-      const isMade = ({ room }: Loaded) => room?.name === name;
-      const rename = () => client.updateRoom(roomId, { name });
-      return !!name && mayRename && run('rename', rename, { isMade });
+      return !!name && mayRename && run('rename', ...updating({ name }));
     },
 
     setJoinPolicy: (joinPolicy: RoomJoinPolicy): Promise<boolean> =>
-      manage('joinPolicy', () => client.updateRoom(roomId, { joinPolicy }), {
-        isMade: ({ room }) => room?.joinPolicy === joinPolicy,
-      }),
+      manage('joinPolicy', ...updating({ joinPolicy })),
 
     setAgentLimit: async (maxAgentsPerMember: number): Promise<boolean> =>
       AGENT_LIMIT_CHOICES.some((choice) => choice === maxAgentsPerMember) &&
-      manage('agentLimit', () => client.updateRoom(roomId, { maxAgentsPerMember })),
+      manage('agentLimit', ...updating({ maxAgentsPerMember })),
 
     resetInvite: (): Promise<boolean> =>
       manage('resetInvite', async () => {
@@ -226,7 +229,9 @@ export function createRoomManagement({ accountId, roomId, isSignedIn, client }: 
 
     review: async (requestId: string, decision: 'approve' | 'reject'): Promise<boolean> =>
       getState().requests.some(({ id }) => id === requestId) &&
-      manage('review', () => client.reviewJoinRequest(roomId, requestId, decision)),
+      manage('review', () => client.reviewJoinRequest(roomId, requestId, decision), {
+        isMade: ({ requests }) => !requests.some(({ id }) => id === requestId),
+      }),
 
     leave: async (): Promise<boolean> =>
       may().canLeave &&

@@ -1,4 +1,6 @@
 import { type ReactNode, type RefObject, useState } from 'react';
+import { isDenied } from '@/model/failure/apiErrorStatus';
+import { isRoomChanged } from '@/rooms/settings/isRoomChanged';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
 
@@ -9,15 +11,20 @@ interface Props {
   onClose(): void;
 }
 
+async function renameRoom(roomId: string, name: string): Promise<void> {
+  const { updateRoom, getRoom } = desktopRoomManagementClient;
+  await updateRoom(roomId, { name }).catch(async (error) => {
+    if (isDenied(error) || !isRoomChanged((await getRoom(roomId)).room, { name })) throw error;
+  });
+}
+
 /** Gives a room another name, which shows once the host reports it. Open for as long as mounted. */
 export function DesktopRoomRename({ roomId, currentName, returnFocusRef, onClose }: Props) {
   const [value, setValue] = useState(currentName);
   const [status, setStatus] = useState<'typing' | 'busy' | 'failed'>('typing');
   const save = () => {
     setStatus('busy');
-    desktopRoomManagementClient
-      .updateRoom(roomId, { name: value.trim() })
-      .then(onClose, () => setStatus('failed'));
+    renameRoom(roomId, value.trim()).then(onClose, () => setStatus('failed'));
   };
   return (
     <DesktopRoomRenameDialog

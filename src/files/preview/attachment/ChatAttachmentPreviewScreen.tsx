@@ -24,7 +24,7 @@ export function ChatAttachmentPreviewScreen() {
   const goBack = useGoBack();
   const { t } = useTranslation();
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
-  const [{ session, sessionState, failureText }, context] = useModel(
+  const [{ session, sessionState, absenceText }, context] = useModel(
     () => createChatSessionContext({ accountId, sessionId }, accountChatPorts.context),
     [accountId, sessionId],
   );
@@ -55,7 +55,7 @@ export function ChatAttachmentPreviewScreen() {
             text={t('chat_not_found_hint')}
           />
         ) : (
-          <LoadState state="failed" text={t(failureText)} onRetry={context.reload} />
+          <LoadState state="failed" text={t(absenceText)} onRetry={context.reload} />
         )}
       </Screen>
     );
