@@ -151,18 +151,12 @@ test("links open the person's own workers and rooms, and no worker of another ma
   await page.waitForURL(/room-workspace\?roomId=room_1$/);
 });
 
-test('an install link sends its prompt to a new conversation once, and never to an old one', async () => {
+test('an install link writes its order into the composer, and sends nothing', async () => {
   const query = '?installAgent=codex';
-  const { page, control, url, transcript } = await openChatWithFiles(openApp, { query });
-  await button(page, 'Allow and connect').click();
+  const { page, control } = await openChatWithFiles(openApp, { query });
+  await expect.poll(() => at(page, 'chat-input').inputValue()).toContain('`codex`');
   await page.waitForURL(/sess_files$/);
-  await expect.poll(() => control.received('sess_files')).toHaveLength(1);
-  expect(JSON.stringify(control.received('sess_files'))).toContain('`codex`');
-
-  await page.goto(`${url}/chat/sess_files${query}`);
-  await page.waitForURL(/sess_files$/);
-  await transcript.getByText('codex').first().waitFor();
-  expect(control.requests('chat.enqueue')).toHaveLength(1);
+  expect(control.requests('chat.enqueue')).toEqual([]);
 });
 
 test('an old link to an external connection says that it was retired, and leads home', async () => {
