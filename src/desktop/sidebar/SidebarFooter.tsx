@@ -6,6 +6,7 @@ import { DesktopSidebarUpdateButton } from '@/desktop/update/DesktopSidebarUpdat
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
@@ -75,9 +76,11 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
   const router = useDesktopNavigationRouter();
   const [isHovered, setIsHovered] = useState(false);
   const summary = getDesktopMachineSummary(machines);
-  const state = getDesktopMachineSummaryTone(summary);
+  const isUnlisted = useListAnswer('machines') !== 'answered' && machines.length === 0;
+  // Who is cut off hears of no machine that comes or goes.
+  const isUnknown = useAppConnectivityStatus() === 'disconnected' || isUnlisted;
+  const state = isUnknown ? 'inactive' : getDesktopMachineSummaryTone(summary);
   const isOffline = state === 'offline';
-  const isUnknown = useListAnswer('machines') !== 'answered' && machines.length === 0;
   const numbers = { total: summary.total, online: summary.online };
   return (
     <View>
