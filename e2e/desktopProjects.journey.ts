@@ -34,9 +34,14 @@ it('a folder becomes a project and begins a conversation, all by keyboard', asyn
 
 it("a project's file is read beside the workspace, and saved as it is", async () => {
   const { page } = await openApp({ signedIn: true, demo: true, language: 'en' });
-  // The project of the chat that the app opens by itself stands unfolded.
-  await page.waitForURL(/\/chat\//);
+  const atlas = page.getByRole('button', { name: /^atlas-web/ }).first();
   const files = page.getByRole('button', { name: 'Project Files' }).first();
+  // The app unfolds the project too, when it opens a chat there; a press just then folds it again.
+  const unfold = async () => {
+    if (!(await files.isVisible())) await atlas.click();
+    return files.isVisible();
+  };
+  await expect.poll(unfold, { interval: 2000 }).toBe(true);
   await files.click();
   const readme = page.getByRole('button', { name: 'README.md', exact: true });
   await readme.waitFor();

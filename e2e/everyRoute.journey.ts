@@ -82,6 +82,16 @@ function faultOf(line: string): string | undefined {
   return english.has(line) ? 'speaks English' : undefined;
 }
 
+/** The app has drawn something, or has already led to the public site. */
+const hasBegun = (page: Page) =>
+  page.waitForFunction(
+    () =>
+      location.protocol === 'https:' ||
+      !!document.querySelector('#root :is([data-testid], [role])'),
+    undefined,
+    { polling: 100, timeout: 60_000 },
+  );
+
 /**
  * Waits until nothing turns any more, and between the bars is something to read or to press. An
  * address that leads to the public site has done its part.
@@ -150,10 +160,7 @@ test.each(surfaces)(
       for (const address of queue) {
         line.become('silent');
         await page.goto(`${url}${address}?${query}`, { waitUntil: 'commit' });
-        const first = page.locator('#root :is([data-testid], [role])').first();
-        await first
-          .waitFor({ state: 'attached', timeout: 60_000 })
-          .catch(() => faults.push(`${address} stays white`));
+        await hasBegun(page).catch(() => faults.push(`${address} stays white`));
         // Where it only leads elsewhere, that is looked at under its own address.
         const place = new URL(page.url()).pathname;
         if (place !== address && addresses.includes(place)) continue;

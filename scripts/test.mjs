@@ -40,6 +40,9 @@ async function vitest(args, env) {
 const journeys = (chromium, ...args) =>
   vitest(['--config', 'e2e/vitest.config.mts', ...args], { ...quietEnv, CHROMIUM_PATH: chromium });
 
+/** The longest walks through the web's pages, for the lane that is done first. */
+const walks = ['everyRoute', 'hostileLinks', 'renewal'].map((name) => `${name}.journey.ts`);
+
 async function inNode(chromium) {
   await step('types and lint', check);
   await step('unit and client tests', () => vitest([`--maxWorkers=${workers}`]));
@@ -48,12 +51,18 @@ async function inNode(chromium) {
   await step('phone journeys', () => journeys(chromium, 'phone/'));
 }
 
-async function inChromium(chromium) {
+async function bundlePages() {
   for (const surface of surfaces) {
     await step(`web bundle: ${surface}`, () => bundleWeb(surface, workers));
   }
-  await step('browser journeys', () => journeys(chromium, '--exclude', 'phone/**'));
 }
+
+const inChromium = (chromium) =>
+  step('browser journeys', () =>
+    journeys(chromium, ...['phone/**', ...walks].flatMap((file) => ['--exclude', file])),
+  );
+
+const walk = (chromium) => step('walks over all pages', () => journeys(chromium, ...walks));
 
 await main(async () => {
   // Before any step: one that fails ends the others, and an installation must not be cut short.
@@ -61,8 +70,18 @@ await main(async () => {
   const chromium = await ensureChromium();
 
   const start = Date.now();
-  if (sideBySide) await Promise.all([inNode(chromium), inChromium(chromium)]);
-  else await inNode(chromium).then(() => inChromium(chromium));
+  if (sideBySide) {
+    const bundled = bundlePages();
+    await Promise.all([
+      inNode(chromium).then(async () => {
+        await bundled;
+        await walk(chromium);
+      }),
+      bundled.then(() => inChromium(chromium)),
+    ]);
+  } else {
+    for (const lane of [inNode, bundlePages, inChromium, walk]) await lane(chromium);
+  }
   if (secondTries.length > 0)
     console.log(['Passed only on a second try:', ...secondTries].join('\n'));
   console.log(`Done in ${secondsSince(start)}.\n${passed} passed, 0 failed`);
