@@ -6,7 +6,7 @@ import {
 import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { accountRuntime } from '@/sync/account/accountRuntime';
+import { reloadLists } from '@/ui/status/UnknownList';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import {
   type DesktopMachineInventory,
@@ -14,9 +14,6 @@ import {
   resolveDesktopMachineInventory,
   surfaceWithout,
 } from './machineInventory';
-
-/** A failure shows in the runtime's own state. */
-const retry = (): void => void accountRuntime.reloadLists().catch(() => {});
 
 /** The machines of the account, and what a list of them shows. Does not keep the runtime alive. */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
@@ -33,7 +30,7 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   return useMemo(
     () => ({
       ...resolveDesktopMachineInventory({ accountId, machines, answer, runtime, isCutOff }),
-      retry,
+      retry: reloadLists,
     }),
     [accountId, machines, answer, runtime, isCutOff],
   );

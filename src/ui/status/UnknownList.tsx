@@ -4,6 +4,7 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { LoadState } from './LoadState';
 
+/** A failure shows in the answers of the lists. */
 export const reloadLists = (): void => void accountRuntime.reloadLists().catch(() => {});
 
 interface Props {
