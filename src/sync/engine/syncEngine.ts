@@ -379,6 +379,10 @@ export class SyncEngine {
       this.projects.publishStored(),
     ]);
     this.isOpen = shown.every(Boolean);
+    const listsMore = await this.options.store
+      .repairSessions()
+      .catch((error) => this.report('repair failed', error));
+    if (listsMore) await this.records.announceAll();
   });
 
   /** No stored version is a first start or an earlier sign-out: what the user wrote then stays. */
