@@ -14,6 +14,7 @@ const RELOADED_KEY = 'vantorel:reloadedForDatabase';
 const { claimFiles, startWorker } = globalThis.databaseStart ?? ownStart;
 
 let ask: ReturnType<typeof askWorker> | undefined;
+let latest = 0;
 
 async function connect(): Promise<ReturnType<typeof askWorker>> {
   const worker = await startWorker(
@@ -54,14 +55,16 @@ async function orReload<Result>(opening: Promise<Result>): Promise<Result> {
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   const call = await connect();
-  const connection = await orReload(call('open', name));
+  const database = ++latest;
+  // Nobody waits for it: the first statement follows at once, and fails with it.
+  orReload(call('open', database, name)).catch(() => {});
   return createDatabase(
     {
-      exec: (script) => call('exec', connection, script),
-      run: (sql, parameters) => call('run', connection, sql, parameters),
+      exec: (script) => call('exec', database, script),
+      run: (sql, parameters) => call('run', database, sql, parameters),
       all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
-        call('all', connection, sql, parameters) as Promise<Row[]>,
-      close: () => call('close', connection),
+        call('all', database, sql, parameters) as Promise<Row[]>,
+      close: () => call('close', database),
     },
     onHolding,
   );

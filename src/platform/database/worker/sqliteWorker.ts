@@ -5,8 +5,6 @@ import createModule from 'wa-sqlite/wa-sqlite';
 import wasm from 'wa-sqlite/wa-sqlite.wasm';
 import { MEMORY_DATABASE, type SqlValue } from '@/platform/database/types';
 
-type Connection = number;
-
 const MEMORY = 'memory';
 const POOL = { folder: 'expo-sqlite', files: 6 };
 
@@ -62,12 +60,33 @@ const takeFiles = once(async () => {
 const toSqlite = (value: SqlValue) =>
   typeof value === 'number' && Number.isInteger(value) ? BigInt(value) : value;
 
+/** By the page's own numbers, so that it need not wait for an opening before it asks for more. */
+const connections = new Map<number, Promise<{ sqlite: SQLiteAPI; connection: number }>>();
+
+async function connect(name: string) {
+  const { sqlite } = await loadSqlite();
+  if (name === MEMORY_DATABASE) {
+    return { sqlite, connection: await sqlite.open_v2(name, undefined, MEMORY) };
+  }
+  await takeFiles();
+  const connection = await sqlite.open_v2(name, undefined, POOL.folder);
+  // Without shared memory, a write-ahead log works only for a connection that is alone.
+  await sqlite.exec(connection, 'PRAGMA locking_mode = exclusive');
+  return { sqlite, connection };
+}
+
+async function connected(database: number) {
+  const connecting = connections.get(database);
+  if (!connecting) throw new Error('The database is closed.');
+  return connecting;
+}
+
 async function execute(
-  connection: Connection,
+  database: number,
   sql: string,
   parameters: readonly SqlValue[],
-): Promise<object[]> {
-  const { sqlite } = await loadSqlite();
+): Promise<{ rows: object[]; changes: number }> {
+  const { sqlite, connection } = await connected(database);
   const rows: object[] = [];
   for await (const statement of sqlite.statements(connection, sql)) {
     sqlite.bind_collection(statement, parameters.map(toSqlite));
@@ -77,31 +96,26 @@ async function execute(
       rows.push(Object.fromEntries(columns.map((column, index) => [column, values[index]])));
     }
   }
-  return rows;
+  return { rows, changes: sqlite.changes(connection) };
 }
 
 const calls = {
-  async open(name: string): Promise<Connection> {
-    const { sqlite } = await loadSqlite();
-    if (name === MEMORY_DATABASE) return sqlite.open_v2(name, undefined, MEMORY);
-    await takeFiles();
-    const connection = await sqlite.open_v2(name, undefined, POOL.folder);
-    // Without shared memory, a write-ahead log works only for a connection that is alone.
-    await sqlite.exec(connection, 'PRAGMA locking_mode = exclusive');
-    return connection;
+  async open(database: number, name: string): Promise<void> {
+    const connecting = connect(name);
+    connections.set(database, connecting);
+    await connecting;
   },
-  async exec(connection: Connection, script: string): Promise<void> {
-    const { sqlite } = await loadSqlite();
+  async exec(database: number, script: string): Promise<void> {
+    const { sqlite, connection } = await connected(database);
     await sqlite.exec(connection, script);
   },
-  async run(connection: Connection, sql: string, parameters: readonly SqlValue[]): Promise<number> {
-    await execute(connection, sql, parameters);
-    const { sqlite } = await loadSqlite();
-    return sqlite.changes(connection);
-  },
-  all: execute,
-  async close(connection: Connection): Promise<void> {
-    const { sqlite } = await loadSqlite();
+  run: async (database: number, sql: string, parameters: readonly SqlValue[]): Promise<number> =>
+    (await execute(database, sql, parameters)).changes,
+  all: async (database: number, sql: string, parameters: readonly SqlValue[]): Promise<object[]> =>
+    (await execute(database, sql, parameters)).rows,
+  async close(database: number): Promise<void> {
+    const { sqlite, connection } = await connected(database);
+    connections.delete(database);
     await sqlite.close(connection);
   },
   async remove(name: string): Promise<void> {
