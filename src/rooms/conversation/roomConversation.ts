@@ -101,6 +101,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   /** Below the newest page, messages may be missing that the person has not seen. */
   let hasGapBelow = false;
   let hasFetchedRoom = false;
+  let contextIsStored = Promise.resolve();
   let isActive = false;
   /** The list keeps what it shows. */
   let isReadingOlder = false;
@@ -171,8 +172,11 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   /** The window does not pass a message that could not be read, so the replica asks for it again. */
-  const savePage = (messages: ReadList<RoomMessage>, stretch: Stretch) =>
-    stored.save(messages, messages.dropped ? null : stretch);
+  async function savePage(messages: ReadList<RoomMessage>, stretch: Stretch): Promise<void> {
+    // A room that is not stored yet takes no messages.
+    await contextIsStored;
+    await stored.save(messages, messages.dropped ? null : stretch);
+  }
 
   /** For messages that are all there is between `after` and the last of them. */
   function append(after: RoomSequence, messages: ReadList<RoomMessage>): Promise<void> {
@@ -214,7 +218,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const onlyIfStored = hasFetchedRoom || !isOpen();
     hasFetchedRoom = true;
     if (isBehind(context.room)) owed.messages = true;
-    await storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
+    contextIsStored = storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
   }
 
   /** Of those that the person may see, as far as is known. */
@@ -232,7 +236,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   /** Gives whether there is more to fetch. */
   async function fetchNewestPage(): Promise<boolean> {
     const { room } = shown.getState();
-    if (!room || !hasFetchedRoom) throw new Error('The room is not known yet.');
+    if (!room) throw new Error('The room is not known yet.');
     const before = incrementRoomSequence(lastSequence(room));
     const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
     const from = messages[0]?.sequence ?? before;
@@ -313,10 +317,13 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   async function pass(): Promise<void> {
     await settle('stored', showStored);
-    // The newest page is asked for by the room's last sequence, which must not be an old one.
+    // How far the room has come, the list of rooms may know already. If not, the room itself tells.
+    const isKnown = shown.getState().room !== null;
+    if (isKnown && (tail === null || isFarFromNewest())) await settle('messages', fetchMessages);
     if (tail === null) owed.context = true;
     const hasContext = await settle('context', refreshContext);
     const hasMessages = await settle('messages', fetchMessages);
+    await contextIsStored;
     if (!isOpen()) return;
     if (hasGapBelow) void gaps.request();
     reportRead();
