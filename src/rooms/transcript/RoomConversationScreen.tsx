@@ -45,7 +45,8 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const [following, setFollowing] = useState(true);
   const [held, conversation] = useRoomConversationModel({
     roomId,
-    active: active && following,
+    active,
+    following,
     onNewMessages: () => list.current?.newerArrived(),
   });
   const actions = useMemo(
