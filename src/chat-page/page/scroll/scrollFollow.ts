@@ -44,6 +44,8 @@ export class ScrollFollow {
   private glide?: { target: () => number; distance: number; began: number };
   private settleTimer?: ReturnType<typeof setTimeout>;
   private reportTimer?: ReturnType<typeof setTimeout>;
+  /** By how much less than a pixel the content is pushed down. */
+  private nudge = 0;
   private readonly root: HTMLElement;
   private readonly place: HeldPlace;
   /** Space below the last line: what a reader closes there would otherwise pull the page down. */
@@ -87,9 +89,16 @@ export class ScrollFollow {
     change?.();
     const shift = this.place.shift();
     if (shift !== undefined) {
-      const top = before + shift;
+      let top = before + shift;
+      if (top !== before) {
+        // Offsets are whole pixels of the device; the content itself makes up for the rest.
+        const exact = top - this.nudge;
+        top = Math.ceil(exact);
+        this.nudge = top - exact;
+        this.config.container.style.marginTop = `${this.nudge}px`;
+      }
       this.setRoom(top - this.bottom());
-      if (Math.abs(this.root.scrollTop - top) >= 0.5) this.root.scrollTop = top;
+      if (this.root.scrollTop !== top) this.root.scrollTop = top;
       this.lastTop = top;
     }
     this.place.take();
