@@ -165,10 +165,8 @@ export class ScrollFollow {
   private readersTop(): number {
     const { scrollTop, scrollHeight, clientHeight } = this.root;
     const end = Math.max(0, scrollHeight - clientHeight);
-    const movedUp = scrollTop >= end - 1 && this.lastTop > scrollTop;
-    // The offset may have been rounded.
-    const isSame = Math.abs(this.lastTop - scrollTop) < 1;
-    return movedUp || isSame ? this.lastTop : clamp(scrollTop, 0, end);
+    const movedUp = scrollTop > end - 1 && this.lastTop >= scrollTop + 1;
+    return movedUp ? this.lastTop : clamp(scrollTop, 0, end);
   }
 
   private travel(target: () => number, animated: boolean): void {
