@@ -8,7 +8,8 @@ type End = [node: Node, offset: number];
  */
 export function keepSelection<Result>(redraw: () => Result): Result {
   const selection = getSelection();
-  if (!selection?.anchorNode || !selection.focusNode || selection.isCollapsed) return redraw();
+  // An empty one counts too: a pressed mouse goes on selecting from there.
+  if (!selection?.anchorNode || !selection.focusNode) return redraw();
   const anchor: End = [selection.anchorNode, selection.anchorOffset];
   const focus: End = [selection.focusNode, selection.focusOffset];
   const findAnchor = remember(anchor);

@@ -45,8 +45,10 @@ function isAmong(identity: string, first: ChildNode | null): boolean {
 
 function morphNode(old: ChildNode, node: ChildNode): ChildNode {
   if (old.isEqualNode(node)) return old;
-  if (old instanceof Text && node instanceof Text && node.data.startsWith(old.data)) {
-    old.appendData(node.data.slice(old.length));
+  if (old instanceof Text && node instanceof Text) {
+    let same = 0;
+    while (same < old.length && old.data[same] === node.data[same]) same++;
+    old.replaceData(same, old.length - same, node.data.slice(same));
     return old;
   }
   if (old instanceof Element && node instanceof Element && sameKind(old, node)) {
