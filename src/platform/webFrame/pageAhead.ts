@@ -1,0 +1,60 @@
+import { createFramePage, type FramePage } from './framePage';
+
+/** The app has more urgent things to do when it starts, and when a page has just been shown. */
+const REST_MS = 1500;
+
+let wanted: (() => string) | null = null;
+let ahead: FramePage | null = null;
+let timer: ReturnType<typeof setTimeout>;
+let corner: ShadowRoot | undefined;
+
+/** Out of sight, and not among the frames of the document. */
+function waitingCorner(): ShadowRoot {
+  if (corner) return corner;
+  const box = document.createElement('div');
+  box.style.cssText = 'position: fixed; inset: 0; visibility: hidden; pointer-events: none';
+  document.body.append(box);
+  corner = box.attachShadow({ mode: 'closed' });
+  return corner;
+}
+
+function prepareSoon(): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => {
+    if (!wanted || ahead) return;
+    ahead = createFramePage(wanted());
+    waitingCorner().append(ahead.element);
+  }, REST_MS);
+}
+
+function discard(): void {
+  clearTimeout(timer);
+  ahead?.close();
+  ahead = null;
+}
+
+/**
+ * Keeps a page with this document running, until the returned function is called: to start one takes
+ * a browser longer than to draw a conversation. One that cannot move a frame without loading it anew
+ * goes without.
+ */
+export function preparePage(makeHtml: () => string): () => void {
+  if (!('moveBefore' in document)) return () => {};
+  discard();
+  wanted = makeHtml;
+  prepareSoon();
+  return () => {
+    if (wanted !== makeHtml) return;
+    wanted = null;
+    discard();
+  };
+}
+
+/** The page that runs ahead, if it has this document; otherwise a new one, which is in no frame yet. */
+export function takePage(html: string): FramePage {
+  if (ahead?.html !== html) return createFramePage(html);
+  const page = ahead;
+  ahead = null;
+  prepareSoon();
+  return page;
+}
