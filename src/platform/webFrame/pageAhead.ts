@@ -1,7 +1,9 @@
 import { createFramePage, type FramePage } from './framePage';
 
-/** The app has more urgent things to do when it starts, and when a page has just been shown. */
-const REST_MS = 1500;
+/** The app has more urgent things to do when it starts … */
+const AFTER_START_MS = 2000;
+/** … and the page that was taken comes first, but whoever looks for something soon opens the next. */
+const AFTER_TAKING_MS = 250;
 
 let wanted: (() => string) | null = null;
 let ahead: FramePage | null = null;
@@ -18,13 +20,13 @@ function waitingCorner(): ShadowRoot {
   return corner;
 }
 
-function prepareSoon(): void {
+function prepareIn(ms: number): void {
   clearTimeout(timer);
   timer = setTimeout(() => {
     if (!wanted || ahead) return;
     ahead = createFramePage(wanted());
     waitingCorner().append(ahead.element);
-  }, REST_MS);
+  }, ms);
 }
 
 function discard(): void {
@@ -42,7 +44,7 @@ export function preparePage(makeHtml: () => string): () => void {
   if (!('moveBefore' in document)) return () => {};
   discard();
   wanted = makeHtml;
-  prepareSoon();
+  prepareIn(AFTER_START_MS);
   return () => {
     if (wanted !== makeHtml) return;
     wanted = null;
@@ -55,6 +57,6 @@ export function takePage(html: string): FramePage {
   if (ahead?.html !== html) return createFramePage(html);
   const page = ahead;
   ahead = null;
-  prepareSoon();
+  prepareIn(AFTER_TAKING_MS);
   return page;
 }
