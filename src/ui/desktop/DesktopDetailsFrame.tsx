@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useWindowDimensions, type View } from 'react-native';
-import { focusWebModal } from '@/ui/modal/webModalFocus';
+import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { DesktopModalFrame, type DesktopModalFrameProps } from './DesktopModalFrame';
 
 interface Size {

@@ -1,4 +1,4 @@
-import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
+import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 
 /** What is drawn under a test id, by which one part of the window finds a control of another. */
 export const elementWithTestId = (testID: string): HTMLElement | null =>

@@ -6,9 +6,9 @@ import {
   desktopShellWindowState,
   useDesktopWindowState,
 } from '@/desktop/shell/windowState/windowState';
+import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
-import { focusWebModal } from '@/ui/modal/webModalFocus';
 
 /**
  * What stands left of the content: the sidebar or a rail, and in a narrow window the rail with the

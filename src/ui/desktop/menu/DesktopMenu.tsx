@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Modal, Pressable, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { Pressable, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { Modal } from '@/platform/modal';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing, isLit } from '@/ui/desktop/focusRing';
 import { Icon, type IconName } from '@/ui/Icon';
@@ -126,7 +127,7 @@ export function DesktopMenuCard({
   }, [closesOnTab, latestClose]);
 
   return (
-    <Modal transparent animationType="none">
+    <Modal transparent role="none">
       <View
         ref={card}
         role="menu"
