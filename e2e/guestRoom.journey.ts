@@ -140,8 +140,7 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
 test('members are mentioned by keyboard; a session that the phone ends takes messages and typed words at once', async () => {
   const { page, service, control, input } = await enterAsMember();
   await input.click();
-  // Also before the search has the focus.
-  await page.keyboard.type('@以安', { delay: 30 });
+  await page.keyboard.type('@以安');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('以安');
   await page.keyboard.press('Enter');
   // While the picker still fades.
