@@ -108,14 +108,21 @@ function answerKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) top.onRequestClose();
 }
 
+/** On the way down, because text fields keep their key presses to themselves. */
+function answerKeyInField(event: KeyboardEvent): void {
+  if (event.target instanceof Element && event.target.matches('input, textarea')) answerKey(event);
+}
+
 function listen(): void {
   document.addEventListener('focusin', holdFocus);
   document.addEventListener('keydown', answerKey);
+  document.addEventListener('keydown', answerKeyInField, true);
 }
 
 function rest(): void {
   document.removeEventListener('focusin', holdFocus);
   document.removeEventListener('keydown', answerKey);
+  document.removeEventListener('keydown', answerKeyInField, true);
 }
 
 /** Brings the focus into a modal and holds it there, until the returned function gives it back. */

@@ -1,5 +1,5 @@
 import { usePathname } from 'expo-router';
-import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, useWindowDimensions, View } from 'react-native';
 import { DesktopProjectFilePreviewPanel } from '@/desktop/files/DesktopProjectFilePreviewPanel';
@@ -57,6 +57,14 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const addRoomButton = useRef<View>(null);
   const sidebar = { onDeleteSession, dialogs, addRoomButton, ...fileRows };
 
+  /** For what the opened navigation covers: neither Tab nor a screen reader goes there. */
+  const coverable = useCallback(
+    (view: View | null) => {
+      if (view) (view as unknown as HTMLElement).inert = pane.overlayOpen;
+    },
+    [pane.overlayOpen],
+  );
+
   useRememberedPlace(accountId, settingsOpen);
   useSettingsFocus(settingsOpen);
   useHostCommands({
@@ -74,6 +82,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
       )}
       <View
         key="content"
+        ref={coverable}
         testID={settingsOpen ? 'desktop-settings-surface' : 'desktop-workspace-surface'}
         // What was typed there is still there when the file closes.
         aria-hidden={showsFile && !fileBeside}
@@ -84,6 +93,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
       {showsFile && (
         <View
           key="file"
+          ref={coverable}
           style={fileBeside ? { width: Math.min(480, windowWidth * 0.44) } : styles.content}
         >
           <DesktopProjectFilePreviewPanel />

@@ -26,6 +26,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   if (openedAt !== null && !overlayOpen) setOpenedAt(null);
 
   useFocusAfterToggle(sidebarVisible, !isCompact && !settingsOpen);
+  useEffect(() => (overlayOpen ? focusSidebar() : undefined), [overlayOpen]);
 
   function dismissOverlay(): void {
     setOpenedAt(null);
@@ -56,11 +57,15 @@ function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
     if (was.current === sidebarVisible) return;
     was.current = sidebarVisible;
     if (!isWide) return;
-    if (!sidebarVisible) return focusTestId('desktop-navigation-toggle');
-    const frame = requestAnimationFrame(() => {
-      const sidebar = elementWithTestId('desktop-workspace-sidebar');
-      focusWebModal(sidebar, sidebar?.querySelector('[aria-selected=true], [aria-current]'));
-    });
-    return () => cancelAnimationFrame(frame);
+    return sidebarVisible ? focusSidebar() : focusTestId('desktop-navigation-toggle');
   }, [sidebarVisible, isWide]);
+}
+
+/** On the next frame, which shows its rows. The result calls it off. */
+function focusSidebar(): () => void {
+  const frame = requestAnimationFrame(() => {
+    const sidebar = elementWithTestId('desktop-workspace-sidebar');
+    focusWebModal(sidebar, sidebar?.querySelector('[aria-selected=true], [aria-current]'));
+  });
+  return () => cancelAnimationFrame(frame);
 }
