@@ -26,7 +26,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   if (openedAt !== null && !overlayOpen) setOpenedAt(null);
 
   useFocusAfterToggle(sidebarVisible, !isCompact && !settingsOpen);
-  useEffect(() => (overlayOpen ? focusSidebar() : undefined), [overlayOpen]);
+  useFocusInOverlay(overlayOpen);
 
   function dismissOverlay(): void {
     setOpenedAt(null);
@@ -59,6 +59,20 @@ function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
     if (!isWide) return;
     return sidebarVisible ? focusSidebar() : focusTestId('desktop-navigation-toggle');
   }, [sidebarVisible, isWide]);
+}
+
+function useFocusInOverlay(isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return;
+    const stop = focusSidebar();
+    return () => {
+      stop();
+      // The row that was chosen in it has gone along.
+      requestAnimationFrame(() => {
+        if (document.activeElement === document.body) focusTestId('desktop-navigation-toggle');
+      });
+    };
+  }, [isOpen]);
 }
 
 /** On the next frame, which shows its rows. The result calls it off. */
