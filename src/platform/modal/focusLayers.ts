@@ -1,3 +1,4 @@
+import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
 /** Where the focus was, so that it finds back even when that is gone. */
@@ -46,21 +47,26 @@ const isInReach = (element: HTMLElement): boolean =>
 const takesFocus = (element: HTMLElement): boolean =>
   isInReach(element) && restoreWebModalFocus(element) && document.activeElement === element;
 
-/** A part of the page takes the focus: the next Tab goes on from there, and Enter presses nothing. */
-function focusRegion(region: HTMLElement): boolean {
-  if (!isInReach(region)) return false;
-  if (region.hasAttribute('tabindex')) return takesFocus(region);
-  region.tabIndex = -1;
+/** A part of the page that has the focus in place of a control. */
+let standIn: HTMLElement | null = null;
+
+/** The next Tab goes on from there, and Enter presses nothing. */
+function standsIn(region: HTMLElement): boolean {
+  if (!isInReach(region) || region.tabIndex >= 0) return false;
+  const isOurs = !region.hasAttribute('tabindex');
+  if (isOurs) region.tabIndex = -1;
   region.style.outline = 'none';
-  region.addEventListener(
-    'blur',
-    () => {
-      region.removeAttribute('tabindex');
-      region.style.outline = '';
-    },
-    { once: true },
-  );
-  return takesFocus(region);
+  standIn = region;
+  const leave = () => {
+    if (isOurs) region.removeAttribute('tabindex');
+    region.style.outline = '';
+    standIn = null;
+  };
+  region.addEventListener('blur', leave, { once: true });
+  if (takesFocus(region)) return true;
+  region.removeEventListener('blur', leave);
+  leave();
+  return false;
 }
 
 /** To the control, else to that which opened what is gone, else to what stood around them. */
@@ -71,7 +77,7 @@ function returnTo(places: readonly Place[]): void {
     return chain;
   });
   if (all.some(({ path: [control] }) => control && takesFocus(control))) return;
-  all.some(({ path }) => path.slice(1).some(focusRegion));
+  if (isAdrift()) all.some(({ path }) => path.slice(1).some(standsIn));
 }
 
 /** After the page has changed, and before the next key. */
@@ -97,6 +103,7 @@ export function giveFocusBackTo(control: unknown): void {
 function holdFocus({ target }: FocusEvent): void {
   const top = layers.at(-1);
   if (!top || !(target instanceof HTMLElement)) return;
+  if (target === standIn) return;
   if (top.element.contains(target)) top.place = placeOf(target);
   else if (top.place) returnTo([top.place]);
   else focusWebModal(top.element);
@@ -104,8 +111,8 @@ function holdFocus({ target }: FocusEvent): void {
 
 function answerKey(event: KeyboardEvent): void {
   const top = layers.at(-1);
-  if (!top || trapWebModalTabKey(event, top.element)) return;
-  if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) top.onRequestClose();
+  if (!top || isForInputMethod(event) || trapWebModalTabKey(event, top.element)) return;
+  if (event.key === 'Escape' && !event.defaultPrevented) top.onRequestClose();
 }
 
 /** On the way down, because text fields keep their key presses to themselves. */
@@ -141,11 +148,17 @@ export function openFocusLayer(
     focusWebModal(element);
   }
 
-  // The control that had the focus may vanish, as a row does with its page.
-  const observer = new MutationObserver(() => {
-    if (layers.at(-1) === layer && layer.place && isAdrift()) returnTo([layer.place]);
+  // The control that had the focus may vanish, as a row does with its page, or rest for a while.
+  const keepFocus = () => {
+    const isLost = isAdrift() || document.activeElement === standIn;
+    if (layers.at(-1) === layer && layer.place && isLost) returnTo([layer.place]);
+  };
+  const observer = new MutationObserver((changes) => {
+    keepFocus();
+    // A disabled button loses the focus only with the next frame.
+    if (changes.some(({ type }) => type === 'attributes')) requestAnimationFrame(keepFocus);
   });
-  observer.observe(element, { childList: true, subtree: true });
+  observer.observe(element, { childList: true, subtree: true, attributeFilter: ['disabled'] });
 
   return () => {
     observer.disconnect();

@@ -1,7 +1,11 @@
 import { useEffect } from 'react';
-import { type KeyboardShortcut, matchesShortcut } from '@/model/screen/keyboardShortcut';
+import {
+  isForInputMethod,
+  type KeyboardShortcut,
+  matchesShortcut,
+} from '@/model/screen/keyboardShortcut';
 import { useLatest } from '@/ui/useLatest';
-import { hasKeyboard, isEditable, isForInputMethod } from './keyboard';
+import { hasKeyboard, isEditable } from './keyboard';
 
 const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
 /** Only the arrows mean something to them. */

@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react';
+import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { giveFocusBackTo } from '@/platform/modal/focusLayers';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
-import { hasKeyboard, isEditable, isForInputMethod } from '@/ui/input/keyboard';
+import { hasKeyboard, isEditable } from '@/ui/input/keyboard';
 import { useLatest } from '@/ui/useLatest';
 
 interface EscapeBinding {
