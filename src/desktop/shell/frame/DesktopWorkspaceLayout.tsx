@@ -11,6 +11,7 @@ import { useHostCommands } from '@/desktop/shell/frame/useHostCommands';
 import { useNavigationPane } from '@/desktop/shell/frame/useNavigationPane';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { isDesktopSettingsPathname } from '@/desktop/shell/place/recoveryHref';
+import { useFocusOnPage } from '@/desktop/shell/place/useFocusOnPage';
 import { useRememberedPlace } from '@/desktop/shell/place/useRememberedPlace';
 import { useSettingsFocus } from '@/desktop/shell/place/useSettingsFocus';
 import { DesktopSidebarResizeHandle } from '@/desktop/shell/resize/DesktopSidebarResizeHandle';
@@ -45,7 +46,8 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const styles = useStyles();
   const router = useDesktopNavigationRouter();
   const accountId = useAuthStore((state) => state.user?.id ?? '');
-  const settingsOpen = isDesktopSettingsPathname(usePathname());
+  const pathname = usePathname();
+  const settingsOpen = isDesktopSettingsPathname(pathname);
   const { width: windowWidth } = useWindowDimensions();
   const pane = useNavigationPane(accountId, settingsOpen);
   const files = useDesktopProjectFilesController();
@@ -67,6 +69,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
 
   useRememberedPlace(accountId, settingsOpen);
   useSettingsFocus(settingsOpen);
+  useFocusOnPage(pathname);
   useHostCommands({
     'open-settings': () => router.navigate('/(main)/profile'),
     'toggle-sidebar': pane.toggle,
