@@ -15,21 +15,33 @@ export function useFocusOnPage(pathname: string): void {
   const isFirst = useRef(true);
 
   useEffect(() => {
+    const known = places.current.get(pathname);
+    let control: HTMLElement | null = null;
+    function arrive(): void {
+      if (!isAstray()) return;
+      control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
+      control?.focus({ preventScroll: true });
+    }
+    // What stands there while the page loads gives way to the page itself.
+    const loading = new MutationObserver(() => {
+      if (!control?.isConnected) arrive();
+    });
     const remember = ({ target }: FocusEvent) => {
+      if (target !== control) loading.disconnect();
       const { dataset, tabIndex } = target as HTMLElement;
       if (dataset?.testid && tabIndex >= 0) places.current.set(pathname, dataset.testid);
     };
-    const known = places.current.get(pathname);
     const frame = requestAnimationFrame(() => {
       const wasFirst = isFirst.current;
       isFirst.current = false;
-      if (wasFirst || !isAstray()) return;
-      const control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
-      control?.focus({ preventScroll: true });
+      if (wasFirst) return;
+      arrive();
+      if (control) loading.observe(document.body, { childList: true, subtree: true });
     });
     document.addEventListener('focusin', remember);
     return () => {
       cancelAnimationFrame(frame);
+      loading.disconnect();
       document.removeEventListener('focusin', remember);
     };
   }, [pathname]);
