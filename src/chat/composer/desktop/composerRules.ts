@@ -1,4 +1,4 @@
-import { isForInputMethod } from '@/ui/input/keyboard';
+import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import type { ThemeColors } from '@/ui/theme/theme';
 import { withOpacity } from '@/ui/theme/withOpacity';
