@@ -28,10 +28,16 @@ export function ChatWebView({
   ...props
 }: ChatWebViewProps & { ref?: Ref<ChatWebViewHandle> }) {
   const { colors, isDark, loadingOlder, desktop } = props;
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const html = useMemo(
-    () => createChatHtml({ texts: chatPageTexts(t), theme: { isDark, colors }, desktop }),
-    [t, isDark, colors, desktop],
+    () =>
+      createChatHtml({
+        language: i18n.language,
+        texts: chatPageTexts(t),
+        theme: { isDark, colors },
+        desktop,
+      }),
+    [t, i18n.language, isDark, colors, desktop],
   );
 
   const { size, desktop: isDense } = useChatFontSize();
