@@ -140,7 +140,7 @@ function Line({ label, icon, depth = 1, muted, expanded, selected, ...button }: 
       role="button"
       accessibilityLabel={label}
       aria-expanded={expanded}
-      aria-selected={selected}
+      aria-current={selected || undefined}
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.line,
         indentOf(depth),

@@ -34,7 +34,7 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
     <Pressable
       role="button"
       accessibilityLabel={name}
-      aria-selected={selected}
+      aria-current={selected || undefined}
       onPress={onPress}
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,

@@ -59,7 +59,7 @@ function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
     if (!sidebarVisible) return focusTestId('desktop-navigation-toggle');
     const frame = requestAnimationFrame(() => {
       const sidebar = elementWithTestId('desktop-workspace-sidebar');
-      focusWebModal(sidebar, sidebar?.querySelector('[aria-selected=true], [aria-current]'));
+      focusWebModal(sidebar, sidebar?.querySelector('[aria-current]'));
     });
     return () => cancelAnimationFrame(frame);
   }, [sidebarVisible, isWide]);
