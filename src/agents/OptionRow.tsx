@@ -50,7 +50,7 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
           {visibleSentence(title)}
         </Text>
         {hint ? (
-          <Text step="metadata" tone="secondary">
+          <Text step="metadata" tone={desktop && checked ? 'primary' : 'secondary'}>
             {hint}
           </Text>
         ) : null}
