@@ -114,10 +114,6 @@ test.each(screens)(
             faults.add(`${path} ${colorScheme}: ${fault}`);
       }
     }
-    (await import('node:fs')).writeFileSync(
-      '/tmp/axe-' + surface + '.json',
-      JSON.stringify([...faults], null, 1),
-    );
     expect([...faults]).toEqual([]);
   },
 );
