@@ -13,7 +13,7 @@ export function UncachedImage({ uri, onLoad, onError }: Props) {
   return (
     <Image
       source={{ uri }}
-      alt=""
+      accessibilityLabel=""
       cachePolicy="none"
       contentFit="contain"
       onLoad={({ source }) => onLoad(source.width / source.height)}
