@@ -112,6 +112,12 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
 
   function open(messages: ChatWebViewMessage[], initialScroll: ChatWebViewInitialScroll): void {
     streaming.finishAll();
+    if (messages.some(({ id }) => conversation.find(id))) {
+      // The same conversation, sent whole: the reader is in the middle of it.
+      conversation.replace(messages);
+      drawSoon();
+      return;
+    }
     cancelPending();
     conversation.replace(messages);
     scroll.reset(initialScroll.kind !== 'position');
