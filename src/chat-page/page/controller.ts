@@ -141,9 +141,9 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     } else if (command.type === 'streamEnd') {
       streaming.finish(message);
     } else {
-      const isAwaited = message.toolCalls?.some(({ detailStatus }) => detailStatus === 'loading');
+      const isAwaited = disclosures.awaitsDetails(message);
       if (!changeMessage(message, command)) return;
-      answersReader ||= !!isAwaited;
+      answersReader ||= isAwaited;
       if (command.type === 'updateTimestamp') conversation.sort();
       if (command.type === 'updateAttachments') previews.forget(message.id);
       redraw(message);
