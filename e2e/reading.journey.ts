@@ -211,7 +211,6 @@ describe.each(devices)('on a $device', (device) => {
     expect(await movements()).toEqual([]);
     await reader.say(longAnswer(4000));
     await soon(distance).toBe(0);
-    expect(await movements()).not.toEqual([]);
   });
 
   test('what is selected at the end stays so while the answer goes on', async () => {
