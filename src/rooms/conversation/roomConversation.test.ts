@@ -201,10 +201,10 @@ describe('gaps', () => {
     expect(room.shown()).toEqual(range(1, 4 + missed));
   });
 
-  test('an empty page ends the gap', async () => {
+  test.each(['9', '999'])('an empty page ends the gap before %s', async (sequence) => {
     const { phone, control, open, reports } = await start(3, { replicas: false });
     const room = await open({ active: false });
-    const message = { ...control.roomMessages('r')[0], id: 'phantom', sequence: '9' };
+    const message = { ...control.roomMessages('r')[0], id: 'phantom', sequence };
     const event = 'room.message.created';
     control.sendEvent({ accountId: userId }, event, { event, roomId: 'r', message });
     await phone.idle();
