@@ -60,8 +60,6 @@ export interface RoomConversationPorts {
   onNetworkReturn(listener: () => void): () => void;
   /** Calls back now and then while the service can be reached; gives the end of that. */
   everyLook(look: () => void): () => void;
-  /** A live message was appended. */
-  onNewMessages(): void;
 }
 
 const limit = ROOM_PAGE_SIZE;
@@ -378,10 +376,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   function takeLive(message: RoomMessage | undefined): void {
-    if (message?.roomId === roomId && followsTail(message)) {
-      void takeInOrder(message);
-      ports.onNewMessages();
-    } else repairGap(message?.sequence ?? '0');
+    if (message?.roomId === roomId && followsTail(message)) void takeInOrder(message);
+    else repairGap(message?.sequence ?? '0');
   }
 
   function takeEvent(news: RoomBusEvent): void {
