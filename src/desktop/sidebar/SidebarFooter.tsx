@@ -98,7 +98,7 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
             ? t('machines')
             : isOffline
               ? t('desktop_machine_offline_tooltip')
-              : t('desktop_machine_summary', numbers)
+              : t('desktop_machine_summary', { ...numbers, count: summary.total })
         }
         onPress={() =>
           router.navigate({ pathname: '/(main)/profile', params: { category: 'machines' } })

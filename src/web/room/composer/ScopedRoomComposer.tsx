@@ -133,7 +133,7 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
           visible={pickerOpen}
           members={members}
           currentUserId={currentUserId}
-          typist={hasFinePointer() ? composer : undefined}
+          searches={hasFinePointer()}
           onSelect={composer.pickMention}
           onClose={composer.closePicker}
           onDismiss={picker.onDismiss}
