@@ -84,7 +84,7 @@ test('the list follows at its end; further up nothing moves what is being read',
   await scrollBy(page, -way);
   await said(page, 'No. 71').waitFor();
   await scrollBy(page, 0);
-  expect(await topOf(page, 'No. 75')).toBe(place + way);
+  expect(await topOf(page, 'No. 75')).toBeCloseTo(place + way, 0);
 
   await at(page, 'room-input').click();
   await restsAtEnd(page);

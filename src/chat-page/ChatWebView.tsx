@@ -10,9 +10,8 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { createChatHtml } from '@/chat-page/chatHtml';
+import { chatDocument } from '@/chat-page/chatDocument';
 import { ChatPageHost } from '@/chat-page/chatPageHost';
-import { chatPageTexts } from '@/chat-page/chatPageTexts';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
 import { chatFontCss } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
@@ -30,7 +29,7 @@ export function ChatWebView({
   const { colors, isDark, loadingOlder, desktop } = props;
   const { t } = useTranslation();
   const html = useMemo(
-    () => createChatHtml({ texts: chatPageTexts(t), theme: { isDark, colors }, desktop }),
+    () => chatDocument(t, { isDark, colors }, desktop),
     [t, isDark, colors, desktop],
   );
 

@@ -148,7 +148,7 @@ function Line({ label, icon, depth = 1, muted, expanded, selected, list, ...butt
       role="button"
       accessibilityLabel={label}
       aria-expanded={expanded}
-      aria-selected={selected}
+      aria-current={selected || undefined}
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.line,
         indentOf(depth),

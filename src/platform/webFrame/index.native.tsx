@@ -10,13 +10,16 @@ import { useFrameLife } from './useFrameLife';
 
 type Source = { uri: string } | { html: string; baseUrl?: string };
 
+/** A web view cannot be moved to where it is shown, so none starts ahead. */
+export const preparePage = (_makeHtml: () => string) => () => {};
+
 export function WebFrame(props: WebFrameProps) {
   const { key, restart } = useFrameLife(props.html, props.onGone);
   return <Frame key={key} {...props} onGone={restart} />;
 }
 
 function Frame(props: WebFrameProps) {
-  const { ref, appView, title, onMessage, onLoad, onError, onGone, style, testID } = props;
+  const { ref, appView, title, onMessage, onError, onGone, style, testID } = props;
   const view = useRef<WebView>(null);
   const source = useSource(props);
 
@@ -40,7 +43,6 @@ function Frame(props: WebFrameProps) {
         [ownAddress, `${ownAddress}/`, 'about:blank'].includes(url)
       }
       onMessage={(event) => onMessage?.(event.nativeEvent.data)}
-      onLoad={onLoad}
       onError={onError}
       onRenderProcessGone={onGone}
       onContentProcessDidTerminate={onGone}

@@ -25,7 +25,7 @@ export interface WebFrameProps {
   /** Read out for the frame by screen readers. */
   title: string;
   onMessage?: (text: string) => void;
-  onLoad?: () => void;
+  /** The page could not be loaded. Phone only. */
   onError?: () => void;
   /** The page was lost, as when the system ended its process. The frame loads it again by itself. */
   onGone?: () => void;

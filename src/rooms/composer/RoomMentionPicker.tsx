@@ -103,12 +103,15 @@ type RowProps = Pick<Props, 'onSelect'> & { member: RoomMember; isLast: boolean 
 function MentionRow({ member, isLast, onSelect }: RowProps) {
   const { t } = useTranslation();
   const participation = getRoomMemberParticipation(member);
-  const status = participation ? `，${t(`spaces_agent_status_${participation}`)}` : '';
+  const status = participation && t(`spaces_agent_status_${participation}`);
+  const name = member.displayAlias;
   return (
     <MemberRow
       member={member}
       isLast={isLast}
-      label={t('spaces_mention_member', { name: member.displayAlias }) + status}
+      label={
+        status ? t('spaces_mention_agent', { name, status }) : t('spaces_mention_member', { name })
+      }
       personSize={42}
       onOpen={() => onSelect(member)}
       testID={`mention-member-${member.id}`}

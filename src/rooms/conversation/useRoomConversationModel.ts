@@ -7,8 +7,10 @@ import type { RoomConversation, RoomConversationState } from './roomConversation
 
 interface Inputs {
   roomId: string;
-  /** The person sees the newest messages now: app in front, screen focused, page on show. */
+  /** The person sees the conversation now: app in front, screen focused, page on show. */
   active: boolean;
+  /** The list is at its newest end. */
+  following: boolean;
   /** A live message was appended. */
   onNewMessages(): void;
 }
@@ -17,6 +19,7 @@ interface Inputs {
 export function useRoomConversationModel({
   roomId,
   active,
+  following,
   onNewMessages,
 }: Inputs): [RoomConversationState, RoomConversation] {
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
@@ -29,6 +32,9 @@ export function useRoomConversationModel({
     [accountId, roomId],
     { inputs: onNewMessages },
   );
-  useEffect(() => conversation.setActive(active), [conversation, active]);
+  useEffect(
+    () => conversation.setActive(active && following, !following),
+    [conversation, active, following],
+  );
   return [state, conversation];
 }

@@ -70,10 +70,9 @@ export function MenuRow({ label, description, selected, disabled = false, ...row
         styles.row,
         (selected || state.hovered) && styles.lit,
         focusRing(state, colors.brand),
-        disabled && styles.disabled,
       ]}
     >
-      <Text step="desktop.control" numberOfLines={1}>
+      <Text step="desktop.control" numberOfLines={1} style={disabled && styles.disabled}>
         {label}
       </Text>
       {description ? (

@@ -80,7 +80,7 @@ function useFocusInOverlay(isOpen: boolean): void {
 function focusSidebar(): () => void {
   const frame = requestAnimationFrame(() => {
     const sidebar = elementWithTestId('desktop-workspace-sidebar');
-    focusWebModal(sidebar, sidebar?.querySelector('[aria-selected=true], [aria-current]'));
+    focusWebModal(sidebar, sidebar?.querySelector('[aria-current]'));
   });
   return () => cancelAnimationFrame(frame);
 }
