@@ -13,6 +13,7 @@ import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
 import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
+import { isFocusFree } from '@/platform/modal/focusLayers';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
@@ -148,8 +149,7 @@ function useFocusOnOpening(
     if (isWalkingByKey()) return;
     const timer = setTimeout(() => {
       if (document.querySelector('[aria-modal=true]')) return;
-      const isFree = document.activeElement === document.body;
-      if (isFree || (!isBack && !hasPressed())) field.current?.focus();
+      if (isFocusFree() || (!isBack && !hasPressed())) field.current?.focus();
     });
     return () => clearTimeout(timer);
   }, [field, isPresented, takesFocus, hasPressed]);
