@@ -56,7 +56,7 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
       adds: true,
       label: t('upload_folder'),
     },
-    tree: { icon: 'list', label: t('tree_view'), active: treeMode, onPress: list.toggleTree },
+    tree: { icon: 'list', label: t('tree_view'), on: treeMode, onPress: list.toggleTree },
     refresh: {
       icon: 'refresh',
       label: t('refresh'),
