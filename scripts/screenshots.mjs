@@ -99,7 +99,7 @@ await main(async () => {
       console.log(`Building the ${surface} surface …`);
       await bundleWeb(surface);
     }
-    const stage = await openStage(surface, chromium, 2);
+    const stage = await openStage(surface, chromium, { scale: 2 });
     try {
       const own = shots.filter((shot) => shot.surface === surface);
       const pictures = await shoot(own, stage);

@@ -75,6 +75,7 @@ export async function openPhone(
     find: (target) => app.look.named(target).map(app.look.element),
     see: async (target) => app.look.element(await nodeFor(target)),
     press: async (target) => app.views.press(await buttonFor(target)),
+    drag: async (target, by) => app.views.drag((await nodeFor(target)).tag, by),
     type: async (target, text) => app.views.type(await nodeFor(target), text),
     until: waitFor,
 

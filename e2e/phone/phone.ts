@@ -76,6 +76,8 @@ export interface Phone {
   /** Waits until it can be seen, and gives the front-most. */
   see(target: Target): Promise<PhoneElement>;
   press(target: Target): Promise<void>;
+  /** Draws what is in a scrolled view down by so many pixels. */
+  drag(target: Target, by: number): Promise<void>;
   /** Into a text field, in place of what is there. */
   type(target: Target, text: string): Promise<void>;
   /** Waits until the condition holds, and gives its value. */

@@ -6,10 +6,10 @@ import { type Opening, openStage, type Stage } from './stage';
 export const chromiumPath = process.env.CHROMIUM_PATH ?? '/usr/bin/chromium';
 
 /** A browser with the built app of a surface, and a fresh service behind each test. */
-export function surfaceApp(surface: Surface) {
+export function surfaceApp(surface: Surface, looks?: { scrollBars?: boolean }) {
   let stage: Stage;
   beforeAll(async () => {
-    stage = await openStage(surface, chromiumPath);
+    stage = await openStage(surface, chromiumPath, looks);
   });
   afterEach(async () => {
     const uncaught = stage?.uncaught.splice(0);

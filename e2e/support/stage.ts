@@ -42,10 +42,15 @@ export const bundleOf = (surface: Surface) =>
 export type Stage = Awaited<ReturnType<typeof openStage>>;
 
 /** A browser, and a server with the built app of one surface: for journeys and for pictures. */
-export async function openStage(surface: Surface, executablePath: string, scale = 1) {
+export async function openStage(
+  surface: Surface,
+  executablePath: string,
+  { scale = 1, scrollBars = false } = {},
+) {
   const microphone = await makeMicrophone();
   const browser = await chromium.launch({
     executablePath,
+    ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
     // A frame in a process of its own is drawn at the browser's scale, whatever its window has.
     args: [...microphone.args, `--force-device-scale-factor=${scale}`],
   });

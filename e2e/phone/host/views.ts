@@ -15,6 +15,7 @@ const FIELD = /TextInput(View)?$/;
 const SCROLL = /ScrollView$/;
 /** What a finger rests on a button. */
 const PRESS_MS = 60;
+const DRAG_STEPS = 10;
 
 /** The system's half of each view: what it tells the app of itself, and what a person does to it. */
 export function createViews(
@@ -30,6 +31,8 @@ export function createViews(
   const known = new Set<number>();
   const told = new Map<string, string>();
   const scrolls = new Map<number, { x: number; y: number }>();
+  /** For each view that holds what is in sight: the topmost child there, and its place. */
+  const held = new Map<number, { tag: number; y: number }>();
   const fields = new Map<
     number,
     { text: string; changes: number; focused: boolean; given?: string }
@@ -117,30 +120,71 @@ export function createViews(
     tree.send(node, focused ? 'topFocus' : 'topBlur');
   }
 
-  function scrollTo(node: ShadowNode, x: number, y: number) {
+  /** What a scrolled view tells of itself. */
+  function scrollFacts(node: ShadowNode) {
     const frame = tree.layoutOf(node)?.frame;
     const [content] = node.children;
     const inner = content && tree.layoutOf(content)?.frame;
-    if (!frame || !inner) return;
-    const within = (value: number, size: number, room: number) =>
-      Math.max(0, Math.min(value, size - room));
-    const offset = {
-      x: within(x, inner.width, frame.width),
-      y: within(y, inner.height, frame.height),
-    };
-    const before = scrolls.get(node.tag) ?? { x: 0, y: 0 };
-    if (offset.x === before.x && offset.y === before.y) return;
-    scrolls.set(node.tag, offset);
-    tree.moved();
-    tree.send(node, 'topScroll', {
-      contentOffset: offset,
+    if (!frame || !inner) return undefined;
+    return {
+      contentOffset: scrolls.get(node.tag) ?? { x: 0, y: 0 },
       contentSize: { width: inner.width, height: inner.height },
       layoutMeasurement: { width: frame.width, height: frame.height },
       contentInset: { top: 0, left: 0, bottom: 0, right: 0 },
       zoomScale: 1,
       // On an iPhone a view that scrolls takes the finger from what it rests on.
       ...(platform === 'android' && { responderIgnoreScroll: true }),
-    });
+    };
+  }
+
+  function scrollTo(node: ShadowNode, x: number, y: number) {
+    const facts = scrollFacts(node);
+    if (!facts) return;
+    const { contentSize, layoutMeasurement, contentOffset: before } = facts;
+    const within = (value: number, size: number, room: number) =>
+      Math.max(0, Math.min(value, size - room));
+    const offset = {
+      x: within(x, contentSize.width, layoutMeasurement.width),
+      y: within(y, contentSize.height, layoutMeasurement.height),
+    };
+    if (offset.x === before.x && offset.y === before.y) return;
+    scrolls.set(node.tag, offset);
+    tree.moved();
+    noteHeld(node);
+    tree.send(node, 'topScroll', { ...facts, contentOffset: offset });
+  }
+
+  const topOf = (child: ShadowNode) => tree.layoutOf(child)?.local.y ?? 0;
+
+  /** As both systems do for `maintainVisibleContentPosition`. */
+  function noteHeld(node: ShadowNode) {
+    const first = node.props.maintainVisibleContentPosition?.minIndexForVisible;
+    if (first === undefined) return;
+    const children = node.children[0]?.children.slice(first) ?? [];
+    const { y } = scrolls.get(node.tag) ?? { y: 0 };
+    const child =
+      children.find((one) => topOf(one) + (tree.layoutOf(one)?.local.height ?? 0) > y) ??
+      children.at(-1);
+    if (child) held.set(node.tag, { tag: child.tag, y: topOf(child) });
+  }
+
+  /** The system shows the new tree, and in the same step scrolls to where the held child is now. */
+  function keepHeld() {
+    for (const [tag, { tag: childTag, y }] of held) {
+      const [node, child] = [tree.latest(tag), tree.latest(childTag)];
+      if (!node) {
+        held.delete(tag);
+        continue;
+      }
+      const moved = child ? topOf(child) - y : 0;
+      const offset = scrolls.get(tag) ?? { x: 0, y: 0 };
+      if (moved !== 0) {
+        scrolls.set(tag, { ...offset, y: offset.y + moved });
+        tree.moved();
+        later(() => tree.send(tree.latest(tag) ?? node, 'topScroll', scrollFacts(node)));
+      }
+      noteHeld(node);
+    }
   }
 
   /** The system answers on a thread of its own. */
@@ -205,13 +249,31 @@ export function createViews(
     if (current) tree.send(current, 'topTouchEnd', end, 'Discrete');
   }
 
+  /** A finger draws the content down by so many pixels, and lets go. */
+  async function drag(tag: number, by: number) {
+    const tell = (type: string) => {
+      const node = tree.latest(tag);
+      if (node) tree.send(node, type, scrollFacts(node));
+    };
+    tell('topScrollBeginDrag');
+    for (let step = 0; step < DRAG_STEPS; step += 1) {
+      const node = tree.latest(tag);
+      const { x, y } = scrolls.get(tag) ?? { x: 0, y: 0 };
+      if (node) scrollTo(node, x, y - by / DRAG_STEPS);
+      await pause(16);
+    }
+    tell('topScrollEndDrag');
+  }
+
   return {
+    drag,
     command(node: ShadowNode, name: string, args: Foreign[]) {
       if (carryOut(tree.latest(node.tag) ?? node, name, args)) return;
       faults.addView(`This phone knows no command "${name}" for a ${node.view}.`, node);
     },
     committed(root: ShadowNode) {
       check(root);
+      keepHeld();
       if (planned) return;
       planned = true;
       setTimeout(drawn, 4);

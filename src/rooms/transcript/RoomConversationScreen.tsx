@@ -15,9 +15,10 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { RoomLoadState } from './RoomLoadState';
-import { RoomMessageList, type RoomMessageListHandle } from './RoomMessageList';
+import { RoomMessageList } from './RoomMessageList';
 import type { RoomMessageActions } from './RoomMessageRow';
 import { RoomOfflineBanner } from './RoomOfflineBanner';
+import type { RoomTimelineHandle } from './timeline/RoomTimeline';
 
 export interface RoomConversationScreenProps {
   roomId: string;
@@ -37,7 +38,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const active = useIsFocused() && appIsActive && readActive;
   useRoomOnShow(userId ?? '', roomId, active);
   const offline = useNetworkStatus() === 'offline';
-  const list = useRef<RoomMessageListHandle>(null);
+  const list = useRef<RoomTimelineHandle>(null);
   const composer = useRef<RoomComposerHandle>(null);
   const [profile, setProfile] = useState<RoomMember | null>(null);
   const [opened, setOpened] = useState<OpenedAttachment | null>(null);
@@ -45,8 +46,8 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const [following, setFollowing] = useState(true);
   const [held, conversation] = useRoomConversationModel({
     roomId,
-    active: active && following,
-    onNewMessages: () => list.current?.newerArrived(),
+    active,
+    following,
   });
   const actions = useMemo(
     (): RoomMessageActions => ({
@@ -88,7 +89,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
         offline={offline}
         isShown={readActive && !profile && !opened}
         conversation={conversation}
-        onShowLatest={({ animated }) => list.current?.toLatest(animated)}
+        onShowLatest={(how) => list.current?.toLatest(how)}
       />
       <RoomMemberProfileSheet
         member={profile}

@@ -7,6 +7,7 @@ import {
 } from '@/rooms/attachments/RoomAttachmentViewer';
 import type { RoomComposerHandle } from '@/rooms/composer/useRoomComposer';
 import { RoomOfflineBanner } from '@/rooms/transcript/RoomOfflineBanner';
+import type { RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
 import { useRoomOnShow } from '@/rooms/useRoomOnShow';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
@@ -14,7 +15,6 @@ import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { DesktopRoomPublicLoadState } from './DesktopRoomPublicLoadState';
 import type { DesktopRoomMessageActions } from './DesktopRoomPublicMessage';
 import { DesktopRoomPublicTimeline } from './DesktopRoomPublicTimeline';
-import type { TimelineHandle } from './timeline/DesktopRoomMessageTimeline';
 import { useDesktopRoomConversationModel } from './useDesktopRoomConversationModel';
 
 interface Props {
@@ -39,9 +39,10 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
   const [held, conversation] = useDesktopRoomConversationModel({
     accountId,
     roomId,
-    active: presented && following,
+    active: presented,
+    following,
   });
-  const timeline = useRef<TimelineHandle>(null);
+  const timeline = useRef<RoomTimelineHandle>(null);
   const composer = useRef<RoomComposerHandle>(null);
   const area = useRef<View>(null);
   const [opened, setOpened] = useState<OpenedAttachment | null>(null);
@@ -52,7 +53,10 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
     }),
     [],
   );
-  const showLatest = useCallback((how: { animated: boolean }) => timeline.current?.toEnd(how), []);
+  const showLatest = useCallback(
+    (how: { animated: boolean }) => timeline.current?.toLatest(how),
+    [],
+  );
 
   const { state, room, members } = held;
   if (state !== 'ready' || !room) {

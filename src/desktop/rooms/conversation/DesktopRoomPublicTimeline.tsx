@@ -4,21 +4,20 @@ import { View } from 'react-native';
 import { ScrollToLatestButton } from '@/chat/transcript/ScrollToLatestButton';
 import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import type { ScrollPosition } from '@/platform/steadyScroll/types';
 import type { RoomConversationState } from '@/rooms/conversation/roomConversationState';
 import { RoomHistoryLoadState } from '@/rooms/transcript/RoomHistoryLoadState';
 import { shouldShowRoomTimeSeparator } from '@/rooms/transcript/roomMessageTime';
 import { isHiddenRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { TimeSeparator } from '@/rooms/transcript/TimeSeparator';
+import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
+import { DESKTOP_CHAT_READABLE_WIDTH } from '@/ui/desktop/workspaceMetrics';
 import { LoadState } from '@/ui/status/LoadState';
 import {
   type DesktopRoomMessageActions,
   DesktopRoomPublicMessage,
 } from './DesktopRoomPublicMessage';
-import {
-  DesktopRoomMessageTimeline,
-  type TimelineHandle,
-} from './timeline/DesktopRoomMessageTimeline';
-import { isDesktopRoomFollowingLatest, type TimelinePosition } from './timeline/timelineScroller';
+import { useRowKeys } from './useRowKeys';
 
 interface Props
   extends Pick<
@@ -33,39 +32,52 @@ interface Props
   actions: DesktopRoomMessageActions;
   /** Whether the person is reading along at the end. Until told otherwise, they are not. */
   onFollowing(following: boolean): void;
-  ref?: Ref<TimelineHandle>;
+  ref?: Ref<RoomTimelineHandle>;
 }
 
 /** Further from the oldest message than this, in pixels or in views, no older page is needed. */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 
+const COLUMN = {
+  width: '100%',
+  maxWidth: DESKTOP_CHAT_READABLE_WIDTH,
+  alignSelf: 'center',
+} as const;
+
 /** The messages of a room, which open where they were left. */
 export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline(props: Props) {
-  const { accountId, roomId, members, messages, actions, onFollowing } = props;
+  const { accountId, roomId, members, messages, presented, actions, onFollowing } = props;
   const { t } = useTranslation();
   const [left] = useState(
     () =>
       desktopShellWindowState.getReadingPosition(accountId, { kind: 'room', id: roomId })
         ?.distanceFromBottom ?? 0,
   );
-  const [following, setFollowing] = useState(isDesktopRoomFollowingLatest(left));
+  const [following, setFollowing] = useState(true);
   const lastFromEnd = useRef(0);
-  const timeline = useRef<TimelineHandle>(null);
-  const toEnd = useCallback<TimelineHandle['toEnd']>((how) => timeline.current?.toEnd(how), []);
-  useImperativeHandle(props.ref, () => ({ toEnd }), [toEnd]);
+  const timeline = useRef<RoomTimelineHandle>(null);
+  const toLatest = useCallback<RoomTimelineHandle['toLatest']>(
+    (how) => timeline.current?.toLatest(how),
+    [],
+  );
+  useImperativeHandle(props.ref, () => ({ toLatest }), [toLatest]);
+  const frame = useRef<View>(null);
+  useRowKeys(frame);
 
-  function takePosition({ fromEnd, fromStart, viewHeight }: TimelinePosition): void {
-    const { presented, hasOlder, loadingOlder, olderLoadFailed } = props;
+  function takeFollowing(follows: boolean): void {
+    setFollowing(follows);
+    onFollowing(follows);
+  }
+
+  function takePosition({ fromEnd, fromStart, viewHeight }: ScrollPosition): void {
+    const { hasOlder, loadingOlder, olderLoadFailed } = props;
     const goesBack = fromEnd > lastFromEnd.current || fromStart === 0;
     lastFromEnd.current = fromEnd;
     const isNear = fromStart < Math.max(NEAR_START, NEAR_START_VIEWS * viewHeight);
     if (presented && hasOlder && !loadingOlder && !olderLoadFailed && goesBack && isNear) {
       props.loadOlder();
     }
-    const follows = isDesktopRoomFollowingLatest(fromEnd);
-    setFollowing(follows);
-    onFollowing(follows);
     if (!presented) return;
     desktopShellWindowState.setReadingPosition(
       accountId,
@@ -113,8 +125,8 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
   }
   const olderFailed = props.hasOlder && props.olderLoadFailed;
   return (
-    <View style={{ flex: 1, minHeight: 0 }}>
-      <DesktopRoomMessageTimeline
+    <View ref={frame} style={{ flex: 1, minHeight: 0 }}>
+      <RoomTimeline
         ref={timeline}
         messages={shown}
         renderRow={renderRow}
@@ -129,13 +141,17 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
             )}
           </>
         }
-        initialOffset={left}
+        opensAt={left}
+        active={presented}
         onPosition={takePosition}
+        onFollowing={takeFollowing}
+        rowStyle={COLUMN}
+        testID="desktop-room-public-messages"
       />
       {!following && (
         <ScrollToLatestButton
           desktop
-          onPress={() => toEnd({ animated: true })}
+          onPress={() => toLatest({ animated: true })}
           testID="desktop-room-scroll-latest"
         />
       )}

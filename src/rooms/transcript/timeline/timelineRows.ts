@@ -20,19 +20,25 @@ export function estimateRoomMessageHeight({ text, attachments }: RoomMessage): n
  */
 export class RowHeights {
   private readonly measured = new Map<string, number>();
-  private scale = 1;
+  private scale: number | null = null;
+  private estimated = 0;
+  private found = 0;
 
   of(message: RoomMessage): number {
-    return this.measured.get(message.id) ?? this.scale * estimateRoomMessageHeight(message);
+    return this.measured.get(message.id) ?? (this.scale ?? 1) * estimateRoomMessageHeight(message);
   }
 
-  /** All rows that are drawn now. */
-  take(rows: readonly (readonly [RoomMessage, number])[]): void {
-    if (this.measured.size === 0) {
-      const estimated = rows.reduce((sum, [row]) => sum + estimateRoomMessageHeight(row), 0);
-      this.scale = rows.reduce((sum, [, height]) => sum + height, 0) / estimated || 1;
+  take(message: RoomMessage, height: number): void {
+    if (this.scale === null) {
+      this.estimated += estimateRoomMessageHeight(message);
+      this.found += height;
     }
-    for (const [{ id }, height] of rows) this.measured.set(id, height);
+    this.measured.set(message.id, height);
+  }
+
+  /** The first rows have been measured. */
+  learn(): void {
+    if (this.found > 0) this.scale ??= this.found / this.estimated;
   }
 }
 

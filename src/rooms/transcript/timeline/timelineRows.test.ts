@@ -45,10 +45,9 @@ test('rows that were never drawn count as the drawn ones suggest', () => {
   const row = (id: string) => ({ id, text: '', attachments: [] }) as unknown as RoomMessage;
   const heights = new RowHeights();
   expect(heights.of(row('a'))).toBe(90);
-  heights.take([
-    [row('a'), 60],
-    [row('b'), 30],
-  ]);
-  heights.take([[row('c'), 500]]);
+  heights.take(row('a'), 60);
+  heights.take(row('b'), 30);
+  heights.learn();
+  heights.take(row('c'), 500);
   expect(['a', 'c', 'd'].map((id) => heights.of(row(id)))).toEqual([60, 500, 45]);
 });

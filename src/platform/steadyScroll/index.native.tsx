@@ -1,0 +1,83 @@
+import { useImperativeHandle, useRef, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import type { ScrollPosition, SteadyScrollProps } from './types';
+
+/** The header is the first child of all. */
+const HOLD_ROWS = { minIndexForVisible: 1 };
+
+/** The system itself holds the topmost row, in the very step in which it shows the new ones. */
+export function SteadyScroll(props: SteadyScrollProps) {
+  const { listener, opensAt, onDrag } = props;
+  const view = useRef<ScrollView>(null);
+  const [isPlaced, setIsPlaced] = useState(false);
+  const last = useRef({ offset: 0, viewHeight: 0, contentHeight: 0 }).current;
+  /** The finger has moved the view, or thrown it and let go. */
+  const isThrown = useRef(false);
+
+  function position(): ScrollPosition {
+    const { offset, viewHeight, contentHeight } = last;
+    const fromEnd = Math.max(0, contentHeight - viewHeight - offset);
+    return { fromEnd, fromStart: Math.max(0, offset), viewHeight };
+  }
+
+  function resized(size: Partial<typeof last>): void {
+    Object.assign(last, size);
+    if (!last.viewHeight || !last.contentHeight) return;
+    if (!isPlaced) {
+      const y = Math.max(0, last.contentHeight - last.viewHeight - opensAt);
+      view.current?.scrollTo({ y, animated: false });
+      last.offset = y;
+      setIsPlaced(true);
+    }
+    listener.onResize(position());
+  }
+
+  useImperativeHandle(props.ref, () => ({
+    toEnd({ animated }) {
+      isThrown.current = false;
+      view.current?.scrollToEnd({ animated });
+    },
+  }));
+
+  return (
+    <ScrollView
+      ref={view}
+      maintainVisibleContentPosition={HOLD_ROWS}
+      scrollEventThrottle={16}
+      onLayout={({ nativeEvent }) => resized({ viewHeight: nativeEvent.layout.height })}
+      onContentSizeChange={(_, contentHeight) => resized({ contentHeight })}
+      onScroll={({ nativeEvent }) => {
+        const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+        // A screen reader scrolls without a finger. The view itself goes up only to hold a row.
+        const goesUp = contentOffset.y < last.offset && contentSize.height === last.contentHeight;
+        last.offset = contentOffset.y;
+        last.contentHeight = contentSize.height;
+        last.viewHeight = layoutMeasurement.height;
+        listener.onScroll(position(), isThrown.current || goesUp);
+      }}
+      onScrollBeginDrag={() => {
+        isThrown.current = true;
+        listener.onTouch(true);
+        onDrag?.();
+      }}
+      onScrollEndDrag={() => listener.onTouch(false)}
+      onMomentumScrollEnd={() => {
+        isThrown.current = false;
+      }}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={[styles.content, props.contentStyle]}
+      // Until it has been scrolled to its place.
+      style={!isPlaced && styles.unseen}
+      testID={props.testID}
+    >
+      <View collapsable={false}>{props.header}</View>
+      {props.children}
+      <View collapsable={false}>{props.footer}</View>
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { flexGrow: 1, justifyContent: 'flex-end' },
+  unseen: { opacity: 0 },
+});

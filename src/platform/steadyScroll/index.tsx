@@ -1,0 +1,94 @@
+import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { HeldRows } from './heldRows';
+import type { SteadyScrollProps } from './types';
+import { watchReader } from './watchReader';
+
+export function SteadyScroll(props: SteadyScrollProps) {
+  const { header, children, footer, listener, ref } = props;
+  const view = useRef<View>(null);
+  const content = useRef<View>(null);
+  const held = useRef<HeldRows>(null);
+  const settle = useRef(() => {});
+  const first = useRef(props.opensAt);
+  const drag = useRef(props.onDrag);
+
+  useLayoutEffect(() => {
+    const frame = view.current as unknown as HTMLElement;
+    const column = content.current as unknown as HTMLElement;
+    const rows = new HeldRows(frame, () => [...column.children].slice(1, -1), first.current);
+    held.current = rows;
+    let size = '';
+    settle.current = () => {
+      // While another pane covers it, nothing has a height.
+      if (!frame.clientHeight) return;
+      rows.keep();
+      const newSize = `${frame.clientHeight} ${frame.scrollHeight}`;
+      if (newSize === size) return;
+      size = newSize;
+      listener.onResize(rows.position());
+    };
+
+    const resizes = new ResizeObserver(() => {
+      settle.current();
+      rows.painted();
+    });
+    resizes.observe(frame);
+    resizes.observe(column);
+    const scrolled = () => {
+      if (!frame.clientHeight) return;
+      const { position, byReader } = rows.scrolled();
+      listener.onScroll(position, byReader);
+    };
+    const rested = () => {
+      rows.endGlide();
+      scrolled();
+    };
+    const dragged = () => drag.current?.();
+    frame.addEventListener('scroll', scrolled, { passive: true });
+    frame.addEventListener('scrollend', rested);
+    frame.addEventListener('touchmove', dragged, { passive: true });
+    const leaveReader = watchReader(frame, {
+      ...listener,
+      onReach() {
+        rows.endGlide();
+        listener.onReach();
+      },
+      onTouch(rests) {
+        rows.endGlide();
+        listener.onTouch(rests);
+      },
+    });
+    return () => {
+      leaveReader();
+      resizes.disconnect();
+      frame.removeEventListener('scroll', scrolled);
+      frame.removeEventListener('scrollend', rested);
+      frame.removeEventListener('touchmove', dragged);
+    };
+  }, [listener]);
+  // After each drawing, whatever it has changed.
+  useLayoutEffect(() => {
+    drag.current = props.onDrag;
+    settle.current();
+  });
+  useImperativeHandle(ref, () => ({ toEnd: (how) => held.current?.toEnd(how) }), []);
+
+  return (
+    <View ref={view} style={[styles.view, keepsToItself]} testID={props.testID}>
+      <View ref={content} role="feed" style={[styles.content, props.contentStyle]}>
+        <View>{header}</View>
+        {children}
+        <View>{footer}</View>
+      </View>
+    </View>
+  );
+}
+
+/** The browser's own way of holding a row would move the view a second time. */
+const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none' } as ViewStyle;
+
+const styles = StyleSheet.create({
+  view: { flex: 1, minHeight: 0 },
+  content: { minHeight: '100%', flexShrink: 0, justifyContent: 'flex-end' },
+});

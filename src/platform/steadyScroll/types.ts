@@ -1,0 +1,49 @@
+import type { ReactNode, Ref } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+
+/** All in pixels. */
+export interface ScrollPosition {
+  /** Below the view. */
+  fromEnd: number;
+  /** Above the view. */
+  fromStart: number;
+  viewHeight: number;
+}
+
+/** Told apart by what the reader does, not by where the view stands afterwards. */
+export interface SteadyScrollListener {
+  /** The view stands elsewhere. If not the reader, the view has moved itself. */
+  onScroll(position: ScrollPosition, byReader: boolean): void;
+  /** The view or what is in it has another size. A browser has not painted it yet. */
+  onResize(position: ScrollPosition): void;
+  /** A wheel or a key is about to move the view. */
+  onReach(): void;
+  /** A finger or a pressed pointer is on the view, or has left it. */
+  onTouch(rests: boolean): void;
+  /** The reader has marked text in the view, or it is marked no longer. */
+  onSelect(selected: boolean): void;
+}
+
+/**
+ * A view that scrolls, and in which nothing moves what is being read: whatever comes, goes or grows
+ * above the topmost child in sight, that child stays where it is.
+ */
+export interface SteadyScrollProps {
+  /** Above the children, and never held in place itself. */
+  header: ReactNode;
+  /** Each a view of its own, with a key that stays. */
+  children: ReactNode;
+  footer: ReactNode;
+  /** Where the view opens: so many pixels above its end. */
+  opensAt: number;
+  listener: SteadyScrollListener;
+  /** The reader has begun to scroll with a finger. */
+  onDrag?(): void;
+  ref?: Ref<SteadyScrollHandle>;
+  contentStyle?: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+export interface SteadyScrollHandle {
+  toEnd(options: { animated: boolean }): void;
+}

@@ -1,0 +1,62 @@
+import type { SteadyScrollListener } from './types';
+
+const SCROLLING_KEYS = ['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' '];
+
+/** Tells what the reader does to a scrolled element. Gives the function that ends it. */
+export function watchReader(view: HTMLElement, listener: SteadyScrollListener): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  const passively = { signal, passive: true };
+  let touches = 0;
+  let isMarked = false;
+
+  view.addEventListener('wheel', () => listener.onReach(), passively);
+  // What was clicked last is what the keys scroll, though it has no focus.
+  const pressed = ({ key }: KeyboardEvent) => SCROLLING_KEYS.includes(key) && listener.onReach();
+  document.addEventListener('keydown', pressed, { signal, capture: true });
+
+  view.addEventListener('touchstart', touched, passively);
+  function touched({ target }: TouchEvent): void {
+    if (touches++ === 0) listener.onTouch(true);
+    const once = new AbortController();
+    // The row under the finger may leave the document, and its events then reach nobody else.
+    for (const end of ['touchend', 'touchcancel']) {
+      target?.addEventListener(end, left, { signal: once.signal });
+    }
+    function left(): void {
+      once.abort();
+      if (--touches === 0 && !signal.aborted) listener.onTouch(false);
+    }
+  }
+
+  // Also on the scroll bar.
+  view.addEventListener(
+    'pointerdown',
+    ({ pointerType, button }) => {
+      if (pointerType === 'touch' || button !== 0) return;
+      listener.onTouch(true);
+      const once = new AbortController();
+      for (const end of ['pointerup', 'pointercancel', 'dragend']) {
+        window.addEventListener(
+          end,
+          () => {
+            once.abort();
+            listener.onTouch(false);
+          },
+          { signal: AbortSignal.any([signal, once.signal]), capture: true },
+        );
+      }
+    },
+    { signal, capture: true },
+  );
+
+  const marked = () => {
+    const selection = getSelection();
+    const isNow = !!selection && !selection.isCollapsed && view.contains(selection.anchorNode);
+    if (isNow === isMarked) return;
+    isMarked = isNow;
+    listener.onSelect(isNow);
+  };
+  document.addEventListener('selectionchange', marked, { signal });
+  return () => ending.abort();
+}

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createListFollower } from './listFollower';
+
+const VIEW = 600;
+const RESTED_MS = 200;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A list in a view of 600 px, at its end. */
+function atTheEnd({ active = true } = {}) {
+  const ports = { toEnd: vi.fn(), onFollowing: vi.fn(), isActive: () => active };
+  const follower = createListFollower(ports);
+  let fromEnd = 0;
+  let viewHeight = VIEW;
+  ports.toEnd.mockImplementation(() => {
+    fromEnd = 0;
+  });
+  const position = () => ({ fromEnd, fromStart: 3000, viewHeight });
+  follower.onResize(position(), false);
+  const ways = () => ports.toEnd.mock.calls.splice(0).map(([{ animated }]) => animated);
+  return {
+    follower,
+    ways,
+    onFollowing: ports.onFollowing,
+    /** The reader's own scrolling, in one step. */
+    scrollUp(by: number) {
+      fromEnd += by;
+      follower.onScroll(position(), true);
+    },
+    /** Something below grows: a message that arrives, unless it is told otherwise. */
+    grow(by: number, isNews = true) {
+      fromEnd += by;
+      follower.onResize(position(), isNews);
+    },
+    resizeView(height: number) {
+      fromEnd += viewHeight - height;
+      viewHeight = height;
+      follower.onResize(position(), false);
+    },
+    rest: () => vi.advanceTimersByTime(RESTED_MS),
+  };
+}
+
+test.each([
+  [119, true, [true]],
+  [119, false, [false]],
+  [120, true, []],
+])('%i px up, seen: %s; a new message scrolls %j', (up, active, ways) => {
+  const list = atTheEnd({ active });
+  list.scrollUp(up);
+  list.rest();
+  list.grow(50);
+  expect(list.ways()).toEqual(ways);
+});
+
+test('while the reader scrolls, nothing pulls them back; at rest near the end it does', () => {
+  const list = atTheEnd();
+  list.follower.onReach();
+  for (let step = 0; step < 10; step++) {
+    list.grow(80);
+    list.scrollUp(3);
+  }
+  expect(list.ways()).toEqual([]);
+
+  const slow = atTheEnd();
+  slow.scrollUp(30);
+  slow.grow(300);
+  slow.rest();
+  expect(slow.ways()).toEqual([false]);
+});
+
+test('a tap pauses nothing, however much comes under it', () => {
+  const list = atTheEnd();
+  list.follower.onTouch(true);
+  list.grow(900);
+  expect(list.ways()).toEqual([]);
+  list.follower.onTouch(false);
+  expect(list.ways()).toHaveLength(1);
+});
+
+test('beside marked text nothing moves, and a reader who is far from the end by then stays there', () => {
+  const list = atTheEnd();
+  list.follower.onSelect(true);
+  list.grow(100);
+  list.follower.onSelect(false);
+  expect(list.ways()).toHaveLength(1);
+  list.follower.onSelect(true);
+  list.grow(100);
+  list.grow(100);
+  list.follower.onSelect(false);
+  list.grow(100);
+  expect(list.ways()).toEqual([]);
+  expect(list.onFollowing.mock.calls).toEqual([[true], [false]]);
+});
+
+test('only the first of many messages is glided to, and only where the way is short', () => {
+  const list = atTheEnd();
+  for (const height of [100, 100, 100]) list.grow(height);
+  list.rest();
+  list.grow(100);
+  vi.advanceTimersByTime(1000);
+  list.grow(100);
+  // Its picture has come.
+  list.grow(200, false);
+  vi.advanceTimersByTime(1000);
+  list.grow(3 * VIEW);
+  expect(list.ways()).toEqual([true, false, false, false, true, true, false]);
+});
+
+test('only a keyboard that comes pulls back a reader who has begun to scroll', () => {
+  const list = atTheEnd();
+  list.scrollUp(20);
+  list.rest();
+  list.resizeView(VIEW + 10);
+  list.grow(20, false);
+  expect(list.ways()).toEqual([]);
+  list.resizeView(300);
+  expect(list.ways()).toEqual([false]);
+});
+
+test('the person who writes is led to the end, and it is told who follows', () => {
+  const list = atTheEnd();
+  list.scrollUp(500);
+  list.grow(100);
+  list.follower.toLatest({ animated: true });
+  expect(list.ways()).toEqual([true]);
+  expect(list.onFollowing.mock.calls).toEqual([[true], [false], [true]]);
+});
