@@ -50,6 +50,10 @@ const takesFocus = (element: HTMLElement): boolean =>
 /** A part of the page that has the focus in place of a control. */
 let standIn: HTMLElement | null = null;
 
+/** Nobody has chosen where it is, and whoever has a good place for it may take it. */
+export const isFocusFree = (): boolean =>
+  isAdrift() || document.activeElement === standIn || !document.activeElement?.checkVisibility();
+
 /** The next Tab goes on from there, and Enter presses nothing. */
 function standsIn(region: HTMLElement): boolean {
   if (!isInReach(region) || region.tabIndex >= 0) return false;
@@ -150,8 +154,7 @@ export function openFocusLayer(
 
   // The control that had the focus may vanish, as a row does with its page, or rest for a while.
   const keepFocus = () => {
-    const isLost = isAdrift() || document.activeElement === standIn;
-    if (layers.at(-1) === layer && layer.place && isLost) returnTo([layer.place]);
+    if (layers.at(-1) === layer && layer.place && isFocusFree()) returnTo([layer.place]);
   };
   const observer = new MutationObserver((changes) => {
     keepFocus();

@@ -6,6 +6,7 @@ import {
   desktopShellWindowState,
   useDesktopWindowState,
 } from '@/desktop/shell/windowState/windowState';
+import { isFocusFree } from '@/platform/modal/focusLayers';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
@@ -69,7 +70,7 @@ function useFocusInOverlay(isOpen: boolean): void {
       stop();
       // The row that was chosen in it has gone along.
       requestAnimationFrame(() => {
-        if (document.activeElement === document.body) focusTestId('desktop-navigation-toggle');
+        if (isFocusFree()) focusTestId('desktop-navigation-toggle');
       });
     };
   }, [isOpen]);

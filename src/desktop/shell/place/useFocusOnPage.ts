@@ -1,10 +1,6 @@
 import { useEffect, useRef } from 'react';
+import { isFocusFree } from '@/platform/modal/focusLayers';
 import { elementWithTestId } from '@/ui/desktop/focusTestId';
-
-const isAstray = (): boolean => {
-  const { activeElement, body } = document;
-  return !activeElement || activeElement === body || !activeElement.checkVisibility();
-};
 
 /**
  * The control that led to a page goes with the page it was on. The focus returns to where it was on
@@ -18,7 +14,7 @@ export function useFocusOnPage(pathname: string): void {
     const known = places.current.get(pathname);
     let control: HTMLElement | null = null;
     function arrive(): void {
-      if (!isAstray()) return;
+      if (!isFocusFree()) return;
       control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
       control?.focus({ preventScroll: true });
     }
