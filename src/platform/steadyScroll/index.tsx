@@ -85,8 +85,11 @@ export function SteadyScroll(props: SteadyScrollProps) {
   );
 }
 
-/** The browser's own way of holding a row would move the view a second time. */
-const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none' } as ViewStyle;
+/**
+ * The browser's own way of holding a row would move the view a second time. What happens in the view
+ * concerns nobody outside, so a key press in a composer does not make it look at every row.
+ */
+const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 
 const styles = StyleSheet.create({
   view: { flex: 1, minHeight: 0 },
