@@ -5,6 +5,7 @@ import { at } from '../e2e/support/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';
+import { measureMissedMessages } from './missedMessages';
 import { median, report } from './report';
 
 const STORED = 20_000;
@@ -132,4 +133,13 @@ test('a room with 20,000 messages on the desktop', { timeout: 900_000 }, async (
       reached: inDocument < 100,
     },
   ]);
+});
+
+test('a room with 19,900 messages that the desktop has missed', async () => {
+  const { page, url } = await browserOnDisk('desktop');
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await measureMissedMessages(page, url, async (name, newest) => {
+    await page.getByText(name, { exact: true }).first().waitFor();
+    return timeOpening(page, name, newest);
+  });
 });

@@ -5,6 +5,7 @@ import { goBack } from '../e2e/support/shell';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';
+import { measureMissedMessages } from './missedMessages';
 import { median, report } from './report';
 
 const TURNS = 7;
@@ -91,4 +92,13 @@ test('a room with 10,000 messages', async () => {
       reached: large.typing === 0,
     },
   ]);
+});
+
+test('a room with 19,900 messages that the phone has missed', async () => {
+  const { page, url } = await browserOnDisk();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await measureMissedMessages(page, `${url}/spaces`, async (_, newest) => {
+    await at(page, 'room-row-busy').waitFor();
+    return timeOpening(page, 'busy', newest);
+  });
 });

@@ -24,17 +24,22 @@ const distanceFromBottom = (chat: Frame) =>
     .locator('#scroll-root')
     .evaluate((root) => Math.round(root.scrollHeight - root.clientHeight - root.scrollTop));
 
-const topOf = (chat: Frame, id: string | undefined) =>
-  chat.locator(`[data-id="${id}"]`).evaluate((row) => row.getBoundingClientRect().top);
+const topOf = (chat: Frame, id: string | undefined, part = '') =>
+  chat
+    .locator(`[data-id="${id}"] ${part}`)
+    .first()
+    .evaluate((element) => element.getBoundingClientRect().top);
 
+/** By what is seen of it: the space around a row depends on its neighbours. */
 const firstOnScreen = (chat: Frame) =>
   chat.locator('[data-id]').evaluateAll((rows) => {
     const row = rows.find((shown) => shown.getBoundingClientRect().bottom > 1);
-    return { id: row?.dataset.id, top: row?.getBoundingClientRect().top ?? Number.NaN };
+    const top = row?.firstElementChild?.getBoundingClientRect().top;
+    return { id: row?.dataset.id, top: top ?? Number.NaN };
   });
 
 async function expectAt(chat: Frame, { id, top }: { id?: string; top: number }) {
-  expect(Math.abs((await topOf(chat, id)) - top)).toBeLessThanOrEqual(1);
+  expect(await topOf(chat, id, '> *')).toBeCloseTo(top, 0);
 }
 
 /** Turns the wheel and waits until the page has told the screen where it came to rest. */

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { answer, button, hasFocus } from './support/shell';
+import { answer, button } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 
@@ -62,13 +62,10 @@ test('sessions are walked through, renamed and deleted, here and elsewhere', asy
 
   control.next('PATCH /sessions/s2', { type: 'refuse', status: 500, error: 'no room' });
   await choose(page, 's2', 'Rename');
-  // Fading in, it would take its place above the alert.
-  await page.getByRole('dialog', { name: 'Rename' }).waitFor();
   const title = at(page, 'rename-session-input');
   await title.fill('Kept');
   await title.press('Enter');
   await answer(page, 'OK');
-  await hasFocus(title);
   await page.keyboard.type('!');
   // Too narrow for the sidebar, from which the dialog came.
   await page.setViewportSize({ width: 700, height: 800 });

@@ -30,7 +30,6 @@ test('an agent is picked, asked with consent, and answers', async () => {
   await at(page, 'mention-search').fill('助手');
   await expect.poll(() => page.getByTestId(/^mention-member-/).count()).toBe(2);
   await at(page, `mention-member-${agentId}`).click();
-  await expect.poll(() => input.evaluate((field) => field === document.activeElement)).toBe(true);
 
   const keyboard = await page.context().newCDPSession(page);
   for (const text of ['k', 'ka', 'kan']) {

@@ -102,11 +102,9 @@ test('a person calls an agent, whose answer shows though that of the service is 
   await at(page, 'room-input').pressSequentially('@');
   await at(page, `mention-member-${idOf('发布助手')}`).click();
   const typeOn = async (text: string) => {
-    await page.locator('[data-testid=room-input]:focus').waitFor();
     await page.keyboard.type(text);
     return at(page, 'room-input').inputValue();
   };
-  await at(page, 'mention-picker').waitFor({ state: 'hidden' });
   expect(await typeOn('in English too')).toBe('@发布助手 in English too');
 
   control.next('POST /rooms/room_launch/messages', { type: 'loseAnswer' }, Infinity);

@@ -32,8 +32,6 @@ const picture = async (page: Page, width: number, height: number) => {
 test('a person changes nickname and picture', async () => {
   const { page, control } = await openSettings();
   await at(page, 'profile-nickname').click();
-  // A browser counts a dialog as the one on top when it has faded in, even over a later alert.
-  await page.getByRole('dialog').waitFor();
   await at(page, 'nickname-dialog-input').selectText();
   await page.keyboard.insertText('林'.repeat(41));
   control.next('PATCH /auth/me', { type: 'refuse' });

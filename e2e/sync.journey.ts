@@ -34,8 +34,10 @@ test('an app that lost the network before its database had loaded syncs once tha
     language: 'en',
     async arrange(control, page) {
       addSession(control, { unread: 3 });
-      await page.context().route(/\/worker[^/]*\.js/, async (route) => {
+      await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
         if (!isLost) return route.continue();
+        // The browser asks for it before it has read the app.
+        await page.waitForLoadState('domcontentloaded');
         await page.context().setOffline(true);
         await route.abort();
         isLost = false;
@@ -56,8 +58,10 @@ test("SQLite's worker lost on a working network is asked for again", async () =>
     async arrange(control, page) {
       addSession(control, { unread: 3 });
       await page.clock.install();
-      await page.context().route(/\/worker[^/]*\.js/, async (route) => {
+      await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
         if (!isLost) return route.continue();
+        // The browser asks for it before it has read the app.
+        await page.waitForLoadState('domcontentloaded');
         await route.abort();
         isLost = false;
       });

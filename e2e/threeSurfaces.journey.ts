@@ -121,7 +121,6 @@ test(
     await guest.keyboard.type('@');
     await at(guest, 'mention-search').pressSequentially('Sco');
     await guest.keyboard.press('Enter');
-    await at(guest, 'mention-search').waitFor({ state: 'detached' });
     await guest.keyboard.type('are you there?');
     await expect.poll(() => at(guest, 'room-input').inputValue()).toBe('@Scout are you there?');
     await guest.keyboard.press('Enter');

@@ -124,6 +124,12 @@ export function roomControls(state: ServiceState) {
       }
     },
     roomMessages: (roomId: string): RoomMessage[] => rooms.get(roomId).messages,
+    /** The service keeps only the newest ones. No event tells of that. */
+    expireRoomMessages: (roomId: string, kept: number): void => {
+      const room = rooms.get(roomId);
+      room.messages = room.messages.slice(-kept);
+      room.retentionCutoff = room.messages[0]?.createdAt;
+    },
     /** As that person would on another device. No event tells of that. */
     clearRoomHistory: (roomId: string, accountId: string): void =>
       void rooms.deleteRecord(accountId, rooms.get(roomId)),

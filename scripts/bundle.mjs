@@ -1,5 +1,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { startDatabaseEarly } from './lib/earlyDatabase.mjs';
 import { fingerprint } from './lib/fingerprint.mjs';
+import { refuseTooNew } from './lib/oldestBrowser.mjs';
 import { bin, main, quietEnv, root, run } from './lib/run.mjs';
 import { surfaceNamed } from './lib/surfaces.mjs';
 
@@ -50,6 +52,9 @@ export async function bundleWeb(surface, workers) {
   const draft = `${folder}.${process.pid}`;
   try {
     await exportApp(['--platform', 'web', '--output-dir', draft], workers, webEnv(surface));
+    startDatabaseEarly(draft);
+    // Guests bring whatever browser they have; the other surfaces need one that runs SQLite.
+    if (surface === 'browser') refuseTooNew(draft);
     writeFileSync(`${draft}/.sources`, sources);
     rmSync(folder, { recursive: true, force: true });
     renameSync(draft, folder);

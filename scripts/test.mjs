@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import { stripVTControlCharacters } from 'node:util';
 import { bundleNative, bundleWeb } from './bundle.mjs';
 import { check } from './check.mjs';
-import { ensureChromium } from './lib/chromium.mjs';
+import { ensureChromium, ensureWebKitDriver } from './lib/chromium.mjs';
 import { ensurePackages } from './lib/install.mjs';
 import { bin, isEnding, main, quietEnv, run } from './lib/run.mjs';
 import { surfaces } from './lib/surfaces.mjs';
@@ -25,6 +25,9 @@ async function step(name, work) {
   }
 }
 
+/** Not every machine has one. */
+let webKitDriver;
+
 let passed = 0;
 /** Told at the end: between the steps nobody would see them. */
 const secondTries = [];
@@ -38,7 +41,11 @@ async function vitest(args, env) {
 
 /** Pages in Chromium: the web's own, and the web views of a phone. */
 const journeys = (chromium, ...args) =>
-  vitest(['--config', 'e2e/vitest.config.mts', ...args], { ...quietEnv, CHROMIUM_PATH: chromium });
+  vitest(['--config', 'e2e/vitest.config.mts', ...args], {
+    ...quietEnv,
+    CHROMIUM_PATH: chromium,
+    WEBKIT_DRIVER: webKitDriver ?? '',
+  });
 
 /** The longest walks through the web's pages, for the lane that is done first. */
 const walks = ['everyRoute', 'hostileLinks', 'renewal'].map((name) => `${name}.journey.ts`);
@@ -68,6 +75,7 @@ await main(async () => {
   // Before any step: one that fails ends the others, and an installation must not be cut short.
   await ensurePackages();
   const chromium = await ensureChromium();
+  webKitDriver = await ensureWebKitDriver();
 
   const start = Date.now();
   if (sideBySide) {

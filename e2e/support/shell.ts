@@ -19,18 +19,12 @@ export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** Presses a button of the topmost dialog once that has faded in, and waits until it has gone. */
+/** Presses a button of the topmost dialog, and waits until that has gone. */
 export async function answer(page: Page, name: string): Promise<void> {
   const choice = page.getByRole('dialog').last().getByRole('button', { name, exact: true });
   const pressed = await choice.elementHandle();
   await choice.click();
   await pressed?.waitForElementState('hidden');
-}
-
-/** Waits until what is typed goes there. */
-export async function hasFocus(field: Locator): Promise<void> {
-  const element = await field.elementHandle();
-  await field.page().waitForFunction((wanted) => wanted === document.activeElement, element);
 }
 
 export const reads = (page: Page, text: string) =>

@@ -173,16 +173,19 @@ export class Rooms {
   ): RoomMessagePage {
     const room = this.visible(userId, roomId);
     const readable = readableIn(room, userId);
+    const { retentionCutoff } = room;
     if (page.after !== undefined) {
       const { after } = page;
       const newer = readable.filter(({ sequence }) => BigInt(sequence) > after);
-      return { messages: newer.slice(0, page.limit), hasMore: newer.length > page.limit };
+      const messages = newer.slice(0, page.limit);
+      return { messages, hasMore: newer.length > page.limit, retentionCutoff };
     }
     const { before } = page;
     const older = readable.filter(
       ({ sequence }) => before === undefined || BigInt(sequence) < before,
     );
-    return { messages: older.slice(-page.limit), hasMore: older.length > page.limit };
+    const messages = older.slice(-page.limit);
+    return { messages, hasMore: older.length > page.limit, retentionCutoff };
   }
 
   send(userId: string, roomId: string, draft: RoomMessageDraft): RoomMessage {

@@ -43,6 +43,8 @@ export interface StoredRoom {
   lastSequence: bigint;
   members: StoredMember[];
   messages: RoomMessage[];
+  /** Older messages are no longer kept. */
+  retentionCutoff?: string;
   /** Sent messages by author and client id: a repeated send gives the message of the first. */
   sent: Map<string, RoomMessage>;
   views: Map<string, RoomView>;

@@ -4,12 +4,13 @@ import { run } from './run.mjs';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
-export function findChromium() {
-  if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH;
+function findProgram(...names) {
   for (const folder of (process.env.PATH ?? '').split(delimiter))
     for (const name of names) if (existsSync(join(folder, name))) return join(folder, name);
   return null;
 }
+
+export const findChromium = () => process.env.CHROMIUM_PATH ?? findProgram(...names);
 
 const mayInstall = () => process.getuid?.() === 0 && existsSync('/usr/bin/apt-get');
 
@@ -40,6 +41,14 @@ async function ensureFonts() {
     console.warn(`Some characters will show as boxes: ${lacking.join(', ')} would draw them.`);
   if (mayInstall()) await install(lacking).catch(warn);
   else warn();
+}
+
+/** Gives the path of what drives the engine of iPhones, or nothing: the tests then go on without. */
+export async function ensureWebKitDriver() {
+  const find = () => findProgram('xvfb-run') && findProgram('WebKitWebDriver');
+  if (!find() && mayInstall()) await install(['webkit2gtk-driver', 'xvfb']).catch(() => {});
+  if (!find()) console.warn('Nothing is tested in WebKit: its WebKitWebDriver is missing here.');
+  return find();
 }
 
 /** Gives the browser's path. Installs Debian's Chromium and fonts where they are missing and we may. */

@@ -34,7 +34,7 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
         styles.row,
         desktop && styles.bordered,
         desktop && checked && styles.highlighted,
-        (pressed || row.disabled) && styles.dimmed,
+        pressed && styles.dimmed,
       ]}
     >
       {!endsInCheck && (
@@ -42,12 +42,15 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
           name={MARKS[row.role][checked ? 'on' : 'off']}
           size={22}
           tone={!checked ? 'tertiary' : desktop ? 'primary' : 'brand'}
+          style={row.disabled && styles.dimmed}
         />
       )}
       <View style={styles.words}>
-        <Text step="secondary">{visibleSentence(title)}</Text>
+        <Text step="secondary" style={row.disabled && styles.dimmed}>
+          {visibleSentence(title)}
+        </Text>
         {hint ? (
-          <Text step="metadata" tone="secondary">
+          <Text step="metadata" tone={desktop && checked ? 'primary' : 'secondary'}>
             {hint}
           </Text>
         ) : null}

@@ -10,17 +10,14 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { createChatHtml } from '@/chat-page/chatHtml';
+import { chatDocument } from '@/chat-page/chatDocument';
 import { ChatPageHost } from '@/chat-page/chatPageHost';
-import { chatPageTexts } from '@/chat-page/chatPageTexts';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
 import { chatFontCss } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { WebFrame } from '@/platform/webFrame';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
-
-const appView = { documentFolder: 'chat-webview-documents' };
 
 /** A conversation, drawn by the page in `page/`. */
 export function ChatWebView({
@@ -30,7 +27,7 @@ export function ChatWebView({
   const { colors, isDark, loadingOlder, desktop } = props;
   const { t } = useTranslation();
   const html = useMemo(
-    () => createChatHtml({ texts: chatPageTexts(t), theme: { isDark, colors }, desktop }),
+    () => chatDocument(t, { isDark, colors }, desktop),
     [t, isDark, colors, desktop],
   );
 
@@ -67,7 +64,7 @@ export function ChatWebView({
         <WebFrame
           ref={frame}
           html={html}
-          appView={appView}
+          appView
           title={t('chat')}
           onMessage={host.receive}
           onGone={host.pageLost}

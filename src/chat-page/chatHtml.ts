@@ -21,8 +21,9 @@ const MATHS_JS = inlineScript(mathsScript);
 /** The whole conversation page as one text that needs no other file. */
 export function createChatHtml({
   theme,
+  language = 'zh',
   ...settings
-}: PageSettings & { theme?: ChatWebViewTheme } = {}): string {
+}: PageSettings & { theme?: ChatWebViewTheme; language?: string } = {}): string {
   const variables = declarations(theme?.colors);
   const classes = [theme?.isDark && 'dark', settings.desktop && 'desktop'].filter(Boolean);
   const style = variables ? ` style="${escapeHtml(variables)}"` : '';
@@ -31,7 +32,7 @@ export function createChatHtml({
     '\\u003c',
   );
   return `<!DOCTYPE html>
-<html class="${classes.join(' ')}"${style}>
+<html lang="${escapeHtml(language)}" class="${classes.join(' ')}"${style}>
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="${VIEWPORT}">

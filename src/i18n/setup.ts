@@ -1,5 +1,8 @@
 import i18n from 'i18next';
 import { initReactI18next } from 'react-i18next';
+import { declareLanguage } from '@/platform/pageHead';
+
+i18n.on('languageChanged', declareLanguage);
 
 /** The texts follow: all of them with `catalogs.ts`, or one language at a time as in a browser. */
 i18n.use(initReactI18next).init({

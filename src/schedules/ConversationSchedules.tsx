@@ -9,6 +9,7 @@ import { Card } from '@/ui/list/Card';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { useTheme } from '@/ui/theme/theme';
 import { useModel } from '@/ui/useModel';
 import { ScheduleRow } from './ScheduleRow';
 import { ScheduleSheet } from './ScheduleSheet';
@@ -53,21 +54,29 @@ interface SectionProps extends ConversationSchedulesProps {
 function TaskSection(props: SectionProps) {
   const { state, list, roomId, agentNames, showHeading = true, desktop, embedded } = props;
   const { t } = useTranslation();
+  const { colors } = useTheme();
   const { tasks, loading, failed, busy } = state;
   const isUnsettled = loading || failed;
   if (!isUnsettled && tasks.length === 0) return null;
-  if (isUnsettled && embedded) return <Status {...props} title={t('schedules_title')} />;
+  const divided = embedded && [styles.divided, { borderColor: colors.border }];
+  if (isUnsettled && embedded) {
+    return (
+      <View style={divided}>
+        <Status {...props} title={t('schedules_title')} />
+      </View>
+    );
+  }
 
   const Ground = embedded ? View : Card;
   return (
     // A modal of Android lies outside the app's own root for gestures.
-    <GestureHandlerRootView style={styles.section} testID="schedules">
+    <GestureHandlerRootView style={[styles.section, divided]} testID="schedules">
       {showHeading && (
         <Text
           role="heading"
           step={desktop ? 'desktop.metadata' : 'metadata'}
           tone="secondary"
-          style={!desktop && styles.heading}
+          style={embedded ? styles.embeddedHeading : !desktop && styles.heading}
         >
           {t('schedules_title')}
         </Text>
@@ -82,6 +91,7 @@ function TaskSection(props: SectionProps) {
             agentName={roomId && task.agentIdentityId && agentNames?.[task.agentIdentityId]}
             disabled={busy || loading || !!state.open}
             divided={index > 0 || isUnsettled}
+            backgroundColor={embedded ? colors.bg : colors.groupedSurface}
           />
         ))}
       </Ground>
@@ -117,6 +127,8 @@ function Status({ state, list, title }: SectionProps & { title?: string }) {
 const styles = StyleSheet.create({
   section: { gap: 8 },
   heading: { paddingHorizontal: 16 },
+  divided: { borderTopWidth: 1 },
+  embeddedHeading: { paddingTop: 10, paddingHorizontal: 12 },
   ground: { gap: 0, padding: 0, overflow: 'hidden' },
   status: {
     minHeight: 56,

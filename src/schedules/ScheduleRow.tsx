@@ -4,7 +4,6 @@ import { pauseActionOf, type Schedule } from '@/model/session/schedule';
 import { Icon } from '@/ui/Icon';
 import { SwipeRow } from '@/ui/list/SwipeRow';
 import { Text } from '@/ui/Text';
-import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ScheduleList } from './scheduleList';
 import { scheduleRowTime } from './scheduleTime';
@@ -16,12 +15,13 @@ interface Props {
   disabled: boolean;
   /** A line parts it from the row above. */
   divided: boolean;
+  /** What lies beneath: the row covers its actions until it is swiped. */
+  backgroundColor: string;
 }
 
 /** Pressed it opens the task; swiped it offers a pause and deletion, which ask nothing. */
-export function ScheduleRow({ task, list, agentName, disabled, divided }: Props) {
+export function ScheduleRow({ task, list, agentName, disabled, divided, backgroundColor }: Props) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { t, i18n } = useTranslation();
   const isPaused = task.state === 'paused';
   const state = t(`schedules_state_${task.state}`);
@@ -41,7 +41,7 @@ export function ScheduleRow({ task, list, agentName, disabled, divided }: Props)
       disabled={disabled}
       onPress={() => list.openTask(task)}
       actions={pause ? [action(pause), action('delete')] : [action('delete')]}
-      backgroundColor={colors.groupedSurface}
+      backgroundColor={backgroundColor}
       style={styles.row}
       testID="schedule-row"
     >

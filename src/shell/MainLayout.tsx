@@ -4,6 +4,7 @@ import { View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
+import { useChatPageAhead } from '@/chat-page/useChatPageAhead';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
@@ -31,6 +32,7 @@ function SignedInFrame() {
   const router = useRouter();
   const network = useNetworkStatus();
   useSync();
+  useChatPageAhead();
 
   useEffect(() => startWaitingMessages(phoneChatPorts), []);
 

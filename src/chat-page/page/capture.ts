@@ -14,7 +14,8 @@ export interface CapturedPage {
   post: (event: ChatWebViewEvent) => void;
 }
 
-const PIXEL_BUDGET = 32_000_000;
+/** Up to iOS 17 a larger drawing surface stays empty on an iPhone. */
+const pixelBudget = () => (/ OS 1[67]_/.test(navigator.userAgent) ? 4096 * 4096 : 32_000_000);
 /** A taller drawing surface stays empty. */
 const LONGEST_SIDE = 65_535;
 const MAX_SCALE = 2;
@@ -143,7 +144,7 @@ function toPng(image: HTMLImageElement, width: number, height: number) {
   const scale = Math.min(
     Math.max(1, devicePixelRatio || 1),
     MAX_SCALE,
-    Math.sqrt(PIXEL_BUDGET / (width * height)),
+    Math.sqrt(pixelBudget() / (width * height)),
     LONGEST_SIDE / height,
   );
   const { canvas, context } = surface(width * scale, height * scale);

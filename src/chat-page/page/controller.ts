@@ -36,6 +36,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     container,
     conversation,
     rendering,
+    changeAt: (pressed, change) => scroll.changeAt(pressed, change),
     filled: previews.watch,
   });
 
@@ -60,14 +61,15 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     list: new BlockList({
       container,
       blockHtml: (entry) => transcript.blockHtml(entry),
-      prepare(fresh, replaced) {
-        disclosures.reopen(fresh, replaced);
+      prepare(fresh) {
+        disclosures.reopen(fresh);
         markWorkerRows(fresh);
         for (const body of all(fresh, '.md')) bundleBlocks(body);
       },
     }),
     tailHtml: () => (rendering.shouldShowTypingIndicator() ? rendering.typingHtml() : ''),
     scrollTo: scroll.scrollTo,
+    keepPlace: scroll.keepPlace,
     afterRender: previews.watch,
   });
 
@@ -82,6 +84,8 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
   watchThumbnails(container);
 
   let pendingFrame: number | undefined;
+  /** The details have come that the reader opened a tool for. */
+  let answersReader = false;
 
   function drawSoon(): void {
     pendingFrame ??= requestAnimationFrame(drawPending);
@@ -90,7 +94,9 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
   function drawPending(): void {
     if (pendingFrame === undefined) return;
     cancelPending();
-    view.refresh(scroll.canFollow());
+    if (answersReader) scroll.changeForReader(() => view.refresh(false));
+    else view.refresh(scroll.canFollow());
+    answersReader = false;
     scroll.layoutChanged();
   }
 
@@ -106,6 +112,12 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
 
   function open(messages: ChatWebViewMessage[], initialScroll: ChatWebViewInitialScroll): void {
     streaming.finishAll();
+    if (messages.some(({ id }) => conversation.find(id))) {
+      // The same conversation, sent whole: the reader is in the middle of it.
+      conversation.replace(messages);
+      drawSoon();
+      return;
+    }
     cancelPending();
     conversation.replace(messages);
     scroll.reset(initialScroll.kind !== 'position');
@@ -128,7 +140,10 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
       streaming.textChanged(message);
     } else if (command.type === 'streamEnd') {
       streaming.finish(message);
-    } else if (changeMessage(message, command)) {
+    } else {
+      const isAwaited = disclosures.awaitsDetails(message);
+      if (!changeMessage(message, command)) return;
+      answersReader ||= isAwaited;
       if (command.type === 'updateTimestamp') conversation.sort();
       if (command.type === 'updateAttachments') previews.forget(message.id);
       redraw(message);

@@ -14,6 +14,13 @@ export const rowOf = (target: EventTarget | null) => closest(target, '[data-id]'
 
 export const rowSelector = (messageId: string) => `[data-id="${CSS.escape(messageId)}"]`;
 
+/** A message's row and whatever opens are themselves, wherever and however they are drawn again. */
+export function identityOf(node: Node | null | undefined): string | undefined {
+  if (!(node instanceof HTMLElement)) return undefined;
+  const { id, toolMessageId, detailKey } = node.dataset;
+  return id ?? (toolMessageId ? `tool:${toolMessageId}` : detailKey);
+}
+
 /** The lower bound wins when the two cross. */
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.max(lowest, Math.min(value, highest));

@@ -94,7 +94,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 20,
     backgroundColor: colors.surfaceHover,
   },
-  filled: { backgroundColor: colors.brand },
-  pressed: { backgroundColor: colors.brandDark },
+  filled: { backgroundColor: fixedColors.action },
+  pressed: { backgroundColor: fixedColors.pressedAction },
   square: { width: 13, height: 13, borderRadius: 3, backgroundColor: fixedColors.onColor },
 }));

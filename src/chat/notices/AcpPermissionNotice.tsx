@@ -10,6 +10,7 @@ import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
@@ -133,7 +134,7 @@ const useStyles = themedStyles((colors) => ({
     borderColor: colors.groupedSeparator,
     backgroundColor: colors.bg,
   },
-  allowing: { borderColor: colors.brand, backgroundColor: colors.brand },
+  allowing: { borderColor: fixedColors.action, backgroundColor: fixedColors.action },
   dimmed: { opacity: 0.6 },
   unseen: { opacity: 0 },
 }));

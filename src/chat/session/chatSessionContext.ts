@@ -104,13 +104,16 @@ export function createChatSessionContext(
     clearTimeout(nextLookup);
   }
 
-  /** Stored, because sending and the conversation's replica go by the local record. */
+  /** Before it is shown: sending and the conversation's replica go by the local record. */
+  async function keep(session: Session): Promise<void> {
+    useSessionsStore.getState().noteAccess([session]);
+    await ports.persistSession(session);
+  }
+
   async function fetchAndStore(isCurrent: () => boolean): Promise<Session | null> {
     const session = await ports.getSession(sessionId).catch(noneIfFinal);
     if (session?.id !== sessionId || session.deletedAt) return null;
-    if (!isCurrent()) return session;
-    useSessionsStore.getState().noteAccess([session]);
-    await ports.persistSession(session);
+    if (isCurrent()) await keep(session);
     return session;
   }
 
@@ -187,6 +190,7 @@ export function createChatSessionContext(
     const isOtherAgents =
       workspaceAgentIdentityId && session.agentIdentityId !== workspaceAgentIdentityId;
     if (isOtherAgents || session.id !== sessionId) return { roomSessionState: 'failed' };
+    if (isWanted()) await keep(session);
     if (isWanted()) useSessionsStore.getState().upsertSession(session);
     return { roomSessionState: 'ready' };
   }

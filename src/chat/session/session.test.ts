@@ -100,6 +100,16 @@ describe('a session that is in no list', () => {
     expect([received('hidden'), chat.transcript.getState().isTyping]).toEqual([['Go'], false]);
   });
 
+  it("takes a message at once in a room's workspace, where its agent has just begun anew", async () => {
+    const { phone, open, addSession, received } = await startChatWorld();
+    phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
+    addSession('anew', { agentIdentityId: 'bo' });
+    const workspace = { workspaceRoomId: 'room', workspaceAgentIdentityId: 'bo' };
+    const chat = await open('anew', { workspace });
+    await chat.say('Go');
+    expect([received('anew'), chat.text(), chat.told]).toEqual([['Go'], '', []]);
+  });
+
   it('is missing when it is unknown, or deleted while it is open', async () => {
     const { control, phone, open } = await startChatWorld();
     const [unknown, deleted] = [await open('unknown'), await open()];

@@ -3,6 +3,7 @@ import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { getPreviewFileType } from '@/files/preview/previewFileType';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { rowOf } from '@/ui/desktop/rowList';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -34,12 +35,14 @@ export function ProjectFileRow({ row, machineId }: Props) {
   const files = useDesktopProjectFilesController();
   const target = { projectId: row.projectId, machineId };
   const testID = `project-file-${row.key}`;
+  const list = `files-${row.projectId}`;
 
   switch (row.kind) {
     case 'toggle':
       return (
         <View style={styles.heading}>
           <Line
+            list={list}
             icon={row.expanded ? 'chevron-down' : 'chevron-forward'}
             label={t('project_files')}
             muted
@@ -65,6 +68,7 @@ export function ProjectFileRow({ row, machineId }: Props) {
       const isFolder = entry.kind === 'directory';
       return (
         <Line
+          list={list}
           icon={
             isFolder ? (row.expanded ? 'folder-open-outline' : 'folder-outline') : iconOf(entry)
           }
@@ -85,6 +89,7 @@ export function ProjectFileRow({ row, machineId }: Props) {
     case 'more':
       return (
         <Line
+          list={list}
           label={t(row.loading ? 'loading' : 'more')}
           depth={row.depth}
           muted
@@ -121,6 +126,8 @@ const iconOf = ({ name }: { name: string }): IconName =>
   getPreviewFileType(name) === 'image' ? 'image-outline' : 'document-outline';
 
 interface LineProps {
+  /** Whose rows the arrows lead through. */
+  list: string;
   label: string;
   icon?: IconName;
   depth?: number;
@@ -132,15 +139,16 @@ interface LineProps {
   testID: string;
 }
 
-function Line({ label, icon, depth = 1, muted, expanded, selected, ...button }: LineProps) {
+function Line({ label, icon, depth = 1, muted, expanded, selected, list, ...button }: LineProps) {
   const styles = useStyles();
   return (
     <Pressable
       {...button}
+      {...rowOf(list)}
       role="button"
       accessibilityLabel={label}
       aria-expanded={expanded}
-      aria-selected={selected}
+      aria-current={selected || undefined}
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.line,
         indentOf(depth),

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
+import { useChatPageAhead } from '@/chat-page/useChatPageAhead';
 import {
   desktopAccountActions,
   useDesktopAccountSync,
@@ -67,6 +68,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   const guarded = useDesktopNavigationRouter();
   const pathname = useLatest(usePathname());
   useSessionUnreadProjection();
+  useChatPageAhead(true);
 
   async function deleteSession(sessionId: string): Promise<void> {
     if (isOffline) return alertDeletionOffline(t);

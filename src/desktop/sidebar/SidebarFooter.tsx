@@ -98,7 +98,10 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
             ? t('machines')
             : isOffline
               ? t('desktop_machine_offline_tooltip')
-              : t('desktop_machine_summary', numbers)
+              : t(
+                  summary.total === 1 ? 'desktop_machine_summary_one' : 'desktop_machine_summary',
+                  numbers,
+                )
         }
         onPress={() =>
           router.navigate({ pathname: '/(main)/profile', params: { category: 'machines' } })

@@ -78,6 +78,7 @@ export const desktop = {
 
   // Machines
   desktop_machine_summary: '{{total}} machines · {{online}} online',
+  desktop_machine_summary_one: '1 machine · {{online}} online',
   desktop_machine_summary_compact: '{{online}}/{{total}} online',
   desktop_machine_offline_compact: 'Machines offline',
   desktop_machine_offline_tooltip: 'Machines are offline. Agents are unavailable.',

@@ -23,6 +23,7 @@ export const roomChat = {
   spaces_message_placeholder: 'Message this group chat…',
   spaces_mention_title: 'Choose a member',
   spaces_mention_member: 'Mention {{name}}',
+  spaces_mention_agent: 'Mention {{name}}, {{status}}',
   spaces_mention_search: 'Search members or Agents',
   spaces_mention_empty: 'No members or Agents found',
   spaces_send_failed: 'Could not send. Try again.',

@@ -119,6 +119,6 @@ export const chat = {
   delete_session_failed: '删除失败',
   delete_session_offline: '当前离线，无法删除会话。请恢复网络后重试。',
   delete_session_forbidden: '只有会话创建者可以删除此对话。',
-  confirm_delete_session: '这个对话将从Vantorel永久删除，无法恢复。',
+  confirm_delete_session: '这个会话将从Vantorel永久删除，无法恢复。',
   confirm_delete_session_action: '删除会话',
 } as const;

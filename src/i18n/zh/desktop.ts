@@ -84,6 +84,7 @@ export const desktop = {
 
   // Machines
   desktop_machine_summary: '{{total}} 台机器 · {{online}} 台在线',
+  desktop_machine_summary_one: '1 台机器 · {{online}} 台在线',
   desktop_machine_summary_compact: '{{online}}/{{total}} 在线',
   desktop_machine_offline_compact: '机器不在线',
   desktop_machine_offline_tooltip: '机器不在线，暂时无法使用 Agent。',

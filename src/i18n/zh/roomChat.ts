@@ -23,6 +23,7 @@ export const roomChat = {
   spaces_message_placeholder: '发送群聊消息…',
   spaces_mention_title: '选择成员',
   spaces_mention_member: '@{{name}}',
+  spaces_mention_agent: '@{{name}}，{{status}}',
   spaces_mention_search: '搜索成员或智能体',
   spaces_mention_empty: '没有找到成员或智能体',
   spaces_send_to_agent_title: '发给你的 Agent',

@@ -108,7 +108,9 @@ export function appendLocalResourceLineLabel(
 }
 
 export function withoutTrailingSeparators(path: string): string {
-  return path.replace(/(?<![/\\])[/\\]+$/, '');
+  let end = path.length;
+  while (end > 0 && /[/\\]/.test(path.charAt(end - 1))) end -= 1;
+  return path.slice(0, end);
 }
 
 function cutAt(text: string, separator: RegExp): string {

@@ -16,6 +16,7 @@ import type {
   RoomOwnBinding,
   RoomRecordDeletion,
   RoomSessionBinding,
+  RoomStretch,
   RoomSummary,
   RoomSyncState,
 } from '@/model/room/room';
@@ -185,12 +186,17 @@ export const readBrowserSession = read.record<RoomBrowserSession>({
 });
 
 /** A window without its ends is none, and the room is fetched from its beginning. */
-export const readRoomSyncState = read.record<RoomSyncState>({
-  accountId: read.id,
-  roomId: read.id,
+const stretch = {
   windowStartSequence: read.needed(sequence),
   windowEndSequence: read.needed(sequence),
   hasOlder: read.orElse(read.flag, true),
+};
+
+export const readRoomSyncState = read.record<RoomSyncState>({
+  ...stretch,
+  accountId: read.id,
+  roomId: read.id,
+  below: read.listOrEmpty(read.record<RoomStretch>(stretch)),
   serverLastSequence: read.orElse(sequence, '0'),
   needsRepair: read.orElse(read.flag, false),
   updatedAt: read.timeOrEmpty,

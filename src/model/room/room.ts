@@ -257,13 +257,20 @@ export interface RoomAttachmentUploadTicket {
   };
 }
 
-/** The stretch of a room's history that the phone holds without a gap. */
-export interface RoomSyncState {
-  accountId: string;
-  roomId: string;
+/** A part of a room's history that is held without a gap; "0" stands for no message. */
+export interface RoomStretch {
   windowStartSequence: RoomSequence;
   windowEndSequence: RoomSequence;
+  /** The room has older messages than these. */
   hasOlder: boolean;
+}
+
+/** The newest stretch that is held of a room, and what is held below it. */
+export interface RoomSyncState extends RoomStretch {
+  accountId: string;
+  roomId: string;
+  /** Older stretches that the window has yet to reach, the newest first. */
+  below: RoomStretch[];
   serverLastSequence: RoomSequence;
   needsRepair: boolean;
   updatedAt: string;

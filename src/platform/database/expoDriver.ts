@@ -1,27 +1,47 @@
-import type { SQLiteDatabase, SQLiteExecuteAsyncResult } from 'expo-sqlite';
+import type { SQLiteDatabase, SQLiteExecuteAsyncResult, SQLiteStatement } from 'expo-sqlite';
 import type { DatabaseDriver, SqlValue } from './types';
 
-/** Only the asynchronous calls: in a browser the synchronous ones break on longer results. */
+const KEPT_STATEMENTS = 50;
+
+/** After a failed statement this fails too, and its error would hide the one that says why. */
+const end = (statement: SQLiteStatement) => statement.finalizeAsync().catch(() => {});
+
+/**
+ * Only the asynchronous calls: in a browser the synchronous ones break on longer results. Each is a
+ * message to another thread and back, so a statement that comes again is prepared only once.
+ */
 export function createExpoDriver(connection: SQLiteDatabase): DatabaseDriver {
-  async function execute<Row, Result>(
-    sql: string,
-    parameters: readonly SqlValue[],
-    read: (execution: SQLiteExecuteAsyncResult<Row>) => Result | Promise<Result>,
-  ): Promise<Result> {
-    const statement = await connection.prepareAsync(sql);
+  /** By their texts; the one that has rested longest comes first. */
+  const prepared = new Map<string, SQLiteStatement>();
+
+  async function execute<Row>(sql: string, parameters: readonly SqlValue[]) {
+    const statement = prepared.get(sql) ?? (await connection.prepareAsync(sql));
+    prepared.delete(sql);
     try {
-      return await read(await statement.executeAsync<Row>([...parameters]));
+      const execution: SQLiteExecuteAsyncResult<Row> = await statement.executeAsync([
+        ...parameters,
+      ]);
+      // Always to the last row: until then a statement that is kept would hold the file.
+      const rows = await execution.getAllAsync();
+      prepared.set(sql, statement);
+      return { rows, changes: execution.changes };
+    } catch (error) {
+      await end(statement);
+      throw error;
     } finally {
-      // After a failed statement this fails too, and its error would hide the one that says why.
-      await statement.finalizeAsync().catch(() => {});
+      const [oldest] = prepared;
+      if (oldest && prepared.size > KEPT_STATEMENTS) {
+        prepared.delete(oldest[0]);
+        void end(oldest[1]);
+      }
     }
   }
 
   return {
     exec: (script) => connection.execAsync(script),
-    run: (sql, parameters) => execute(sql, parameters, ({ changes }) => changes),
-    all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
-      execute<Row, Row[]>(sql, parameters, (execution) => execution.getAllAsync()),
+    run: async (sql, parameters) => (await execute(sql, parameters)).changes,
+    all: async <Row>(sql: string, parameters: readonly SqlValue[]) =>
+      (await execute<Row>(sql, parameters)).rows,
     close: () => connection.closeAsync(),
   };
 }

@@ -1,66 +1,33 @@
-import { deleteDatabaseAsync, openDatabaseAsync } from 'expo-sqlite';
-import { keyedQueue } from '@/model/async/keyedQueue';
 import { createDatabase } from './createDatabase';
-import { createExpoDriver } from './expoDriver';
-import {
-  type Database,
-  DatabaseOpenElsewhereError,
-  MEMORY_DATABASE,
-  type OnHolding,
-} from './types';
+import { type Database, DatabaseOpenElsewhereError, type OnHolding, type SqlValue } from './types';
+import { askWorker } from './worker/askWorker';
+import * as ownStart from './worker/startWorker';
 
-const PATIENCE_MS = 2000;
-/** On a busy machine, a page that was left holds the files for a while. It no longer answers. */
-const PATIENCE_WITH_SILENCE_MS = 15_000;
-const WORKER_PATIENCE_MS = 30_000;
-const RELOADED_KEY = 'vantorel:reloadedForDatabase';
-const POOL = { folder: 'expo-sqlite', files: 6 };
-
-let claim: Promise<void> | null = null;
-
-/**
- * SQLite's worker takes hold of all the site's files when it starts, keeps them as long as the page
- * lives and never tries twice. So a tab must know that they are free before it starts one.
- */
-export function claimDatabaseFiles(): Promise<void> {
-  claim ??= new Promise((resolve, reject) => {
-    const tabs = new BroadcastChannel('local-database');
-    const ask = setTimeout(() => tabs.postMessage('who has it?'), PATIENCE_MS);
-    const giveUp = new AbortController();
-    const silence = setTimeout(() => giveUp.abort(), PATIENCE_WITH_SILENCE_MS);
-    tabs.onmessage = ({ data }) => data === 'I do' && giveUp.abort();
-    const stopAsking = () => {
-      clearTimeout(ask);
-      clearTimeout(silence);
-    };
-    const holdForGood = () => {
-      stopAsking();
-      tabs.onmessage = ({ data }) => data === 'who has it?' && tabs.postMessage('I do');
-      return new Promise<never>(() => resolve());
-    };
-    navigator.locks.request('local-database', { signal: giveUp.signal }, holdForGood).catch(() => {
-      stopAsking();
-      tabs.close();
-      claim = null;
-      reject(new DatabaseOpenElsewhereError());
-    });
-  });
-  return claim;
+declare global {
+  /** The page's head starts the worker while the app is still being read. In development nobody has. */
+  var databaseStart: typeof ownStart | undefined;
 }
 
-/**
- * The worker keeps its data in a pool of files, which it makes one by one and only when it finds
- * none. A page closed in the middle of that would leave too few, for good, to open any database.
- */
-async function completeFilePool(): Promise<void> {
-  const root = await navigator.storage.getDirectory();
-  const pool = await root.getDirectoryHandle(POOL.folder, { create: true });
-  let files = 0;
-  for await (const _ of pool.keys()) files += 1;
-  if (files === 0) return;
-  for (; files < POOL.files; files += 1) {
-    await pool.getFileHandle(crypto.randomUUID(), { create: true });
-  }
+const WORKER_PATIENCE_MS = 30_000;
+const RELOADED_KEY = 'vantorel:reloadedForDatabase';
+
+const { claimFiles, startWorker } = globalThis.databaseStart ?? ownStart;
+
+let ask: ReturnType<typeof askWorker> | undefined;
+let latest = 0;
+
+async function connect(): Promise<ReturnType<typeof askWorker>> {
+  const worker = await startWorker(
+    () => new Worker(new URL('./worker/sqliteWorker', window.location.href)),
+  );
+  if (!worker) throw new DatabaseOpenElsewhereError();
+  ask ??= askWorker(worker);
+  return ask;
+}
+
+/** Fails with `DatabaseOpenElsewhereError` when another tab has them. */
+export async function claimDatabaseFiles(): Promise<void> {
+  if (!(await claimFiles())) throw new DatabaseOpenElsewhereError();
 }
 
 /**
@@ -68,7 +35,7 @@ async function completeFilePool(): Promise<void> {
  * ever. Only a new page gets a new worker: when the network returns, or after a long wait. Waiting
  * reloads only once, or a slow line would never get to the end of the download.
  */
-async function openOrReload(name: string) {
+async function orReload<Result>(opening: Promise<Result>): Promise<Result> {
   const reload = () => location.reload();
   window.addEventListener('online', reload);
   const patience = setTimeout(() => {
@@ -77,7 +44,7 @@ async function openOrReload(name: string) {
     reload();
   }, WORKER_PATIENCE_MS);
   try {
-    return await openDatabaseAsync(name, { useNewConnection: true });
+    return await opening;
   } finally {
     window.removeEventListener('online', reload);
     clearTimeout(patience);
@@ -85,20 +52,24 @@ async function openOrReload(name: string) {
   }
 }
 
-/** The worker gets ready at the first opening. A second one meanwhile would reach for the same files. */
-const openings = keyedQueue<'open'>();
-
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
-  await claimDatabaseFiles();
-  const driver = await openings.run('open', async () => {
-    await completeFilePool();
-    return createExpoDriver(await openOrReload(name));
-  });
-  // Without shared memory, a write-ahead log works only for a connection that is alone.
-  if (name !== MEMORY_DATABASE) await driver.exec('PRAGMA locking_mode = exclusive');
-  return createDatabase(driver, onHolding);
+  const call = await connect();
+  const database = ++latest;
+  // Nobody waits for it: the first statement follows at once, and fails with it.
+  orReload(call('open', database, name)).catch(() => {});
+  return createDatabase(
+    {
+      exec: (script) => call('exec', database, script),
+      run: (sql, parameters) => call('run', database, sql, parameters),
+      all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
+        call('all', database, sql, parameters) as Promise<Row[]>,
+      close: () => call('close', database),
+    },
+    onHolding,
+  );
 }
 
 /** The file must be closed. */
-export const deleteDatabase = (name: string): Promise<void> => deleteDatabaseAsync(name);
+export const deleteDatabase = async (name: string): Promise<void> =>
+  (await connect())('remove', name);

@@ -12,7 +12,7 @@ export function declarePage(title: string): () => void {
 
 /** Tells screen readers and translators which language the page speaks. */
 export function declareLanguage(language: string): void {
-  document.documentElement.lang = language;
+  if (typeof document !== 'undefined') document.documentElement.lang = language;
 }
 
 /**

@@ -8,11 +8,12 @@ interface Props {
   onError: () => void;
 }
 
-/** A picture fitted into its parent, of which the device keeps no copy. */
+/** A picture fitted into its parent, which names it. The device keeps no copy. */
 export function UncachedImage({ uri, onLoad, onError }: Props) {
   return (
     <Image
       source={{ uri }}
+      accessibilityLabel=""
       cachePolicy="none"
       contentFit="contain"
       onLoad={({ source }) => onLoad(source.width / source.height)}

@@ -1,15 +1,11 @@
-import {
-  createElement,
-  useEffectEvent,
-  useImperativeHandle,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-} from 'react';
+import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { type FromFrame, type ToFrame, withBridge } from './frameBridge';
+import type { FromFrame, ToFrame } from './frameBridge';
+import { takePage } from './pageAhead';
 import type { WebFrameProps } from './types';
 import { useFrameLife } from './useFrameLife';
+
+export { preparePage } from './pageAhead';
 
 export function WebFrame(props: WebFrameProps) {
   const { key, restart } = useFrameLife(props.html, props.onGone);
@@ -17,10 +13,9 @@ export function WebFrame(props: WebFrameProps) {
 }
 
 function Frame(props: WebFrameProps) {
-  const { ref, html, title, onLoad, onError, style, testID } = props;
-  const frame = useRef<HTMLIFrameElement>(null);
+  const { ref, style, testID } = props;
+  const box = useRef<View>(null);
   const port = useRef<MessagePort>(undefined);
-  const document = useMemo(() => withBridge(html), [html]);
 
   const send = (message: ToFrame) => port.current?.postMessage(message);
   useImperativeHandle(ref, () => ({
@@ -33,37 +28,28 @@ function Frame(props: WebFrameProps) {
     if ('text' in data) onMessage?.(data.text);
     // A browser cannot keep a script from leading its frame away; the page is put back instead.
     else if ('leaving' in data) onGone?.();
-    else send({ url: data.wantedUrl, picture: appView && (await ownBlob(data.wantedUrl)) });
+    else
+      send({ url: data.wantedUrl, picture: appView ? await ownBlob(data.wantedUrl) : undefined });
   });
 
-  useLayoutEffect(() => {
-    const connect = ({ source, ports: [offered] }: MessageEvent) => {
-      if (port.current || !offered || source !== frame.current?.contentWindow) return;
-      port.current = offered;
-      offered.onmessage = receive;
-    };
-    window.addEventListener('message', connect);
-    return () => {
-      window.removeEventListener('message', connect);
-      port.current?.close();
-    };
-  }, []);
+  const open = useEffectEvent(() => {
+    const page = takePage(props.html);
+    const { element } = page;
+    element.title = props.title;
+    if (props.playsMedia) element.allow = 'autoplay *; fullscreen *';
+    const frame = box.current as unknown as HTMLElement;
+    // Added in the usual way, a page that runs already would start again.
+    if (element.isConnected) frame.moveBefore(element, null);
+    else frame.append(element);
+    void page.port.then((opened) => {
+      port.current = opened;
+      opened.onmessage = receive;
+    });
+    return page.close;
+  });
+  useLayoutEffect(() => open(), []);
 
-  return (
-    <View style={[styles.frame, style]} testID={testID}>
-      {createElement('iframe', {
-        ref: frame,
-        srcDoc: document,
-        title,
-        // Without "allow-same-origin" the page can neither read our storage nor our document.
-        sandbox: 'allow-scripts',
-        allow: props.playsMedia ? 'autoplay *; fullscreen *' : undefined,
-        onLoad,
-        onError,
-        style: { border: 0, width: '100%', height: '100%', flex: 1, background: 'transparent' },
-      })}
-    </View>
-  );
+  return <View ref={box} style={[styles.frame, style]} testID={testID} />;
 }
 
 async function ownBlob(url: string): Promise<Blob | undefined> {

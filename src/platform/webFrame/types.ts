@@ -15,9 +15,9 @@ export interface WebFrameProps {
   /**
    * Makes the page a view of the app rather than a web page: it scrolls only inside itself, has no
    * storage, and may show pictures from the app's cache. On the phone that needs the document to
-   * be a file, which is kept in this folder of the cache while it is shown.
+   * be a file.
    */
-  appView?: { documentFolder: string };
+  appView?: boolean;
   /** Another maker's script runs in the page and may load from anywhere. Phone only. */
   foreign?: boolean;
   /** A video in the page starts by itself, plays in its place and may fill the screen. */
@@ -25,7 +25,7 @@ export interface WebFrameProps {
   /** Read out for the frame by screen readers. */
   title: string;
   onMessage?: (text: string) => void;
-  onLoad?: () => void;
+  /** The page could not be loaded. Phone only. */
   onError?: () => void;
   /** The page was lost, as when the system ended its process. The frame loads it again by itself. */
   onGone?: () => void;

@@ -6,6 +6,7 @@ import { visibleName } from '@/model/text/visibleText';
 import { isRoomVideoAttachment, splitAttachmentName } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
+import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { SaveButton } from './SaveButton';
 import { useRoomAttachmentSave } from './useRoomAttachmentSave';
@@ -99,7 +100,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderRadius: 10,
     backgroundColor: colors.surfaceHover,
   },
-  videoMark: { backgroundColor: isDark ? colors.brandDark : colors.brand },
+  videoMark: { backgroundColor: fixedColors.action },
   words: { flex: 1, minWidth: 0 },
   name: { flexDirection: 'row' },
   stem: { flexShrink: 1, fontWeight: '500' },

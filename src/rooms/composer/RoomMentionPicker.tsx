@@ -13,17 +13,13 @@ import { SearchField } from '@/ui/input/SearchField';
 import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import type { RoomComposerModel } from './roomComposerModel';
 
 interface Props {
   visible: boolean;
   members: readonly RoomMember[];
   currentUserId: string | null;
-  /**
-   * For somebody with a keyboard, who types on behind the "@": the search has the focus at once. This
-   * composer still gets the keys until then, and those that are pressed while the picker fades.
-   */
-  typist?: Pick<RoomComposerModel, 'takeQuery' | 'typeOn' | 'submit'>;
+  /** For somebody with a keyboard, who types on behind the "@": the search has the focus at once. */
+  searches?: boolean;
   /** The picker does not close itself. */
   onSelect(member: RoomMember): void;
   onClose(): void;
@@ -35,7 +31,7 @@ const STEADY_HEIGHT = 440;
 
 /** A room's people, each with the agents that they have brought. */
 export function RoomMentionPicker(props: Props) {
-  const { members, currentUserId, typist, onSelect, ...sheet } = props;
+  const { members, currentUserId, searches, onSelect, ...sheet } = props;
   const styles = useStyles();
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
@@ -65,13 +61,10 @@ export function RoomMentionPicker(props: Props) {
         <SearchField
           label={t('spaces_mention_search')}
           value={search}
-          onChangeText={(text) =>
-            sheet.visible ? setSearch(text) : typist?.typeOn(text.slice(search.length))
-          }
-          autoFocus={!!typist}
-          onFocus={typist && (() => setSearch((typed) => typist.takeQuery() + typed))}
-          blurOnSubmit={!typist}
-          onSubmitEditing={typist && (sheet.visible ? takeFirst : typist.submit)}
+          onChangeText={setSearch}
+          autoFocus={searches}
+          blurOnSubmit={!searches}
+          onSubmitEditing={searches ? takeFirst : undefined}
           testID="mention-search"
         />
       }
@@ -110,12 +103,15 @@ type RowProps = Pick<Props, 'onSelect'> & { member: RoomMember; isLast: boolean 
 function MentionRow({ member, isLast, onSelect }: RowProps) {
   const { t } = useTranslation();
   const participation = getRoomMemberParticipation(member);
-  const status = participation ? `，${t(`spaces_agent_status_${participation}`)}` : '';
+  const status = participation && t(`spaces_agent_status_${participation}`);
+  const name = member.displayAlias;
   return (
     <MemberRow
       member={member}
       isLast={isLast}
-      label={t('spaces_mention_member', { name: member.displayAlias }) + status}
+      label={
+        status ? t('spaces_mention_agent', { name, status }) : t('spaces_mention_member', { name })
+      }
       personSize={42}
       onOpen={() => onSelect(member)}
       testID={`mention-member-${member.id}`}

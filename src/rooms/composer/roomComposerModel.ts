@@ -171,18 +171,6 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     pickMention(member: RoomMember, options?: { replaceQuery: boolean }): void {
       if (getState().pickerOpen) mention(member, options);
     },
-    /** What was typed behind the last "@" moves to where it is searched for. */
-    takeQuery(): string {
-      const { text } = getState();
-      const query = getMentionQuery(text) ?? '';
-      if (query) write(text.slice(0, text.length - query.length));
-      return query;
-    },
-    /** Goes to the end, as a mention does, and takes the cursor along. */
-    typeOn(typed: string): void {
-      const text = withinLimit(getState().text + typed);
-      write(text, { selection: { start: text.length, end: text.length } });
-    },
     cursorPlaced: () => setState({ selection: undefined }),
     closePicker: () => setState({ pickerOpen: false }),
     toggleMenu: () => setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -23,15 +23,12 @@ async function start(count: number, { replicas = true, base = 0n } = {}) {
 
   async function open({ active = true } = {}) {
     control.clearRequests();
-    const onNewMessages = vi.fn();
-    const ports = { ...phone.app.accountRoomPorts(userId, 'r'), onNewMessages };
-    const room = phone.app.createRoomConversation(ports);
+    const room = phone.app.createRoomConversation(phone.app.accountRoomPorts(userId, 'r'));
     room.start?.();
     room.setActive(active);
     await phone.idle();
     return {
       ...room,
-      onNewMessages,
       shown: () => room.getState().messages.map(({ sequence }) => number(sequence)),
       say: (text: string) =>
         room.sendMessage({
@@ -157,7 +154,6 @@ describe('gaps', () => {
       control.clearRequests();
       await hear();
       expect([room.shown().at(-1), pages(), reports()]).toEqual([42, [], [42]]);
-      expect(room.onNewMessages).toHaveBeenCalledOnce();
 
       phone.disturb = ({ kind, url }) =>
         kind === 'answer' && url?.endsWith('=50') ? 1000 : 'pass';
@@ -201,10 +197,10 @@ describe('gaps', () => {
     expect(room.shown()).toEqual(range(1, 4 + missed));
   });
 
-  test('an empty page ends the gap', async () => {
+  test.each(['9', '999'])('an empty page ends the gap before %s', async (sequence) => {
     const { phone, control, open, reports } = await start(3, { replicas: false });
     const room = await open({ active: false });
-    const message = { ...control.roomMessages('r')[0], id: 'phantom', sequence: '9' };
+    const message = { ...control.roomMessages('r')[0], id: 'phantom', sequence };
     const event = 'room.message.created';
     control.sendEvent({ accountId: userId }, event, { event, roomId: 'r', message });
     await phone.idle();
@@ -217,15 +213,15 @@ describe('gaps', () => {
     const { phone, control, open, hear } = await start(3);
     const room = await open();
     control.next(MESSAGES, { type: 'refuse', status: 502 }, 2);
-    control.addRoomMessages('r', 'Ben', 60);
+    control.addRoomMessages('r', 'Ben', 40);
     await phone.pass(5000);
-    expect(room.shown()).toEqual(range(1, 63));
+    expect(room.shown()).toEqual(range(1, 43));
 
     phone.disturb = ({ name }) => (name.startsWith('room.') ? 'drop' : 'pass');
     control.changeRoom('r', { status: 'archived' });
     await hear();
     await phone.pass(60_000);
-    expect([room.shown().at(-1), room.getState().room?.status]).toEqual([64, 'archived']);
+    expect([room.shown().at(-1), room.getState().room?.status]).toEqual([44, 'archived']);
   });
 
   test('who came and went while the app was in the background shows on its return', async () => {
@@ -252,6 +248,76 @@ describe('gaps', () => {
     phone.setOnline(true);
     await phone.idle();
     expect(await window()).toEqual([1, 3]);
+  });
+});
+
+describe('far behind', () => {
+  /** The phone knows the first 60 messages of 460, and each answer takes a moment. */
+  async function miss400() {
+    const world = await start(60, { replicas: false });
+    const first = await world.open();
+    first.stop?.();
+    world.control.addRoomMessages('r', 'Ben', 400, { silent: true });
+    // As the list of rooms has told.
+    const { db } = world.phone.app;
+    await db.changeRoomSummary(userId, 'r', (room) => ({ ...room, lastSequence: '460' }));
+    world.phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
+    return world;
+  }
+
+  test('the newest page comes first and stays, and the read report waits for the rest', async () => {
+    const { phone, open, reports, window } = await miss400();
+    const room = await open();
+    const seen = new Set<string>();
+    room.subscribe(() => {
+      const { state } = room.getState();
+      if (state === 'ready') seen.add(`${room.shown()[0]}-${room.shown().at(-1)}`);
+    });
+    await phone.pass(600);
+    expect([[...seen], reports()]).toEqual([['411-460'], []]);
+    expect((await window())?.[0]).toBeGreaterThan(61);
+
+    await phone.pass(3000);
+    expect([[...seen], reports()]).toEqual([['411-460'], [460]]);
+    expect(await window()).toEqual([11, 460]);
+    phone.setOnline(false);
+    await room.loadOlderMessages();
+    expect(room.shown()).toEqual(range(361, 460));
+  });
+
+  test('an app that was killed meanwhile goes on where it was', async () => {
+    const { phone, open, reports, window } = await miss400();
+    await open();
+    await phone.pass(900);
+    expect((await window())?.[0]).toBeGreaterThan(61);
+    await phone.launch();
+    const room = await open();
+    expect([room.shown(), reports()]).toEqual([range(411, 460), []]);
+    await phone.pass(3000);
+    expect([await window(), reports()]).toEqual([[11, 460], [460]]);
+  });
+
+  test('without an answer, what is held shows after a moment', async () => {
+    const { phone, open } = await miss400();
+    phone.disturb = ({ kind }) => (kind === 'answer' ? 30_000 : 'pass');
+    const room = await open();
+    expect(room.getState().state).toBe('loading');
+    await phone.pass(1000);
+    expect([room.getState().state, room.shown()]).toEqual(['ready', range(11, 60)]);
+  });
+
+  test('whoever reads older messages stays with them until they return', async () => {
+    const { phone, control, open } = await start(60, { replicas: false });
+    const room = await open();
+    room.setActive(false, true);
+    phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
+    control.addRoomMessages('r', 'Ben', 400);
+    await phone.pass(900);
+    expect(room.shown()).toEqual(range(11, room.shown().at(-1) ?? 0));
+    expect(room.shown().at(-1)).toBeLessThan(300);
+    room.setActive(true);
+    await phone.pass(500);
+    expect(room.shown()).toEqual(range(411, 460));
   });
 });
 

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { delay } from '@/model/async/delay';
 import { keepingHeld, type ReadList } from '@/model/read/answers';
 import type { Room, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import {
@@ -15,6 +16,7 @@ import {
   maxRoomSequence,
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
+import { isFarBehind, NEWEST_PATIENCE_MS, withNewestPage } from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
@@ -27,6 +29,7 @@ import {
 } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
+import { fetchMissingMessages } from '@/sync/replica/rooms/roomHistory';
 import { findSent } from './findSent';
 import {
   EMPTY_ROOM_CONVERSATION,
@@ -57,11 +60,10 @@ export interface RoomConversationPorts {
   onNetworkReturn(listener: () => void): () => void;
   /** Calls back now and then while the service can be reached; gives the end of that. */
   everyLook(look: () => void): () => void;
-  /** A live message was appended. */
-  onNewMessages(): void;
 }
 
 const limit = ROOM_PAGE_SIZE;
+const GAP_RETRY_MS = 5000;
 
 async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Promise<RoomContext> {
   const [answer, members] = await Promise.all([
@@ -80,8 +82,10 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
  *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (beyond a gap: one's own message)
  *
  * Up to the tail nothing is missing. Only a page or the very next sequence moves it; anything else
- * that is heard of asks for a catch-up. One pass runs at a time, what is asked for meanwhile gets
- * another, and what has failed stays owed until it succeeds.
+ * that is heard of asks for a catch-up. One that is far behind begins with the newest page, unless
+ * the person reads older messages, and what it has left out is fetched behind the list. One pass
+ * runs at a time, what is asked for meanwhile gets another, and what has failed stays owed until it
+ * succeeds.
  */
 export function createRoomConversation(ports: RoomConversationPorts): RoomConversation {
   const { accountId, roomId, client, store, listed } = ports;
@@ -90,9 +94,15 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   const owed = { stored: true, context: true, messages: true };
   /** Null until a window or the newest page says where it is. */
   let tail: RoomSequence | null = null;
-  let hasGap = false;
+  /** The newest message that is known to lie beyond the tail and its successor. */
+  let heardOf: RoomSequence | null = null;
+  /** Below the newest page, messages may be missing that the person has not seen. */
+  let hasGapBelow = false;
   let hasFetchedRoom = false;
+  let contextIsStored = Promise.resolve();
   let isActive = false;
+  /** The list keeps what it shows. */
+  let isReadingOlder = false;
   let stop: (() => void) | null = null;
 
   const isCurrent = () => stop !== null && ports.isSignedIn();
@@ -102,6 +112,10 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   const retry = new RetryTimer(() => void loop.request());
   const loop = replicaLoop({ pass, onFailure: () => {} });
+  const gaps = replicaLoop({
+    pass: closeGaps,
+    onFailure: () => gaps.requestLater(GAP_RETRY_MS, undefined),
+  });
   const readReport = createRoomReadReport({
     send: (sequence) => client.updateReadState(roomId, sequence),
     onSeen: (sequence) => publishRoomLocalRead(roomId, sequence),
@@ -110,7 +124,10 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   function reportRead(): void {
     const seen = shown.getState();
     const isWhole =
-      !hasGap && tail !== null && !isAfter(seen.messages.at(-1)?.sequence ?? '0', tail);
+      !heardOf &&
+      !hasGapBelow &&
+      tail !== null &&
+      !isAfter(seen.messages.at(-1)?.sequence ?? '0', tail);
     if (isActive && isWhole && isOpen()) readReport.see(seen);
   }
 
@@ -153,8 +170,11 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   /** The window does not pass a message that could not be read, so the replica asks for it again. */
-  const savePage = (messages: ReadList<RoomMessage>, stretch: Stretch) =>
-    stored.save(messages, messages.dropped ? null : stretch);
+  async function savePage(messages: ReadList<RoomMessage>, stretch: Stretch): Promise<void> {
+    // A room that is not stored yet takes no messages.
+    await contextIsStored;
+    await stored.save(messages, messages.dropped ? null : stretch);
+  }
 
   /** For messages that are all there is between `after` and the last of them. */
   function append(after: RoomSequence, messages: ReadList<RoomMessage>): Promise<void> {
@@ -173,13 +193,21 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!opening) return;
     const { messages, hasOlder } = opening;
     tail = opening.tail;
+    hasGapBelow = opening.hasGap;
     shown.setState({ messages, hasOlder });
     showContext(opening);
     // A room whose messages have yet to come is not one without any.
     const { room } = opening;
     const hasHistory = !isBelowFloor(room, room.lastSequence);
     const awaitsMessages = hasHistory && messages.length === 0 && tail === null;
-    if (!awaitsMessages) show({ state: 'ready' });
+    if (awaitsMessages) return;
+    if (!isFarFromNewest()) return show({ state: 'ready' });
+    void delay(NEWEST_PATIENCE_MS).then(showWhatIsHeld);
+  }
+
+  function showWhatIsHeld(): void {
+    const { state, messages } = shown.getState();
+    if (isOpen() && state === 'loading' && messages.length > 0) show({ state: 'ready' });
   }
 
   async function refreshContext(): Promise<void> {
@@ -188,40 +216,82 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const onlyIfStored = hasFetchedRoom || !isOpen();
     hasFetchedRoom = true;
     if (isBehind(context.room)) owed.messages = true;
-    await storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
+    contextIsStored = storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
   }
 
-  /** What was held below this page may not reach up to it, and is read again on the way up. */
-  async function fetchNewestPage(room: Room): Promise<void> {
-    const before = incrementRoomSequence(room.lastSequence);
+  /** Of those that the person may see, as far as is known. */
+  function lastSequence(room: Pick<Room, 'lastSequence'>): RoomSequence {
+    const last = maxRoomSequence(room.lastSequence, heardOf ?? '0');
+    const through = shown.getState().room?.historyThroughSequence;
+    return through && isAfter(last, through) ? through : last;
+  }
+
+  function isFarFromNewest(): boolean {
+    const { room } = shown.getState();
+    return !!room && tail !== null && isFarBehind(tail, lastSequence(room), limit);
+  }
+
+  /** Gives whether there is more to fetch. */
+  async function fetchNewestPage(): Promise<boolean> {
+    const { room } = shown.getState();
+    if (!room) throw new Error('The room is not known yet.');
+    const before = incrementRoomSequence(lastSequence(room));
     const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
     const from = messages[0]?.sequence ?? before;
-    tail = messages.at(-1)?.sequence ?? '0';
-    show({
-      messages: merged(messages).filter(({ sequence }) => !isAfter(from, sequence)),
-      hasOlder: hasMore,
-      state: 'ready',
-    });
-    await savePage(messages, { from, through: tail, hasOlder: hasMore });
+    const through = messages.at(-1)?.sequence ?? decrementRoomSequence(before);
+    const held = tail === null ? [] : shown.getState().messages;
+    // What has come while the page was on its way stays.
+    const newest = mergeRoomMessages(
+      shown.getState().messages.filter(({ sequence }) => !isAfter(from, sequence)),
+      messages,
+    );
+    const list = withNewestPage(held, newest, isReadingOlder);
+    if (list) {
+      tail = through;
+      hasGapBelow = true;
+      const isContinued = list[0] && isAfter(from, list[0].sequence);
+      const hasOlder = isContinued ? shown.getState().hasOlder : hasMore;
+      show({ messages: list, hasOlder, room: withTail(room), state: 'ready' });
+    }
+    await savePage(messages, { from, through, hasOlder: hasMore });
+    return heardOf !== null || !list;
+  }
+
+  /** Gives whether there is more to fetch. */
+  async function fetchNextPage(): Promise<boolean> {
+    const after = tail ?? '0';
+    const { messages, hasMore } = await client.listMessages(roomId, { after, limit });
+    const end = messages.at(-1)?.sequence ?? after;
+    if (!isAfter(end, after)) return false;
+    await append(after, messages);
+    const { room } = shown.getState();
+    if (!hasMore || (room && isAfter(lastSequence(room), end))) return hasMore;
+    // How much more, only the room itself says.
+    void ask('context', 'messages');
+    return false;
   }
 
   async function fetchMessages(): Promise<void> {
-    const { room } = shown.getState();
-    if (tail === null) {
-      if (!room || !hasFetchedRoom) throw new Error('The room is not known yet.');
-      await fetchNewestPage(room);
-      if (!hasGap) return;
-    }
-    for (let after = tail ?? '0'; isOpen(); ) {
-      const { messages, hasMore } = await client.listMessages(roomId, { after, limit });
-      const end = messages.at(-1)?.sequence ?? after;
-      if (!isAfter(end, after)) break;
-      await append(after, messages);
-      if (!hasMore) break;
-      after = end;
+    let hasMore = true;
+    // Once, since what was announced may not be there.
+    let hasNewest = false;
+    while (hasMore && isOpen()) {
+      const wantsNewest: boolean =
+        !hasNewest && (tail === null || (!isReadingOlder && isFarFromNewest()));
+      hasNewest ||= wantsNewest;
+      hasMore = await (wantsNewest ? fetchNewestPage() : fetchNextPage());
     }
     // What was announced meanwhile may lie beyond the last answer.
-    if (!owed.messages) hasGap = false;
+    if (!owed.messages) heardOf = null;
+  }
+
+  /** Behind the list, which nothing of this moves. */
+  async function closeGaps(): Promise<void> {
+    const history = { accountId, api: client, store, isWanted: isOpen };
+    await fetchMissingMessages(history, roomId, { onlyGaps: true });
+    if (!isOpen()) return;
+    hasGapBelow = false;
+    reportRead();
   }
 
   /** Gives whether the failure says that the room is not there for this person. */
@@ -249,16 +319,21 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   async function pass(): Promise<void> {
     await settle('stored', showStored);
-    // The newest page is asked for by the room's last sequence, which must not be an old one.
+    // How far the room has come, the list of rooms may know already. If not, the room itself tells.
+    const isKnown = shown.getState().room !== null;
+    if (isKnown && (tail === null || isFarFromNewest())) await settle('messages', fetchMessages);
     if (tail === null) owed.context = true;
     const hasContext = await settle('context', refreshContext);
     const hasMessages = await settle('messages', fetchMessages);
+    await contextIsStored;
     if (!isOpen()) return;
+    if (hasGapBelow) void gaps.request();
     reportRead();
     if (hasContext && hasMessages) {
       readReport.hurry();
       return retry.reset();
     }
+    showWhatIsHeld();
     if (shown.getState().state === 'loading') show({ state: 'failed' });
     retry.schedule();
   }
@@ -268,17 +343,14 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     return loop.request();
   }
 
-  function isBehind({ lastSequence }: Pick<Room, 'lastSequence'>): boolean {
-    const through = shown.getState().room?.historyThroughSequence;
-    const last = through && isAfter(lastSequence, through) ? through : lastSequence;
-    return isAfter(last, tail ?? '0');
-  }
+  const isBehind = (room: Pick<Room, 'lastSequence'>): boolean =>
+    isAfter(lastSequence(room), tail ?? '0');
 
   const followsTail = ({ sequence }: RoomMessage): boolean =>
     tail !== null && !isAfter(sequence, incrementRoomSequence(tail));
 
-  function repairGap(): void {
-    hasGap = true;
+  function repairGap(sequence: RoomSequence): void {
+    heardOf = maxRoomSequence(heardOf ?? '0', sequence);
     void ask('messages');
   }
 
@@ -293,7 +365,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   async function takeOwn(message: RoomMessage): Promise<void> {
     if (followsTail(message)) return takeInOrder(message);
-    repairGap();
+    repairGap(message.sequence);
     show({ messages: merged([message]) });
     await stored.save([message], null);
   }
@@ -304,10 +376,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   function takeLive(message: RoomMessage | undefined): void {
-    if (message?.roomId === roomId && followsTail(message)) {
-      void takeInOrder(message);
-      ports.onNewMessages();
-    } else repairGap();
+    if (message?.roomId === roomId && followsTail(message)) void takeInOrder(message);
+    else repairGap(message?.sequence ?? '0');
   }
 
   function takeEvent(news: RoomBusEvent): void {
@@ -328,7 +398,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!summary || !room) return;
     const { historyFromSequence } = summary;
     if (isAfter(historyFromSequence, floor())) show({ room: { ...room, historyFromSequence } });
-    if (!hasGap && tail !== null && isBehind(summary)) repairGap();
+    if (!heardOf && tail !== null && isBehind(summary)) repairGap(summary.lastSequence);
   }
 
   /** The service tells only members of a room what happens in it. */
@@ -363,7 +433,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     start() {
       stop = endAll(
         ports.subscribeEvents(takeEvent),
-        ports.onNetworkReturn(() => void ask('messages')),
+        ports.onNetworkReturn(() => void ask('context', 'messages')),
         followListedRoom(listed, shown.getState, takeListed),
         ports.everyLook(lookAsStranger),
         () => retry.reset(),
@@ -377,8 +447,9 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       stop = null;
     },
 
-    setActive(active) {
+    setActive(active, readsOlder = false) {
       isActive = active;
+      isReadingOlder = readsOlder;
       reportRead();
     },
 

@@ -38,8 +38,11 @@ export interface RoomConversation extends ScreenModel<RoomConversationState> {
   sendMessage(body: RoomMessageDraft): Promise<RoomMessage>;
   /** Asks the service for a message whose answer was lost. Fails where that can't be said. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
-  /** Whether the person sees the conversation now. Only then is it reported as read. */
-  setActive(active: boolean): void;
+  /**
+   * Whether the person sees the newest messages now: only then are they reported as read. And whether
+   * they have gone up in the list, which then keeps what it shows.
+   */
+  setActive(active: boolean, isReadingOlder?: boolean): void;
   /** It is open, and its account is signed in. */
   isCurrent(): boolean;
 }

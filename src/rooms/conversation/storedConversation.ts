@@ -1,14 +1,16 @@
 import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { decrementRoomSequence, isAfterRoomSequence } from '@/model/room/roomSequence';
+import { hasGap, holdsMessages, mergeRoomSyncWindow } from '@/model/room/roomWindow';
 import { type RoomContext, readStoredRoom, type StoredRoomStore } from '@/rooms/storedRoom';
 import type { db } from '@/storage/database/db';
 import { withIncomingMessage } from '@/storage/documents/roomListSnapshot';
-import { holdsMessages, mergeRoomSyncWindow } from './roomSyncWindow';
+import type { RoomHistoryPorts } from '@/sync/replica/rooms/roomHistory';
 
 export const ROOM_PAGE_SIZE = 50;
 
 export type ConversationStore = StoredRoomStore &
-  Pick<typeof db, 'getRoomMessages' | 'getRoomSyncState' | 'saveRoomProgress'>;
+  RoomHistoryPorts['store'] &
+  Pick<typeof db, 'getRoomMessages'>;
 
 /** Between these two, both included, the service has no other messages than those given with it. */
 export interface Stretch {
@@ -20,8 +22,10 @@ export interface Stretch {
 export interface StoredOpening extends RoomContext {
   messages: RoomMessage[];
   hasOlder: boolean;
-  /** Up to here nothing is missing; null when the store does not say. */
+  /** Up to here nothing is missing; null when the store does not say, or has next to nothing. */
   tail: RoomSequence | null;
+  /** Between these and older ones that are stored too, some are missing. */
+  hasGap: boolean;
 }
 
 /** Those of the rows that lead up to `before` without a gap. */
@@ -58,11 +62,13 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       const upper = rows.slice(split);
       const lower = continuing(rows.slice(0, split), upper[0]?.sequence ?? '0');
       const messages = [...lower, ...upper].slice(-ROOM_PAGE_SIZE);
+      const isPage = messages.length === ROOM_PAGE_SIZE || !window?.hasOlder;
       return {
         ...context,
         messages,
         hasOlder: rows.length > messages.length || Boolean(window?.hasOlder),
-        tail: window?.windowEndSequence ?? null,
+        tail: (isPage && window?.windowEndSequence) || null,
+        hasGap: hasGap(window),
       };
     },
 

@@ -7,28 +7,26 @@ import type { RoomConversation, RoomConversationState } from './roomConversation
 
 interface Inputs {
   roomId: string;
-  /** The person sees the newest messages now: app in front, screen focused, page on show. */
+  /** The person sees the conversation now: app in front, screen focused, page on show. */
   active: boolean;
-  /** A live message was appended. */
-  onNewMessages(): void;
+  /** The list is at its newest end. */
+  following: boolean;
 }
 
 /** The signed-in account's conversation of a room, for as long as the screen lives. */
 export function useRoomConversationModel({
   roomId,
   active,
-  onNewMessages,
+  following,
 }: Inputs): [RoomConversationState, RoomConversation] {
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
   const [state, conversation] = useModel(
-    (latest: () => Inputs['onNewMessages']) =>
-      createRoomConversation({
-        ...accountRoomPorts(accountId, roomId),
-        onNewMessages: () => latest()(),
-      }),
+    () => createRoomConversation(accountRoomPorts(accountId, roomId)),
     [accountId, roomId],
-    { inputs: onNewMessages },
   );
-  useEffect(() => conversation.setActive(active), [conversation, active]);
+  useEffect(
+    () => conversation.setActive(active && following, !following),
+    [conversation, active, following],
+  );
   return [state, conversation];
 }

@@ -103,7 +103,7 @@ const useStyles = themedStyles((colors, isDark) => {
     own: {
       alignSelf: 'flex-end',
       borderBottomRightRadius: 5,
-      backgroundColor: isDark ? colors.brandDark : colors.brand,
+      backgroundColor: fixedColors.action,
     },
     words: {
       height: 6,

@@ -53,6 +53,8 @@ export function RoomListRow(props: RoomListRowProps) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();
   const steps = STEPS[compact ? 'compact' : 'phone'];
+  // Quieter words could hardly be read on the ground of a selection.
+  const quiet = active ? 'primary' : 'secondary';
   const surface = useSurface(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
   // Where nobody can write, nobody could remove it either.
@@ -99,11 +101,11 @@ export function RoomListRow(props: RoomListRowProps) {
             canApprove={room.status === 'active' && room.membershipRole === 'owner'}
           />
           <UnreadCountBadge count={unreadCount} />
-          <Text step={steps.time} tone="muted" style={styles.time}>
+          <Text step={steps.time} tone={active ? 'primary' : 'muted'} style={styles.time}>
             {formatSessionClockTime(room.latestMessage?.createdAt ?? room.updatedAt, i18n.language)}
           </Text>
         </View>
-        <Text step={steps.preview} tone="secondary" numberOfLines={1}>
+        <Text step={steps.preview} tone={quiet} numberOfLines={1}>
           {draft ? <Text tone="error">[{t('draft_label')}] </Text> : null}
           {draft || formatRoomPreview(message, t)}
         </Text>

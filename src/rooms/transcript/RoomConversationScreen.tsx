@@ -46,8 +46,8 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const [following, setFollowing] = useState(true);
   const [held, conversation] = useRoomConversationModel({
     roomId,
-    active: active && following,
-    onNewMessages: () => {},
+    active,
+    following,
   });
   const actions = useMemo(
     (): RoomMessageActions => ({

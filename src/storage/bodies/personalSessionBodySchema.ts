@@ -1,80 +1,82 @@
-import type { Database, Statements } from '@/platform/database/types';
-import { addMissingColumns } from '@/storage/database/tableColumns';
+import type { Statements } from '@/platform/database/types';
+import type { Schema } from '@/storage/database/schema';
 
-export async function initializePersonalSessionBodySchema(database: Database): Promise<void> {
-  await database.exec(`
-    CREATE TABLE IF NOT EXISTS personal_session_body_state (
-      accountId TEXT NOT NULL,
-      sessionId TEXT NOT NULL,
-      cachedBodyRevision INTEGER NOT NULL DEFAULT 0,
-      firstCachedSeq INTEGER,
-      lastCachedSeq INTEGER,
-      hasOlder INTEGER NOT NULL DEFAULT 0,
-      lastSyncedAt TEXT,
-      lastAccessedAt TEXT NOT NULL,
-      deletionRevision INTEGER NOT NULL DEFAULT 0,
-      deleted INTEGER NOT NULL DEFAULT 0,
-      PRIMARY KEY (accountId, sessionId)
-    );
-    CREATE INDEX IF NOT EXISTS idx_personal_body_state_account
-      ON personal_session_body_state (accountId, deleted, sessionId);
-    DROP INDEX IF EXISTS idx_personal_body_state_lru;
-
-    CREATE TABLE IF NOT EXISTS personal_session_messages (
-      accountId TEXT NOT NULL,
-      sessionId TEXT NOT NULL,
-      messageId TEXT NOT NULL,
-      sequence INTEGER NOT NULL,
-      revision INTEGER NOT NULL,
-      role TEXT NOT NULL,
-      ts INTEGER NOT NULL,
-      payload TEXT NOT NULL,
-      deliveryState TEXT,
-      PRIMARY KEY (accountId, sessionId, messageId),
-      UNIQUE (accountId, sessionId, sequence)
-    );
-    CREATE INDEX IF NOT EXISTS idx_personal_messages_window
-      ON personal_session_messages (accountId, sessionId, sequence DESC);
-    CREATE INDEX IF NOT EXISTS idx_personal_messages_user_turns
-      ON personal_session_messages (accountId, sessionId, role, sequence DESC);
-    CREATE INDEX IF NOT EXISTS idx_personal_messages_user_time
-      ON personal_session_messages (accountId, sessionId, role, ts DESC);
-
-    CREATE TABLE IF NOT EXISTS personal_session_message_tombstones (
-      accountId TEXT NOT NULL,
-      sessionId TEXT NOT NULL,
-      messageId TEXT NOT NULL,
-      revision INTEGER NOT NULL,
-      PRIMARY KEY (accountId, sessionId, messageId)
-    );
-
-    CREATE TABLE IF NOT EXISTS personal_session_published_index (
-      accountId TEXT NOT NULL,
-      sessionId TEXT NOT NULL,
-      indexRevision INTEGER NOT NULL,
-      bodyRevision INTEGER NOT NULL,
-      lastMessagePreview TEXT,
-      lastMessagePreviewMessageId TEXT,
-      lastMessagePreviewAt TEXT,
-      lastVisibleEventAt TEXT,
-      lastActivityAt TEXT NOT NULL,
-      lastBodyCommittedAt TEXT,
-      firstAvailableSeq INTEGER,
-      visibleMessageCount INTEGER NOT NULL DEFAULT 0,
-      lastVisibleMessageId TEXT,
-      attentionCount INTEGER NOT NULL DEFAULT 0,
-      lastAttentionId TEXT,
-      updatedAt TEXT NOT NULL,
-      PRIMARY KEY (accountId, sessionId)
-    );
-    CREATE INDEX IF NOT EXISTS idx_personal_published_index_session
-      ON personal_session_published_index (sessionId);
-  `);
-  await addMissingColumns(database, {
-    personal_session_messages: { deliveryState: 'TEXT' },
-    personal_session_published_index: { lastVisibleEventAt: 'TEXT' },
-  });
-}
+export const personalSessionBodySchema: Schema = {
+  tables: {
+    personal_session_body_state: {
+      columns: {
+        accountId: 'TEXT NOT NULL',
+        sessionId: 'TEXT NOT NULL',
+        cachedBodyRevision: 'INTEGER NOT NULL DEFAULT 0',
+        firstCachedSeq: 'INTEGER',
+        lastCachedSeq: 'INTEGER',
+        hasOlder: 'INTEGER NOT NULL DEFAULT 0',
+        lastSyncedAt: 'TEXT',
+        lastAccessedAt: 'TEXT NOT NULL',
+        deletionRevision: 'INTEGER NOT NULL DEFAULT 0',
+        deleted: 'INTEGER NOT NULL DEFAULT 0',
+      },
+      keys: ['PRIMARY KEY (accountId, sessionId)'],
+    },
+    personal_session_messages: {
+      columns: {
+        accountId: 'TEXT NOT NULL',
+        sessionId: 'TEXT NOT NULL',
+        messageId: 'TEXT NOT NULL',
+        sequence: 'INTEGER NOT NULL',
+        revision: 'INTEGER NOT NULL',
+        role: 'TEXT NOT NULL',
+        ts: 'INTEGER NOT NULL',
+        payload: 'TEXT NOT NULL',
+        deliveryState: 'TEXT',
+      },
+      keys: [
+        'PRIMARY KEY (accountId, sessionId, messageId)',
+        'UNIQUE (accountId, sessionId, sequence)',
+      ],
+    },
+    personal_session_message_tombstones: {
+      columns: {
+        accountId: 'TEXT NOT NULL',
+        sessionId: 'TEXT NOT NULL',
+        messageId: 'TEXT NOT NULL',
+        revision: 'INTEGER NOT NULL',
+      },
+      keys: ['PRIMARY KEY (accountId, sessionId, messageId)'],
+    },
+    personal_session_published_index: {
+      columns: {
+        accountId: 'TEXT NOT NULL',
+        sessionId: 'TEXT NOT NULL',
+        indexRevision: 'INTEGER NOT NULL',
+        bodyRevision: 'INTEGER NOT NULL',
+        lastMessagePreview: 'TEXT',
+        lastMessagePreviewMessageId: 'TEXT',
+        lastMessagePreviewAt: 'TEXT',
+        lastVisibleEventAt: 'TEXT',
+        lastActivityAt: 'TEXT NOT NULL',
+        lastBodyCommittedAt: 'TEXT',
+        firstAvailableSeq: 'INTEGER',
+        visibleMessageCount: 'INTEGER NOT NULL DEFAULT 0',
+        lastVisibleMessageId: 'TEXT',
+        attentionCount: 'INTEGER NOT NULL DEFAULT 0',
+        lastAttentionId: 'TEXT',
+        updatedAt: 'TEXT NOT NULL',
+      },
+      keys: ['PRIMARY KEY (accountId, sessionId)'],
+    },
+  },
+  indexes: {
+    idx_personal_body_state_account: 'personal_session_body_state (accountId, deleted, sessionId)',
+    idx_personal_messages_window: 'personal_session_messages (accountId, sessionId, sequence DESC)',
+    idx_personal_messages_user_turns:
+      'personal_session_messages (accountId, sessionId, role, sequence DESC)',
+    idx_personal_messages_user_time:
+      'personal_session_messages (accountId, sessionId, role, ts DESC)',
+    idx_personal_published_index_session: 'personal_session_published_index (sessionId)',
+  },
+  retired: { idx_personal_body_state_lru: 'INDEX' },
+};
 
 /** What the session list shows of a conversation, copied from `sessions` once the phone has it all. */
 export const publishedFields = [

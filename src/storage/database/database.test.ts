@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Session } from '@/model/session/session';
 import { openDatabase } from '@/platform/database';
+import type { Statements } from '@/platform/database/types';
 
 const session: Session = {
   id: 's1',
@@ -66,12 +67,52 @@ describe('opening', () => {
       nativeSessionVisibility: 'user',
       bodyRevision: 0,
     });
+    await db.repairSessions();
+    const repaired = await (await getDb()).get(
+      "SELECT lastActivityAt FROM sessions WHERE id = 'old'",
+    );
+    expect(repaired).toEqual({ lastActivityAt: '2025-02-02' });
     await db.putSession(session);
     await db.putSessionDeletion({ sessionId: 'x', deletedAt: '2025-01-01', state: 'pending' });
     expect(await db.getPendingSessionDeletions()).toHaveLength(1);
     const tables = await (await getDb()).all("SELECT 1 FROM sqlite_master WHERE name = 'messages'");
     expect(tables).toEqual([]);
   });
+
+  const readSchema = (database: Pick<Statements, 'all'>) =>
+    database.all(
+      `SELECT name, (SELECT json_group_array(name) FROM
+         (SELECT name FROM pragma_table_info(part.name) ORDER BY name)) AS columns
+       FROM sqlite_master AS part ORDER BY name`,
+    );
+
+  test.each([
+    ['some tables', 'DROP TABLE machines; DROP TABLE room_messages; DROP TABLE meta'],
+    [
+      'some columns',
+      `ALTER TABLE sessions DROP COLUMN userState; ALTER TABLE machines DROP COLUMN agents;
+       ALTER TABLE personal_session_messages DROP COLUMN deliveryState`,
+    ],
+    ['some indexes', 'DROP INDEX idx_sessions_updated; DROP INDEX idx_projects_machine_workdir'],
+    [
+      'an indexed column',
+      'DROP INDEX idx_sessions_last_activity; ALTER TABLE sessions DROP COLUMN lastActivityAt',
+    ],
+    ['nothing', 'CREATE INDEX idx_personal_body_state_lru ON sessions (id)'],
+  ])(
+    'a file that lacks %s becomes like a new one, and the next start changes nothing',
+    async (_, age) => {
+      const created = await (await start()).getDb();
+      const complete = await readSchema(created);
+      await created.exec(age);
+      expect(await readSchema(created)).not.toEqual(complete);
+
+      const opened = await (await start()).getDb();
+      expect(await readSchema(opened)).toEqual(complete);
+      const version = await opened.get('PRAGMA schema_version');
+      expect(await (await (await start()).getDb()).get('PRAGMA schema_version')).toEqual(version);
+    },
+  );
 
   test('a failed opening is tried again by the next caller', async () => {
     const file = await openDatabase('vantorel.db');

@@ -1,14 +1,12 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { createEventBus } from '@/model/screen/eventBus';
 import type { Database, Statements } from '@/platform/database/types';
-import {
-  initializePersonalSessionBodySchema,
-  publishEveryReadySession,
-} from '@/storage/bodies/personalSessionBodySchema';
+import { personalSessionBodySchema } from '@/storage/bodies/personalSessionBodySchema';
 import { openLastingDatabase } from '@/storage/database/lastingDatabase';
+import { completeSchema } from '@/storage/database/schema';
 import { noteUnsaved } from '@/storage/database/unsaved';
-import { initializeRoomAgentSchema } from '@/storage/rooms/roomAgentSchema';
-import { initializeSessionIndexSchema } from '@/storage/sessions/sessionIndexSchema';
+import { roomAgentSchema } from '@/storage/rooms/roomAgentSchema';
+import { sessionIndexSchema } from '@/storage/sessions/sessionIndexSchema';
 
 /** Brings a file of any earlier version, or an empty one, to the form that the stores expect. */
 export async function prepareDatabase(database: Database): Promise<void> {
@@ -16,10 +14,7 @@ export async function prepareDatabase(database: Database): Promise<void> {
   await database.exec(
     'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA cache_size = -16000;',
   );
-  await initializeSessionIndexSchema(database);
-  await initializeRoomAgentSchema(database);
-  await initializePersonalSessionBodySchema(database);
-  await publishEveryReadySession(database);
+  await completeSchema(database, [sessionIndexSchema, roomAgentSchema, personalSessionBodySchema]);
 }
 
 /** Tells that the database has lost records that the service has. */

@@ -3,6 +3,7 @@ import { deepEqual } from '@/model/value/deepEqual';
 import { deleteDatabase, openDatabase } from '@/platform/database';
 import { isDamagedFile, isDiskFailure } from '@/platform/database/failures';
 import { type Database, MEMORY_DATABASE } from '@/platform/database/types';
+import { publishEveryReadySession } from '@/storage/bodies/personalSessionBodySchema';
 import { copyEverything, copyWhatIsOnlyHere } from '@/storage/database/rescue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
@@ -120,7 +121,7 @@ export async function openLastingDatabase(
       await copyWhatIsOnlyHere(from, file);
       await file.exec(READ_ALL_AGAIN);
       // The copied records may be listed now.
-      await prepare(file);
+      await publishEveryReadySession(file);
     } catch (error) {
       await file?.close().catch(() => {});
       throw error;

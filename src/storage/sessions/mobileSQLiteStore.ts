@@ -4,6 +4,7 @@ import { readProject } from '@/model/read/readProject';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session } from '@/model/session/session';
 import type { Database } from '@/platform/database/types';
+import { publishEveryReadySession } from '@/storage/bodies/personalSessionBodySchema';
 import {
   eraseRemains,
   withWrite,
@@ -134,6 +135,20 @@ export class MobileSQLiteStore {
     }
     incrementRuntimeMetric('sqlite.transactions');
     incrementRuntimeMetric('sqlite.write_statements', sessions.length);
+  }
+
+  /**
+   * Completes what earlier versions, or a copy out of a damaged file, have left. Gives whether more is
+   * listed now.
+   */
+  async repairSessions(): Promise<boolean> {
+    return withWriteTransaction(await this.opener(), async (statements) => {
+      await statements.run(
+        `UPDATE sessions SET lastActivityAt = updatedAt
+         WHERE lastActivityAt IS NULL OR lastActivityAt = ''`,
+      );
+      return (await publishEveryReadySession(statements)) > 0;
+    });
   }
 
   private async writeSessions(sessions: readonly Session[]): Promise<void> {
@@ -351,6 +366,10 @@ export class MobileSQLiteStore {
    */
   async claimForAccount(accountId: string, { erases = false } = {}): Promise<void> {
     const connection = await this.opener();
+    const isOwner = await withWrite(() =>
+      connection.get("SELECT 1 FROM meta WHERE key = 'accountId' AND value = ?", [accountId]),
+    );
+    if (isOwner && !erases) return;
     const isTakenOver = await withWriteTransaction(connection, async (statements) => {
       const owner = await statements.get<{ value: string }>(
         "SELECT value FROM meta WHERE key = 'accountId'",

@@ -1,5 +1,4 @@
-import type { Database } from '@/platform/database/types';
-import { addMissingColumns, createTable } from '@/storage/database/tableColumns';
+import type { Schema } from '@/storage/database/schema';
 
 export const sessionColumns = {
   id: 'TEXT PRIMARY KEY',
@@ -87,28 +86,20 @@ const sessionDeletionColumns = {
   nativeCleanupPolicy: "TEXT NOT NULL DEFAULT 'none'",
 } as const;
 
-export async function initializeSessionIndexSchema(database: Database): Promise<void> {
-  await database.exec(`
-    DROP TABLE IF EXISTS messages;
-    ${createTable('sessions', sessionColumns)}
-    ${createTable('machines', machineColumns)}
-    ${createTable('projects', projectColumns)}
-    ${createTable('session_deletions', sessionDeletionColumns)}
-    CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
-  `);
-  await addMissingColumns(database, {
-    sessions: sessionColumns,
-    machines: machineColumns,
-    session_deletions: sessionDeletionColumns,
-  });
-  // Indexes come last: an older file has only now gained some of their columns.
-  await database.exec(`
-    UPDATE sessions SET lastActivityAt = updatedAt
-      WHERE lastActivityAt IS NULL OR lastActivityAt = '';
-    CREATE INDEX IF NOT EXISTS idx_sessions_updated ON sessions (updatedAt);
-    CREATE INDEX IF NOT EXISTS idx_sessions_last_activity ON sessions (lastActivityAt);
-    CREATE UNIQUE INDEX IF NOT EXISTS idx_projects_machine_workdir ON projects (machineId, workDir);
-    CREATE INDEX IF NOT EXISTS idx_projects_activity ON projects (lastActivityAt);
-    CREATE INDEX IF NOT EXISTS idx_session_deletions_state ON session_deletions (state);
-  `);
-}
+export const sessionIndexSchema: Schema = {
+  tables: {
+    sessions: { columns: sessionColumns },
+    machines: { columns: machineColumns },
+    projects: { columns: projectColumns },
+    session_deletions: { columns: sessionDeletionColumns },
+    meta: { columns: { key: 'TEXT PRIMARY KEY', value: 'TEXT NOT NULL' } },
+  },
+  indexes: {
+    idx_sessions_updated: 'sessions (updatedAt)',
+    idx_sessions_last_activity: 'sessions (lastActivityAt)',
+    idx_projects_activity: 'projects (lastActivityAt)',
+    idx_session_deletions_state: 'session_deletions (state)',
+  },
+  uniqueIndexes: { idx_projects_machine_workdir: 'projects (machineId, workDir)' },
+  retired: { messages: 'TABLE' },
+};

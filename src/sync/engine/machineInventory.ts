@@ -61,13 +61,16 @@ export class MachineInventory {
     return this.known.size === 0;
   }
 
-  /** False leaves the screens as they are: the list can't be read. */
-  async publishStored(): Promise<boolean> {
+  /** Gives the step that shows them; null when they can't be read. */
+  async readStored(): Promise<(() => void) | null> {
+    const asked = this.moment;
     const machines = await this.options.store.getMachines().catch(() => null);
-    if (!machines) return false;
+    if (!machines) return null;
     this.known = new Set(machines.map(({ id }) => id));
-    this.options.onChange.onMachinesChange(machines);
-    return true;
+    return () => {
+      this.options.onChange.onMachinesChange(machines);
+      this.tellSince(asked);
+    };
   }
 
   async fetchList(): Promise<MachineList> {
@@ -120,7 +123,7 @@ export class MachineInventory {
       await store.putMachines(machines);
       if (this.knowsAll) await this.effects.keepOnly(ids);
       onChange.onMachinesChange(machines);
-      for (const { moment, apply } of this.told.values()) if (moment > asked) apply();
+      this.tellSince(asked);
       onChange.onListAnswer('machines', 'answered');
       if (this.knowsAll && this.knowsNone) {
         // Whatever else these lists could have lies on a machine.
@@ -158,6 +161,10 @@ export class MachineInventory {
         onChange.onMachineAgents(machineId, types, agents);
       });
     } else if (agentList) onChange.onMachineAgentList(machineId, agentList);
+  }
+
+  private tellSince(asked: number): void {
+    for (const { moment, apply } of this.told.values()) if (moment > asked) apply();
   }
 
   private tell(subject: string, apply: () => void): void {

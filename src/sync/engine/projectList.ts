@@ -22,11 +22,10 @@ export class ProjectList {
     this.published = byId(shown);
   }
 
-  /** False leaves the screens as they are: the list can't be read. */
-  async publishStored(): Promise<boolean> {
+  /** Gives the step that shows them; null when they can't be read. */
+  async readStored(): Promise<(() => void) | null> {
     const projects = await this.read().catch(() => null);
-    if (projects) this.options.onChange.onProjectsChange(projects);
-    return !!projects;
+    return projects && (() => this.options.onChange.onProjectsChange(projects));
   }
 
   /** Asks the service, and gives the step that takes its answer over; null without an answer. */

@@ -140,11 +140,16 @@ export class SessionRecords {
     if (session && isProjectVisibleSession(session)) this.options.onChange.onSessionUpdate(session);
   }
 
-  /** False leaves the screens as they are: the list can't be read. */
-  async publishAll(): Promise<boolean> {
+  async publishAll(): Promise<void> {
+    const show = await this.readStored();
+    show?.();
+  }
+
+  /** Gives the step that shows them; null when they can't be read. */
+  async readStored(): Promise<(() => void) | null> {
     const sessions = await this.options.store.getSessions().catch(() => null);
-    if (sessions) this.options.onChange.onSessionsChange(sessions.filter(isProjectVisibleSession));
-    return !!sessions;
+    const visible = sessions?.filter(isProjectVisibleSession);
+    return visible ? () => this.options.onChange.onSessionsChange(visible) : null;
   }
 
   private async announce(session: Session, before?: Session): Promise<void> {

@@ -117,6 +117,11 @@ export class SyncEngine {
     return this.passRetry.isWaiting;
   }
 
+  /** Settles when the stored lists are on the screens, or can't be read. */
+  async storedIsShown(): Promise<void> {
+    await this.open().catch(() => {});
+  }
+
   /** Settles when the pass that is under way, if any, has ended. */
   passEnded(): Promise<void> {
     return this.latestPass;
@@ -373,12 +378,18 @@ export class SyncEngine {
       throw error;
     }
     if (this.isOpen) return this.records.announceAll();
-    const shown = await Promise.all([
-      this.records.publishAll(),
-      this.machines.publishStored(),
-      this.projects.publishStored(),
+    // In one step: each list by itself would have the screens drawn anew.
+    const lists = await Promise.all([
+      this.machines.readStored(),
+      this.projects.readStored(),
+      this.records.readStored(),
     ]);
-    this.isOpen = shown.every(Boolean);
+    for (const show of lists) show?.();
+    this.isOpen = lists.every(Boolean);
+    const listsMore = await this.options.store
+      .repairSessions()
+      .catch((error) => this.report('repair failed', error));
+    if (listsMore) await this.records.announceAll();
   });
 
   /** No stored version is a first start or an earlier sign-out: what the user wrote then stays. */

@@ -19,6 +19,7 @@ export type SyncIndexStore = Pick<
   | 'getSessionIdsOfOtherMachines'
   | 'getOldestSessionUpdate'
   | 'claimForAccount'
+  | 'repairSessions'
   | 'changeSessions'
   | 'removeSessions'
   | 'getSessionDeletion'

@@ -14,6 +14,8 @@ interface Memory {
   typed: string[];
   /** Those that the phone has had on disk. Of the others, a kill may leave nothing. */
   saved: Set<string>;
+  /** The service has dropped messages that the phone may still have. */
+  hasExpired?: boolean;
 }
 
 const ROOM = 'room_open';
@@ -31,6 +33,12 @@ function history({ control }: World): RoomMessage[] {
 function inRoom({ phone: { app } }: World, memory: Memory): OpenRoom {
   if (memory.open?.app !== app) memory.open = { app, ...app.openRoom(accountId, ROOM) };
   return memory.open;
+}
+
+function reopenRoom(world: World, memory: Memory): void {
+  if (memory.open?.app === world.phone.app) memory.open.close();
+  memory.open = undefined;
+  inRoom(world, memory);
 }
 
 /** Types something into an empty composer, and presses send; else presses again. */
@@ -69,7 +77,9 @@ export const roomScenario = scenario<Memory>({
       inRoom(world, memory);
       world.control.addRoomMessage(ROOM, 'Ben', `${pick}`, { silent: pick % 3 === 0 });
     },
-    missInRoom: ({ control }, _, pick) => control.addRoomMessages(ROOM, 'Ben', 2 + (pick % 70)),
+    /** At times more than any page holds, so that the newest ones stand beyond a gap. */
+    missInRoom: ({ control }, _, pick) =>
+      control.addRoomMessages(ROOM, 'Ben', (2 + (pick % 70)) * (pick % 3 === 0 ? 6 : 1)),
     sayInRoom: (world, memory) => void say(world, memory),
     sayInRoomAndDie(world, memory, pick) {
       world.phone.killAfter(1 + (pick % 20));
@@ -84,11 +94,14 @@ export const roomScenario = scenario<Memory>({
         void app.deleteRoomRecord(accountId, { id: ROOM, status: 'active', lastSequence });
       }
     },
-    reopenRoom(world, memory) {
-      if (memory.open?.app === world.phone.app) memory.open.close();
-      memory.open = undefined;
-      inRoom(world, memory);
+    expireInRoom({ control }, memory, pick) {
+      if (pick % 4 > 0) return;
+      control.expireRoomMessages(ROOM, 1 + (pick % 300));
+      memory.hasExpired = true;
     },
+    leaveEnd: (world, memory, pick) =>
+      inRoom(world, memory).conversation.setActive(pick % 2 === 0, pick % 2 === 1),
+    reopenRoom,
   },
 
   always({ phone }, { open, typed, saved }) {
@@ -99,9 +112,16 @@ export const roomScenario = scenario<Memory>({
     expect(sequences).toEqual([...new Set(sequences)].sort((a, b) => a - b));
   },
 
-  /** The person sends what still stands in the composer. */
+  /** The person returns to the newest message, and sends what still stands in the composer. */
   async settle(world, memory) {
-    const { composer } = inRoom(world, memory);
+    if (memory.hasExpired) {
+      // Only a page tells of that, and the open list keeps what it shows.
+      world.control.addRoomMessage(ROOM, 'Ben', 'Anybody here?');
+      await world.phone.pass(16_000);
+      reopenRoom(world, memory);
+    }
+    const { composer, conversation } = inRoom(world, memory);
+    conversation.setActive(true);
     for (let round = 0; round < 5 && composer.getState().text; round++) {
       void composer.submit();
       await world.phone.pass(16_000);

@@ -3,6 +3,7 @@ import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
 
@@ -62,34 +63,33 @@ export function DesktopMachineAction(props: DesktopMachineActionProps) {
   );
 }
 
-const useStyles = themedStyles((colors, isDark) => {
-  // White words on the dark theme's lighter brand colour could hardly be read.
-  const [fill, lit] = isDark ? [colors.brandDark, '#4f46e5'] : [colors.brand, colors.brandDark];
-  return {
-    action: {
-      minHeight: 44,
-      marginTop: 8,
-      alignItems: 'center',
-      justifyContent: 'center',
-      paddingHorizontal: 14,
-      paddingVertical: 6,
-      borderWidth: 1,
-      borderRadius: desktopControlMetrics.radiusControl,
-      borderColor: colors.groupedSeparator,
-      backgroundColor: colors.bg,
-      outlineColor: colors.brand,
-    },
-    compact: {
-      minHeight: desktopControlMetrics.standardControlHeight,
-      marginTop: 0,
-      // As wide as its words in a column too; the type does not know this width.
-      width: 'fit-content' as 'auto',
-    },
-    words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-    lit: { backgroundColor: colors.surfaceHover },
-    primary: { borderColor: fill, backgroundColor: fill },
-    primaryLit: { borderColor: lit, backgroundColor: lit },
-    pressed: { opacity: 0.7 },
-    disabled: { opacity: 0.45 },
-  };
-});
+const useStyles = themedStyles((colors) => ({
+  action: {
+    minHeight: 44,
+    marginTop: 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    paddingVertical: 6,
+    borderWidth: 1,
+    borderRadius: desktopControlMetrics.radiusControl,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: colors.bg,
+    outlineColor: colors.brand,
+  },
+  compact: {
+    minHeight: desktopControlMetrics.standardControlHeight,
+    marginTop: 0,
+    // As wide as its words in a column too; the type does not know this width.
+    width: 'fit-content' as 'auto',
+  },
+  words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  lit: { backgroundColor: colors.surfaceHover },
+  primary: { borderColor: fixedColors.action, backgroundColor: fixedColors.action },
+  primaryLit: {
+    borderColor: fixedColors.pressedAction,
+    backgroundColor: fixedColors.pressedAction,
+  },
+  pressed: { opacity: 0.7 },
+  disabled: { opacity: 0.45 },
+}));

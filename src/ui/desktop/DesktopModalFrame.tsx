@@ -1,6 +1,7 @@
 import type { ReactNode, RefObject } from 'react';
-import { Modal, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { useEscapeKey, useReturnedFocus, useWebModalFocus } from '@/ui/modal/useModalFocus';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Modal } from '@/platform/modal';
+import { useEscapeKey, useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface DesktopModalFrameProps {
@@ -23,16 +24,14 @@ export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFra
   const { suspended = false, initialFocusRef, returnFocusRef } = props;
   const styles = useStyles();
   useEscapeKey(!suspended, props.onEscape, { includeEditable: true });
-  useReturnedFocus();
   useWebModalFocus({
     visible: true,
     containerRef: frameRef,
     initialFocusRef,
     returnFocusRef,
-    suspended,
   });
   return (
-    <Modal transparent animationType="none">
+    <Modal transparent role="none">
       <View style={styles.layer}>
         <View
           aria-hidden

@@ -66,11 +66,12 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
             styles.option,
             index > 0 && styles.divided,
             hovered && styles.lit,
-            disabled && styles.disabled,
           ]}
         >
           <View style={styles.words}>
-            <Text step="desktop.body">{visibleSentence(name)}</Text>
+            <Text step="desktop.body" style={disabled && styles.disabled}>
+              {visibleSentence(name)}
+            </Text>
             {detail ? (
               <Text step="desktop.metadata" tone="secondary">
                 {detail}

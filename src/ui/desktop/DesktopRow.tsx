@@ -60,7 +60,6 @@ export function DesktopRow(props: Props) {
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
         !disabled && (hovered || pressed) && styles.lit,
-        disabled && !busy && styles.disabled,
       ]}
     >
       <Content {...props} />
@@ -73,15 +72,20 @@ function Content(props: Props) {
     props;
   const styles = useStyles();
   const { checked, chevron = !!onPress && !destructive && checked === undefined } = props;
+  // The second line often says why, and has to be read.
+  const dimmed = onPress && props.disabled && !busy && styles.disabled;
   return (
     <>
       {leading ??
-        (icon && <Icon name={icon} size={18} tone={destructive ? 'error' : 'secondary'} />)}
+        (icon && (
+          <Icon name={icon} size={18} tone={destructive ? 'error' : 'secondary'} style={dimmed} />
+        ))}
       <View style={styles.words}>
         <Text
           step="desktop.body"
           tone={destructive ? 'error' : muted ? 'secondary' : 'primary'}
           numberOfLines={2}
+          style={dimmed}
         >
           {visibleSentence(label)}
         </Text>

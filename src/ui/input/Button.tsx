@@ -67,7 +67,11 @@ export function Button(props: ButtonProps) {
 
 const looks = (colors: ThemeColors) =>
   ({
-    brand: { rest: colors.brand, pressed: colors.brandDark, label: fixedColors.onColor },
+    brand: {
+      rest: fixedColors.action,
+      pressed: fixedColors.pressedAction,
+      label: fixedColors.onColor,
+    },
     tinted: { rest: colors.brandLight, pressed: colors.brandLight, label: colors.brand },
     plain: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.textSecondary },
     destructive: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.errorText },

@@ -14,11 +14,3 @@ export function isEditable(target: EventTarget | null): boolean {
     (target.isContentEditable || target.matches('input, select, textarea'))
   );
 }
-
-/** Safari ends the composition before it reports the key that confirmed it, and marks that key so. */
-const PROCESSED_BY_INPUT_METHOD = 229;
-
-/** While Chinese is being typed, Enter, Escape and the arrows are not meant for the app. */
-export const isForInputMethod = (
-  key: Partial<Pick<KeyboardEvent, 'isComposing' | 'keyCode'>>,
-): boolean => !!key.isComposing || key.keyCode === PROCESSED_BY_INPUT_METHOD;

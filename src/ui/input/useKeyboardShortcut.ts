@@ -1,15 +1,24 @@
 import { useEffect } from 'react';
-import { type KeyboardShortcut, matchesShortcut } from '@/model/screen/keyboardShortcut';
+import {
+  isForInputMethod,
+  type KeyboardShortcut,
+  matchesShortcut,
+} from '@/model/screen/keyboardShortcut';
 import { useLatest } from '@/ui/useLatest';
-import { hasKeyboard, isEditable, isForInputMethod } from './keyboard';
+import { hasKeyboard, isEditable } from './keyboard';
 
 const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
 /** Only the arrows mean something to them. */
 const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed]';
+/** See `ui/desktop/rowList`. */
+const ROWS = '[data-row-of], [data-rows]';
 
-const isInWidget = (target: EventTarget | null, key: string): boolean =>
-  target instanceof Element &&
-  !!target.closest(key.startsWith('arrow') ? `${WIDGETS}, ${ARROW_WIDGETS}` : WIDGETS);
+function isInWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardShortcut): boolean {
+  const widgets = [WIDGETS];
+  if (key.startsWith('arrow')) widgets.push(ARROW_WIDGETS);
+  if (!metaOrCtrl) widgets.push(ROWS);
+  return target instanceof Element && !!target.closest(widgets.join());
+}
 
 /** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
 export function useKeyboardShortcut(
@@ -26,7 +35,7 @@ export function useKeyboardShortcut(
       const isForApp = !event.defaultPrevented && !isForInputMethod(event);
       if (!isForApp || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
-      if (shortcut.ignoreWidgets && isInWidget(event.target, shortcut.key)) return;
+      if (shortcut.ignoreWidgets && isInWidget(event.target, shortcut)) return;
       event.preventDefault();
       handler();
     }

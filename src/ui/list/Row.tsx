@@ -86,14 +86,9 @@ function RowContent(props: RowProps) {
   );
   const words = (
     <>
-      <View
-        style={[
-          styles.words,
-          valueWraps ? styles.title : styles.fill,
-          props.disabled && styles.dimmed,
-        ]}
-      >
-        <View style={styles.titleLine}>
+      <View style={[styles.words, valueWraps ? styles.title : styles.fill]}>
+        {/* What the row has to say of it stays readable. */}
+        <View style={[styles.titleLine, props.disabled && styles.dimmed]}>
           <Text
             tone={destructive ? 'error' : props.titleTone}
             numberOfLines={props.titleLines}

@@ -1,6 +1,7 @@
 import { type ComponentType, createContext, useContext } from 'react';
-import { Modal, type ModalProps } from 'react-native';
-import { useRequestClose, useReturnedFocus } from './useModalFocus';
+import type { ModalProps } from 'react-native';
+import { Modal } from '@/platform/modal';
+import { useRequestClose } from './useModalFocus';
 
 export interface AboveModalsProps {
   /** Asks the modal around it to go. */
@@ -15,12 +16,6 @@ interface Props extends Omit<ModalProps, 'onRequestClose'> {
   onClose(): void;
 }
 
-/** Lies in the modal, and so leaves with it: one that still fades would take the focus back. */
-function ReturnedFocus() {
-  useReturnedFocus();
-  return null;
-}
-
 /** The ground of every sheet and dialog. It reaches under the system's bars. */
 export function AppModal({ visible = true, onClose, children, ...modal }: Props) {
   const InSight = useContext(AboveModalsContext);
@@ -33,7 +28,6 @@ export function AppModal({ visible = true, onClose, children, ...modal }: Props)
       visible={visible}
       onRequestClose={requestClose}
     >
-      <ReturnedFocus />
       {children}
       {InSight && <InSight closeModal={onClose} />}
     </Modal>

@@ -1,7 +1,10 @@
 /** Colours that are the same in the light and in the dark theme. */
 export const fixedColors = {
-  /** Words and marks on the brand colour, on an alarm and on a camera's picture. */
+  /** Words and marks on an action, on an alarm and on a camera's picture. */
   onColor: '#ffffff',
+  /** Fills buttons with white words, which could hardly be read on the dark theme's brand colour. */
+  action: '#4f46e5',
+  pressedAction: '#4338ca',
   /** Cameras read dark on light best: QR codes never follow the theme. */
   paper: '#ffffff',
   ink: '#111111',

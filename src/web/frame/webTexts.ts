@@ -8,9 +8,7 @@ import {
 } from '@/i18n/webLanguage';
 import { common as chineseWords } from '@/i18n/zh/common';
 import { roomGuest as chineseGuest } from '@/i18n/zh/roomGuest';
-import { declareLanguage } from '@/platform/pageHead';
 
-i18n.on('languageChanged', declareLanguage);
 // Enough to say that a page did not come.
 addTexts('zh', { ...chineseWords, ...chineseGuest });
 addTexts('en', { ...englishWords, ...englishGuest });

@@ -103,8 +103,8 @@ export function createScopedRoomClient(roomId: string) {
       return readMember(answer, 'downloadUrl', read.nonEmptyText);
     },
 
-    async invitation() {
-      return readMember(await call('/invite-link'), 'invite', readInvitation);
+    async invitation(signal?: AbortSignal) {
+      return readMember(await call('/invite-link', { signal }), 'invite', readInvitation);
     },
 
     /** Takes the access from this browser. */

@@ -1,7 +1,7 @@
-import { placeOfToolCall } from '@/chat-page/channel';
+import { type ChatWebViewMessage, placeOfToolCall } from '@/chat-page/channel';
 import { post } from '@/chat-page/page/bridge';
 import type { Conversation } from '@/chat-page/page/conversation';
-import { all, closest } from '@/chat-page/page/dom';
+import { all, closest, identityOf, rowOf } from '@/chat-page/page/dom';
 import type { MessageRendering } from '@/chat-page/page/message/rendering';
 import {
   hasToolDetails,
@@ -15,6 +15,8 @@ export interface DisclosuresConfig {
   container: HTMLElement;
   conversation: Conversation;
   rendering: MessageRendering;
+  /** Lets the reader change something and keeps what they pressed in its place. */
+  changeAt: (pressed: Element, change: () => void) => void;
   /** New content has come into the document. */
   filled: () => void;
 }
@@ -24,22 +26,37 @@ export function createDisclosures({
   container,
   conversation,
   rendering,
+  changeAt,
   filled,
 }: DisclosuresConfig) {
+  /** What the reader has opened (true) or closed, however often it is drawn anew. */
+  const choices = new Map<string, boolean>();
+  /** How many tools a group shows, or may show once more have joined it. */
+  const toolLimits = new Map<string, number>();
+
+  /** The message whose text the reader is selecting. */
+  let selectedId: string | undefined;
+
   const messagesIn = (ids = '') => ids.split(',').flatMap((id) => conversation.find(id) ?? []);
   const contentOf = (details: Element) =>
     details.querySelector<HTMLElement>(':scope > [data-loaded]');
   const toolsShownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
 
-  function fill(details: HTMLElement, toolLimit = TOOL_PAGE_SIZE): void {
+  function fill(details: HTMLElement): void {
     const content = contentOf(details);
     if (!content || content.dataset.loaded === 'true') return;
     content.dataset.loaded = 'true';
-    if (details.matches('.tool-group')) showTools(details, toolLimit);
+    if (details.matches('.tool-group')) showTools(details, toolLimitOf(details));
     else {
       const items = rendering.buildProcessRenderItems(messagesIn(details.dataset.processIds));
       content.innerHTML = items.map((item) => rendering.renderItemHtml(item)).join('');
     }
+    reopen(content);
+  }
+
+  function toolLimitOf(group: HTMLElement): number {
+    const opened = idsIn(group).findLastIndex(isOpened);
+    return Math.max(toolLimits.get(keyOf(group)) ?? TOOL_PAGE_SIZE, opened + 1);
   }
 
   /** Adds to the tools that are shown, which stay as they are. */
@@ -56,14 +73,45 @@ export function createDisclosures({
         toolGroupMoreHtml(Math.min(TOOL_PAGE_SIZE, messages.length - count)),
     );
     content.dataset.renderedCount = String(count);
+    // A group that shows all its tools goes on showing those that join it.
+    toolLimits.set(keyOf(group), count < messages.length ? count : count + TOOL_PAGE_SIZE);
   }
 
+  /** Opened again, a group begins anew. */
   function emptyToolGroup(group: HTMLElement): void {
     const content = contentOf(group);
     if (!content) return;
     content.replaceChildren();
     content.dataset.loaded = 'false';
     delete content.dataset.renderedCount;
+    toolLimits.delete(keyOf(group));
+    for (const id of idsIn(group)) choices.delete(`tool:${id}`);
+  }
+
+  function setOpen(details: HTMLDetailsElement, open: boolean): void {
+    choices.set(keyOf(details), open);
+    details.open = open;
+    if (open) {
+      fill(details);
+      filled();
+    } else if (details.matches('.tool-group')) emptyToolGroup(details);
+  }
+
+  const isOpened = (messageId: string) =>
+    ['tool', 'tool-group', 'thinking'].some((kind) => choices.get(`${kind}:${messageId}`)) ||
+    messageId === selectedId;
+
+  /** A fold that takes in what the reader has opened, or is selecting, opens with it. */
+  const isWanted = (details: HTMLElement) =>
+    choices.get(keyOf(details)) ?? idsIn(details).some(isOpened);
+
+  function reopen(root: HTMLElement): void {
+    for (const details of all<HTMLDetailsElement>(root, 'details:not([open])')) {
+      if (!isWanted(details)) continue;
+      choices.set(keyOf(details), true);
+      details.open = true;
+      fill(details);
+    }
   }
 
   function requestToolDetail({ dataset }: HTMLElement): void {
@@ -79,47 +127,48 @@ export function createDisclosures({
     post({ type: 'toolDetailRequest', messageId, toolIndex, name, detailRef: call.detailRef });
   }
 
+  container.addEventListener('click', (event) => {
+    const summary = closest(event.target, 'summary');
+    const details = summary?.parentElement;
+    const more = closest(event.target, '.tool-group-more');
+    const group = more?.closest<HTMLElement>('.tool-group');
+    if (more && group) {
+      changeAt(more, () => showTools(group, toolsShownBy(group) + TOOL_PAGE_SIZE));
+    } else if (summary && details instanceof HTMLDetailsElement) {
+      // Left to the browser, it would open before its content is there.
+      event.preventDefault();
+      changeAt(summary, () => setOpen(details, !details.open));
+      // Only the reader's own opening asks: a redrawn failure would otherwise ask again for ever.
+      if (details.open) requestToolDetail(details);
+    }
+  });
+
+  document.addEventListener('selectionchange', () => {
+    const selection = getSelection();
+    const text = selection?.isCollapsed === false ? selection.anchorNode : null;
+    selectedId = rowOf(text instanceof Element ? text : (text?.parentElement ?? null))?.dataset.id;
+  });
+
+  // The browser's own search opens what it finds.
   container.addEventListener(
     'toggle',
     ({ target }) => {
-      if (!(target instanceof HTMLDetailsElement)) return;
-      if (target.open) {
-        fill(target);
-        filled();
-      } else if (target.matches('.tool-group')) emptyToolGroup(target);
+      if (target instanceof HTMLDetailsElement && target.open) setOpen(target, true);
     },
     true,
   );
 
-  container.addEventListener('click', ({ target }) => {
-    const group = closest(target, '.tool-group-more')?.closest<HTMLElement>('.tool-group');
-    if (group) showTools(group, toolsShownBy(group) + TOOL_PAGE_SIZE);
-    // Only the reader's own opening asks: a redrawn failure would otherwise ask again for ever.
-    const opening = closest(target, 'details:not([open]) > summary')?.parentElement;
-    if (opening) requestToolDetail(opening);
-  });
-
   return {
-    /** Opens in a block that was drawn afresh what the reader had open in those that it replaces. */
-    reopen(fresh: HTMLElement, replaced: HTMLElement[]): void {
-      if (!fresh.querySelector('details')) return;
-      const open = new Map(
-        replaced
-          .flatMap((block) => all(block, 'details[open]'))
-          .map((old) => [old.dataset.detailKey, old]),
-      );
-      const reopenIn = (root: HTMLElement) => {
-        for (const details of all<HTMLDetailsElement>(root, 'details:not([open])')) {
-          const old = open.get(details.dataset.detailKey);
-          if (!old) continue;
-          // A group that showed all its tools goes on showing those that join it.
-          const room = old.querySelector('.tool-group-more') ? 0 : TOOL_PAGE_SIZE;
-          details.open = true;
-          fill(details, toolsShownBy(old) + room);
-          reopenIn(details);
-        }
-      };
-      if (open.size > 0) reopenIn(fresh);
-    },
+    /** Opens in a block that was drawn afresh what the reader has open. */
+    reopen,
+    /** Whether the reader has opened a tool of this message whose details are still to come. */
+    awaitsDetails: ({ id, toolCalls }: ChatWebViewMessage): boolean =>
+      !!choices.get(`tool:${id}`) &&
+      !!toolCalls?.some(({ detailStatus }) => detailStatus === 'loading'),
   };
 }
+
+const keyOf = (details: HTMLElement): string => identityOf(details) ?? '';
+
+const idsIn = ({ dataset }: HTMLElement): string[] =>
+  (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];

@@ -1,9 +1,8 @@
 import { NEAR_BOTTOM_PX } from '@/chat-page/channel';
 import { clamp } from '@/chat-page/page/dom';
 import { watchTouches } from '@/chat-page/page/input/touches';
+import { HeldPlace } from '@/chat-page/page/scroll/heldPlace';
 
-/** After the page has scrolled itself, scroll events are its own for this long. */
-const OWN_SCROLL_MS = 180;
 const GLIDE_MS = 220;
 /** A gesture is over when the page has not moved for this long. */
 const SETTLE_MS = 160;
@@ -22,32 +21,47 @@ export interface ScrollFollowConfig {
 }
 
 /**
- * Keeps the newest line in view for as long as the reader wants that. Growing content and a
- * changing viewport never end it; only the reader does.
+ * Keeps the newest line in view for as long as the reader wants that, and otherwise what they read
+ * where it is. Growing content and a changing viewport never end either; only the reader does.
  *
- *   following ──scrolling towards older messages, or pause()──▶ reading
- *   following ◀──a gesture comes to rest near the end, or resume()── reading
+ *   following ──scrolling towards older messages, or opening what hides the end──▶ reading
+ *   following ◀──coming to rest near the end, or resume()── reading
+ *
+ * A finger, a mouse button or a selection holds the page in either state. No engine keeps the place
+ * for us: one cannot, and the others are told not to, so that all do the same.
  */
 export class ScrollFollow {
   private following = true;
   private fingers = 0;
-  /** A gesture, or the momentum after it, is moving the page. */
-  private userScrolling = false;
+  /** From the first touch, turn of the wheel or press until all has come to rest. */
+  private gesture?: { moved: boolean };
+  private selecting = false;
+  /** Where the page has put itself, or was last seen. Any other offset is the reader's doing. */
   private lastTop = 0;
-  private lastBottom = 0;
-  private lockedUntil = 0;
+  /** The end of the page when the reader last changed it: not worth following by itself. */
+  private endLeftAlone?: number;
   private frame?: number;
   private glide?: { target: () => number; distance: number; began: number };
   private settleTimer?: ReturnType<typeof setTimeout>;
   private reportTimer?: ReturnType<typeof setTimeout>;
+  /** By how much less than a pixel the content is pushed down. */
+  private nudge = 0;
   private readonly root: HTMLElement;
+  private readonly place: HeldPlace;
+  /** Space below the last line: what a reader closes there would otherwise pull the page down. */
+  private readonly room = document.createElement('div');
 
   constructor(private readonly config: ScrollFollowConfig) {
     const { scrollRoot, container } = config;
     this.root = scrollRoot;
+    this.place = new HeldPlace(scrollRoot);
+    this.room.className = 'chat-virtual-spacer';
+    scrollRoot.append(this.room);
     watchTouches(scrollRoot, (_, { y }) => this.touched(y));
+    scrollRoot.addEventListener('mousedown', this.pressed);
     scrollRoot.addEventListener('wheel', ({ deltaY }) => this.wheeled(deltaY), { passive: true });
     scrollRoot.addEventListener('scroll', () => this.scrolled(), { passive: true });
+    document.addEventListener('selectionchange', this.selectionChanged);
 
     const sizes = new ResizeObserver(this.layoutChanged);
     sizes.observe(scrollRoot);
@@ -55,27 +69,74 @@ export class ScrollFollow {
     window.visualViewport?.addEventListener('resize', this.layoutChanged);
   }
 
-  canFollow = (): boolean => this.following && this.fingers === 0 && !this.userScrolling;
+  canFollow = (): boolean => this.following && !this.gesture && !this.selecting;
 
   distanceFromBottom = (): number => Math.max(0, this.bottom() - this.root.scrollTop);
 
   /** Moves the page without that counting as the reader's wish. */
   scrollTo = (top: number): void => {
-    this.lockedUntil = performance.now() + OWN_SCROLL_MS;
     this.root.scrollTop = top;
     this.lastTop = this.root.scrollTop;
-    this.lastBottom = this.bottom();
+    this.place.forget();
+  };
+
+  /**
+   * Changes the content and puts what the reader has in sight back where it was. False when nothing
+   * of it is left. Without a change it makes good the one that has just happened.
+   */
+  keepPlace = (change?: () => void): boolean => {
+    const before = this.readersTop();
+    change?.();
+    const shift = this.place.shift();
+    if (shift !== undefined) {
+      let top = before + shift;
+      if (top !== before) {
+        // Offsets are whole pixels of the device; the content itself makes up for the rest.
+        const exact = top - this.nudge;
+        top = Math.max(0, Math.ceil(exact));
+        this.nudge = (top - exact) % 1;
+        this.config.container.style.marginTop = `${this.nudge}px`;
+      }
+      this.setRoom(top - this.bottom());
+      if (this.root.scrollTop !== top) this.root.scrollTop = top;
+      this.lastTop = top;
+    }
+    this.place.take();
+    return shift !== undefined;
   };
 
   layoutChanged = (): void => {
-    if (this.canFollow() && !this.glide) this.jumpToBottom();
+    if (this.glide) return;
+    if (this.canFollow()) this.jumpToBottom();
+    else this.keepPlace();
   };
+
+  /** Lets the reader open or close something, and keeps what they pressed under the finger. */
+  changeAt(pressed: Element, change: () => void): void {
+    this.place.take(pressed);
+    this.changeForReader(() => this.keepPlace(change));
+  }
+
+  /** Makes a change that the reader has asked for: an end that it hides is not followed. */
+  changeForReader(change: () => void): void {
+    const before = this.bottom();
+    change();
+    const grown = this.bottom() - before;
+    if (grown === 0 || this.glide) return;
+    const distance = this.distanceFromBottom();
+    this.following = distance < (grown > 0 ? SCROLL_SLOP_PX : NEAR_BOTTOM_PX);
+    this.endLeftAlone = this.bottom();
+    this.report();
+  }
 
   reset(following: boolean): void {
     this.cancelStep();
     clearTimeout(this.settleTimer);
-    this.userScrolling = false;
+    this.gesture = undefined;
+    this.selecting = false;
+    this.endLeftAlone = undefined;
     this.following = following;
+    this.setRoom(0);
     this.report();
   }
 
@@ -91,7 +152,22 @@ export class ScrollFollow {
     this.travel(target, animated);
   }
 
-  private bottom = (): number => Math.max(0, this.root.scrollHeight - this.root.clientHeight);
+  /** The offset at which the last line stands at the foot of the screen. */
+  private bottom = (): number =>
+    Math.max(0, this.root.scrollHeight - this.room.offsetHeight - this.root.clientHeight);
+
+  private setRoom(height: number): void {
+    const style = `${Math.max(0, Math.ceil(height))}px`;
+    if (this.room.style.height !== style) this.room.style.height = style;
+  }
+
+  /** Where the reader has the page: an engine moves it up by itself when its end comes closer. */
+  private readersTop(): number {
+    const { scrollTop, scrollHeight, clientHeight } = this.root;
+    const end = Math.max(0, scrollHeight - clientHeight);
+    const movedUp = scrollTop > end - 1 && this.lastTop >= scrollTop + 1;
+    return movedUp ? this.lastTop : clamp(scrollTop, 0, end);
+  }
 
   private travel(target: () => number, animated: boolean): void {
     if (!animated || matchMedia('(prefers-reduced-motion: reduce)').matches) {
@@ -106,7 +182,7 @@ export class ScrollFollow {
   }
 
   private schedule(): void {
-    if (this.glide || this.canFollow()) this.frame ??= requestAnimationFrame(this.step);
+    this.frame ??= requestAnimationFrame(this.step);
   }
 
   private step = (): void => {
@@ -128,68 +204,109 @@ export class ScrollFollow {
   }
 
   private jumpToBottom(): void {
+    if (this.bottom() === this.endLeftAlone) return;
+    this.endLeftAlone = undefined;
     this.config.ensureBottomWindow();
+    // What is new first fills the space that is left.
+    this.setRoom(Math.min(this.room.offsetHeight, this.lastTop - this.bottom()));
     this.scrollTo(this.root.scrollHeight);
     this.report();
   }
 
-  private touched(startY: number) {
-    // A finger that stops the momentum does not end the gesture: that has yet to come to rest.
-    this.fingers += 1;
-    this.lastTop = this.root.scrollTop;
-    clearTimeout(this.settleTimer);
+  private began(): void {
     this.cancelStep();
+    clearTimeout(this.settleTimer);
+    this.gesture ??= { moved: false };
+    this.place.take();
+  }
+
+  /** The reader moves the page by this much; downwards is towards the newest. */
+  private moved(distance: number): void {
+    this.gesture = { moved: true };
+    if (distance < 0) this.following = false;
+  }
+
+  private touched(startY: number) {
+    this.fingers += 1;
+    this.began();
     let lastY = startY;
     return {
       move: ({ y }: { y: number }) => {
         if (Math.abs(y - lastY) <= TAP_SLOP_PX) return;
-        this.userScrolling = true;
-        if (y > lastY) this.following = false;
+        this.moved(lastY - y);
         lastY = y;
       },
       end: () => {
         this.fingers -= 1;
-        if (this.userScrolling) this.settle();
-        else this.schedule();
+        this.settle();
       },
     };
   }
 
+  /** Text that runs away under a resting pointer would be selected. */
+  private pressed = ({ button, clientX }: MouseEvent): void => {
+    const { left } = this.root.getBoundingClientRect();
+    if (button !== 0 || clientX >= left + this.root.clientWidth) return;
+    this.fingers += 1;
+    this.began();
+    const lifted = new AbortController();
+    const lift = ({ type, buttons }: MouseEvent) => {
+      if (type === 'mousemove' && buttons & 1) return;
+      lifted.abort();
+      this.fingers -= 1;
+      this.settle();
+    };
+    for (const type of ['mouseup', 'mousemove', 'dragend'] as const) {
+      window.addEventListener(type, lift, { capture: true, signal: lifted.signal });
+    }
+  };
+
   private wheeled(deltaY: number): void {
     if (!deltaY) return;
-    this.cancelStep();
-    this.userScrolling = true;
-    if (deltaY < 0) this.following = false;
+    this.began();
+    this.moved(deltaY);
     this.settle();
   }
 
   private scrolled(): void {
-    const moved = this.root.scrollTop - this.lastTop;
-    this.lastTop += moved;
-    const inGesture =
-      (this.fingers > 0 || this.userScrolling) && performance.now() >= this.lockedUntil;
-    // A scroll bar, a key or a screen reader makes no gesture, but moves a page of unchanged size.
-    const byOtherMeans =
-      !this.glide &&
-      this.bottom() === this.lastBottom &&
-      this.distanceFromBottom() > SCROLL_SLOP_PX;
-    this.lastBottom = this.bottom();
-    if ((inGesture || byOtherMeans) && Math.abs(moved) > SCROLL_SLOP_PX) {
-      this.userScrolling = true;
-      if (moved < 0) this.following = false;
+    const top = this.readersTop();
+    const distance = top - this.lastTop;
+    // A scroll bar, a key or a screen reader makes no gesture of its own.
+    if (Math.abs(distance) > SCROLL_SLOP_PX) this.moved(distance);
+    if (!this.canFollow()) {
+      this.lastTop = top;
+      this.place.take();
+      this.config.handleHistoryScroll();
     }
-    if (this.canFollow()) this.schedule();
-    else this.config.handleHistoryScroll();
-    if (this.userScrolling && this.fingers === 0) this.settle();
+    if (this.gesture) this.settle();
     this.report();
   }
+
+  /** Text is also selected by keys, and by handles that the page sees no finger on. */
+  private selectionChanged = (): void => {
+    const selection = getSelection();
+    const selecting = !!selection && !selection.isCollapsed;
+    if (selecting === this.selecting) return;
+    this.selecting = selecting;
+    if (selecting) {
+      this.cancelStep();
+      this.place.take(selection.anchorNode);
+    } else {
+      this.gesture = { moved: true };
+      this.settle();
+    }
+  };
 
   private settle(): void {
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => {
-      if (this.fingers > 0) return;
-      this.userScrolling = false;
-      this.following = this.distanceFromBottom() < NEAR_BOTTOM_PX;
+      if (this.fingers > 0 || !this.gesture) return;
+      if (this.gesture.moved) {
+        this.following = this.distanceFromBottom() < NEAR_BOTTOM_PX;
+        this.selecting &&= !this.following;
+        this.endLeftAlone = undefined;
+      }
+      this.gesture = undefined;
       this.schedule();
     }, SETTLE_MS);
   }

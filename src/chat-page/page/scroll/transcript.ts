@@ -103,6 +103,12 @@ export class Transcript {
   }
 }
 
+/** The message that stands open in an item, whether or not others are folded around it. */
+export function standingMessage({ item }: Entry): string | undefined {
+  if (item.type === 'message') return item.message.id;
+  return item.type === 'collapsed-run' ? item.finalMessage.id : undefined;
+}
+
 export function messagesOf(item: ChatRenderItem): ChatWebViewMessage[] {
   if (item.type === 'message') return [item.message];
   return item.type === 'collapsed-run' ? [...item.messages, item.finalMessage] : item.messages;

@@ -1,6 +1,7 @@
 import type { ChatWebViewInitialScroll } from '@/chat-page/channel';
 import { all, clamp, rowSelector } from '@/chat-page/page/dom';
 import { recordMetric } from '@/chat-page/page/metrics';
+import { isFolded } from '@/chat-page/page/scroll/heldPlace';
 import { messagesOf, type Transcript } from '@/chat-page/page/scroll/transcript';
 import type { BlockList } from '@/chat-page/page/streaming/blockList';
 import type { ReadingPlace } from '@/storage/documents/scrollPositions';
@@ -22,6 +23,8 @@ export interface VirtualWindowConfig {
   /** What follows the last item of the conversation, if anything. */
   tailHtml: () => string;
   scrollTo: (top: number) => void;
+  /** Makes a change around what is being read; false when nothing of that is left. */
+  keepPlace: (change: () => void) => boolean;
   afterRender: () => void;
 }
 
@@ -73,8 +76,8 @@ export class VirtualWindow {
     const index = this.transcript.indexOf(places[0]?.messageId) ?? indexBefore;
     const lead = Math.max(indexBefore - this.start, this.start === 0 ? WINDOW_SHIFT_ITEMS : 0);
     const start = clamp(index - lead, 0, this.count - INITIAL_BOTTOM_RENDERED_ITEMS);
-    this.render(start, reachedEnd ? MAX_RENDERED_ITEMS : Math.max(size, index + 1 - start));
-    this.returnTo(places);
+    const wanted = reachedEnd ? MAX_RENDERED_ITEMS : Math.max(size, index + 1 - start);
+    this.renderAround(places, start, wanted);
     this.coverScreen();
   }
 
@@ -124,7 +127,7 @@ export class VirtualWindow {
     return this.list.blocks
       .filter(({ element }) => onScreen(element))
       .flatMap(({ element, entry }) => {
-        const rows = all(element, '[data-id]').filter((row) => isUnfolded(row) && onScreen(row));
+        const rows = all(element, '[data-id]').filter((row) => !isFolded(row) && onScreen(row));
         const ids =
           rows.length > 0 ? rows.map((row) => row.dataset.id) : [messagesOf(entry.item)[0]?.id];
         return ids.map((messageId = '') => ({ messageId, top: this.topOf(messageId) ?? 0 }));
@@ -134,7 +137,7 @@ export class VirtualWindow {
   /** A message's own row, if it is in the document and not folded away. */
   rowOf = (messageId: string): Element | undefined => {
     const row = this.blockOf(messageId)?.querySelector(rowSelector(messageId));
-    return row && isUnfolded(row) ? row : undefined;
+    return row && !isFolded(row) ? row : undefined;
   };
 
   private get count(): number {
@@ -192,8 +195,7 @@ export class VirtualWindow {
     this.measure();
     const start = Math.max(goalStart, this.start - ITEMS_A_FRAME);
     const end = Math.min(goalEnd, this.end + ITEMS_A_FRAME);
-    this.render(start, end - start);
-    this.returnTo(places);
+    this.renderAround(places, start, end - start);
 
     if (start === goalStart && end === goalEnd) return;
     if (this.showsGap()) this.shift(wanted);
@@ -242,6 +244,11 @@ export class VirtualWindow {
     };
   }
 
+  private renderAround(places: ReadingPlace[], start: number, size: number): void {
+    if (this.config.keepPlace(() => this.render(start, size))) this.lastTop = this.root.scrollTop;
+    else this.returnTo(places);
+  }
+
   /**
    * Places are kept by message, not by item: when a turn ends and folds, its items are others, and
    * the answer that is being read must not move. A row that is still shown is preferred to a fold.
@@ -283,5 +290,3 @@ export class VirtualWindow {
     return element.getBoundingClientRect().top - this.root.getBoundingClientRect().top;
   }
 }
-
-const isUnfolded = (row: Element): boolean => !row.closest('details:not([open])');

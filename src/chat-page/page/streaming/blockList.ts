@@ -1,6 +1,7 @@
 import { parseElement } from '@/chat-page/page/dom';
-import type { Entry } from '@/chat-page/page/scroll/transcript';
-import { morph } from '@/chat-page/page/streaming/morph';
+import { type Entry, standingMessage } from '@/chat-page/page/scroll/transcript';
+import { keepSelection } from '@/chat-page/page/selection';
+import { adopt, morph } from '@/chat-page/page/streaming/morph';
 
 export interface Block {
   entry: Entry;
@@ -10,8 +11,8 @@ export interface Block {
 export interface BlockListConfig {
   container: HTMLElement;
   blockHtml: (entry: Entry) => string;
-  /** Prepares a block that is not in the document yet; `replaced` are the blocks that it follows. */
-  prepare: (fresh: HTMLElement, replaced: HTMLElement[]) => void;
+  /** Prepares a block that is not in the document yet. */
+  prepare: (fresh: HTMLElement) => void;
 }
 
 /**
@@ -36,10 +37,13 @@ export class BlockList {
 
   /** `tailHtml` is one element that follows the last block, or nothing. */
   show(entries: Entry[], tailHtml: string): void {
-    const wanted = new Set(entries.map(({ item }) => item.key));
-    const shown = new Map(this.blocks.map((block) => [block.entry.item.key, block]));
-    const leaving = this.blocks.filter(({ entry }) => !wanted.has(entry.item.key));
-    const left = leaving.map(({ element }) => element);
+    keepSelection(() => this.replace(entries, tailHtml));
+  }
+
+  private replace(entries: Entry[], tailHtml: string): void {
+    const shown = this.match(entries);
+    const staying = new Set(shown.values());
+    const left = this.blocks.filter((block) => !staying.has(block)).map(({ element }) => element);
     for (const element of left) element.remove();
 
     if (tailHtml !== this.tail?.html) {
@@ -50,11 +54,26 @@ export class BlockList {
 
     let next = this.list.firstChild;
     this.blocks = entries.map((entry) => {
-      const element = this.draw(entry, shown.get(entry.item.key), left);
+      const element = this.draw(entry, shown.get(entry), left);
       if (element === next) next = element.nextSibling;
       else this.list.insertBefore(element, next);
       return { entry, element };
     });
+  }
+
+  /** The blocks that go on: an answer stays in its own when its turn folds around it. */
+  private match(entries: Entry[]): Map<Entry, Block> {
+    const byKey = new Map(this.blocks.map((block) => [block.entry.item.key, block]));
+    const byMessage = new Map(this.blocks.map((block) => [standingMessage(block.entry), block]));
+    const wanted = new Set(entries.map(({ item }) => item.key));
+    const matches = new Map<Entry, Block>();
+    for (const entry of entries) {
+      const heir = byMessage.get(standingMessage(entry));
+      const isFree = heir && !wanted.has(heir.entry.item.key) && standingMessage(entry);
+      const block = byKey.get(entry.item.key) ?? (isFree ? heir : undefined);
+      if (block) matches.set(entry, block);
+    }
+    return matches;
   }
 
   setSpacers(above: number, below: number): void {
@@ -70,7 +89,8 @@ export class BlockList {
   private draw(entry: Entry, shown: Block | undefined, left: HTMLElement[]): HTMLElement {
     if (shown?.entry.signature === entry.signature) return shown.element;
     const fresh = parseElement(this.config.blockHtml(entry));
-    this.config.prepare(fresh, shown ? [shown.element] : left);
+    this.config.prepare(fresh);
+    adopt(fresh, left);
     if (!shown) return fresh;
     morph(shown.element, fresh);
     return shown.element;

@@ -1,6 +1,7 @@
 import { parseElement, parseNodes } from '@/chat-page/page/dom';
 import { renderMarkdown } from '@/chat-page/page/markdown/markdown';
 import { settledLength } from '@/chat-page/page/markdown/settledLength';
+import { keepSelection } from '@/chat-page/page/selection';
 import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
 import { morphChildren } from '@/chat-page/page/streaming/morph';
 
@@ -24,6 +25,10 @@ export class GrowingReply {
 
   write(text: string): void {
     if (text === this.text && this.caret.isConnected) return;
+    keepSelection(() => this.draw(text));
+  }
+
+  private draw(text: string): void {
     this.text = text;
     if (text.slice(0, this.settled.length) !== this.settled) {
       this.settled = '';

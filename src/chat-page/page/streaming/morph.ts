@@ -1,3 +1,5 @@
+import { identityOf } from '@/chat-page/page/dom';
+
 /**
  * Makes what is shown equal to what was drawn afresh and leaves in place whatever is the same, so
  * that a selection, a finger, a picture or an animation on it goes on undisturbed. An element of
@@ -21,7 +23,13 @@ export function morphChildren(parent: Element, first: ChildNode | null, fresh: C
     next = old?.nextSibling ?? null;
     return old;
   };
-  const nodes = fresh.map((node) => {
+  const nodes = fresh.map((node, index) => {
+    const [wanted, offered] = [identityOf(node), identityOf(next)];
+    if (wanted !== offered) {
+      if (wanted && isAmong(wanted, next)) while (identityOf(next) !== wanted) take()?.remove();
+      else if (offered && fresh.slice(index).some((later) => identityOf(later) === offered))
+        return parent.insertBefore(node, next);
+    }
     const old = take();
     return old ? morphNode(old, node) : parent.appendChild(node);
   });
@@ -29,10 +37,18 @@ export function morphChildren(parent: Element, first: ChildNode | null, fresh: C
   return nodes;
 }
 
+function isAmong(identity: string, first: ChildNode | null): boolean {
+  let node = first;
+  while (node && identityOf(node) !== identity) node = node.nextSibling;
+  return !!node;
+}
+
 function morphNode(old: ChildNode, node: ChildNode): ChildNode {
   if (old.isEqualNode(node)) return old;
-  if (old instanceof Text && node instanceof Text && node.data.startsWith(old.data)) {
-    old.appendData(node.data.slice(old.length));
+  if (old instanceof Text && node instanceof Text) {
+    let same = 0;
+    while (same < old.length && old.data[same] === node.data[same]) same++;
+    old.replaceData(same, old.length - same, node.data.slice(same));
     return old;
   }
   if (old instanceof Element && node instanceof Element && sameKind(old, node)) {
@@ -43,5 +59,31 @@ function morphNode(old: ChildNode, node: ChildNode): ChildNode {
   return node;
 }
 
+/** A tool keeps its body when it joins a group, where it looks different. */
 const sameKind = (a: Element, b: Element): boolean =>
-  a.tagName === b.tagName && a.getAttribute('class') === b.getAttribute('class');
+  a.tagName === b.tagName &&
+  identityOf(a) === identityOf(b) &&
+  (a.getAttribute('class') === b.getAttribute('class') ||
+    identityOf(a) !== undefined ||
+    a.parentElement?.tagName === 'DETAILS');
+
+/** Puts the elements of blocks that have left into a fresh one which shows the same things. */
+export function adopt(fresh: Element, left: Element[]): void {
+  const known = new Map<string | undefined, Element>();
+  for (const block of left) {
+    for (const element of block.querySelectorAll('[data-id], details')) {
+      known.set(identityOf(element), element);
+    }
+  }
+  const visit = (parent: Element) => {
+    for (const child of [...parent.children]) {
+      const own = identityOf(child);
+      const old = own === undefined ? undefined : known.get(own);
+      if (old) {
+        morph(old, child);
+        child.replaceWith(old);
+      } else visit(child);
+    }
+  };
+  if (known.size > 0) visit(fresh);
+}

@@ -1,5 +1,6 @@
 import { type Ref, useState } from 'react';
 import { Pressable, type PressableProps, StyleSheet, View } from 'react-native';
+import { pressedState } from '@/platform/screenReader';
 import { Icon, type IconName } from '@/ui/Icon';
 import { useTooltip } from '@/ui/input/useTooltip';
 import { Spinner } from '@/ui/status/Spinner';
@@ -61,7 +62,7 @@ function useControl(given: Pick<DesktopComposerControl, 'variant' | 'disabled' |
   const control: PressableProps = {
     role: 'button',
     disabled: given.disabled,
-    'aria-selected': given.selected,
+    ...pressedState(given.selected),
     onFocus: ({ currentTarget }) => note({ focused: isDesktopComposerFocusVisible(currentTarget) }),
     onBlur: () => note({ focused: false }),
     onHoverIn: () => note({ hovered: true }),

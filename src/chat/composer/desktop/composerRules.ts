@@ -1,4 +1,4 @@
-import { isForInputMethod } from '@/ui/input/keyboard';
+import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import type { ThemeColors } from '@/ui/theme/theme';
 import { withOpacity } from '@/ui/theme/withOpacity';
@@ -27,7 +27,7 @@ export function resolveDesktopComposerControlState(control: DesktopComposerContr
 function fillAndInk({ colors, variant, selected, pressed, ...control }: DesktopComposerControl) {
   if (control.disabled) return { backgroundColor: colors.surface, iconColor: colors.textTertiary };
   if (variant === 'primary') {
-    const backgroundColor = pressed ? withOpacity(colors.brand, 0.85) : colors.brand;
+    const backgroundColor = pressed ? withOpacity(fixedColors.action, 0.85) : fixedColors.action;
     return { backgroundColor, iconColor: fixedColors.onColor };
   }
   const iconColor = selected ? colors.brand : colors.textSecondary;

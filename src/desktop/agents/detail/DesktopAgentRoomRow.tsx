@@ -30,11 +30,13 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
   // Of a room that is not known yet, nobody can say that it is silent.
   const message = room && latest;
   const name = room?.name || roomName;
+  // Quieter words could hardly be read on the ground of a selection.
+  const quiet = selected ? 'primary' : 'secondary';
   return (
     <Pressable
       role="button"
       accessibilityLabel={name}
-      aria-selected={selected}
+      aria-current={selected || undefined}
       onPress={onPress}
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
@@ -49,20 +51,15 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
           <Text step="desktop.sidebarRoomTitle" numberOfLines={1} style={styles.fill}>
             {visibleName(name)}
           </Text>
-          <Text step="desktop.caption" tone="muted">
+          <Text step="desktop.caption" tone={selected ? 'primary' : 'muted'}>
             {formatSessionClockTime(message?.createdAt, i18n.language)}
           </Text>
         </View>
         <View style={styles.line}>
-          <Text
-            step="desktop.sidebarPreview"
-            tone="secondary"
-            numberOfLines={1}
-            style={styles.fill}
-          >
+          <Text step="desktop.sidebarPreview" tone={quiet} numberOfLines={1} style={styles.fill}>
             {formatRoomPreview(message, t, formatAsSessionPreview)}
           </Text>
-          <Text step="desktop.caption" tone="secondary">
+          <Text step="desktop.caption" tone={quiet}>
             {t(`agent_mode_compact_${status === 'paused' ? 'paused' : activationMode}`)}
           </Text>
         </View>

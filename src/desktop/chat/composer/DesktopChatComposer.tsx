@@ -13,6 +13,7 @@ import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
 import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
+import { isFocusFree } from '@/platform/modal/focusLayers';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
@@ -47,8 +48,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const voiceReason = useVoiceReason(chat, isEditingQueued);
   useComposerField(chat, textInputRef);
   usePaste(textInputRef, (files) => {
-    if (chat.getState().machineOffline) showToast(t('machine_offline_error'));
-    else void uploads.addFiles(files);
+    if (!chat.actions.refusesInput()) void uploads.addFiles(files);
   });
   useFocusOnOpening(chat, textInputRef, view);
   const send = () => void chat.actions.handleComposerSend();
@@ -149,8 +149,7 @@ function useFocusOnOpening(
     if (isWalkingByKey()) return;
     const timer = setTimeout(() => {
       if (document.querySelector('[aria-modal=true]')) return;
-      const isFree = document.activeElement === document.body;
-      if (isFree || (!isBack && !hasPressed())) field.current?.focus();
+      if (isFocusFree() || (!isBack && !hasPressed())) field.current?.focus();
     });
     return () => clearTimeout(timer);
   }, [field, isPresented, takesFocus, hasPressed]);

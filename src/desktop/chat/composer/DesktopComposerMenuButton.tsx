@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { DesktopMenu, type DesktopMenuItem } from '@/ui/desktop/menu/DesktopMenu';
-import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
 
 interface Props {
   label: string;

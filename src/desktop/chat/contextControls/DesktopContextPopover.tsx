@@ -5,12 +5,12 @@ import {
   useWindowDimensions,
   type View,
 } from 'react-native';
+import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing } from '@/ui/desktop/focusRing';
 import { DesktopMenuCard } from '@/ui/desktop/menu/DesktopMenu';
 import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
 import { Icon } from '@/ui/Icon';
-import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -70,10 +70,9 @@ export function MenuRow({ label, description, selected, disabled = false, ...row
         styles.row,
         (selected || state.hovered) && styles.lit,
         focusRing(state, colors.brand),
-        disabled && styles.disabled,
       ]}
     >
-      <Text step="desktop.control" numberOfLines={1}>
+      <Text step="desktop.control" numberOfLines={1} style={disabled && styles.disabled}>
         {label}
       </Text>
       {description ? (

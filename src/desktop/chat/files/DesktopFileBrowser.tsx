@@ -7,6 +7,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusTestId } from '@/ui/desktop/focusTestId';
+import { holdFocusInRows, rowOf, rowsOfFolder, useFocusOnFirstRow } from '@/ui/desktop/rowList';
 import { Icon } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -29,6 +30,7 @@ export function DesktopFileBrowser({ files, onClose }: Props) {
   const { t } = useTranslation();
   const state = useModelState(files);
   const { path, floor, listingError } = state;
+  useFocusOnFirstRow(ROWS, state.loading === 'folder' ? null : path);
 
   return (
     <View style={styles.browser} testID="desktop-files-browser">
@@ -50,7 +52,7 @@ export function DesktopFileBrowser({ files, onClose }: Props) {
           testID="desktop-files-close"
         />
       </DesktopFilesHeader>
-      <View tabIndex={-1} style={styles.folder} testID="desktop-files-folder">
+      <View {...rowsOfFolder(ROWS)} style={styles.folder} testID="desktop-files-folder">
         {canGoUp(path) && path !== floor && (
           <Pressable
             role="button"
@@ -74,10 +76,11 @@ export function DesktopFileBrowser({ files, onClose }: Props) {
   );
 }
 
-/** The row that was pressed goes; the next one is a step away from the folder as a whole. */
+const ROWS = 'session-files';
+
 function goTo(files: SessionFiles, folder: string): void {
+  holdFocusInRows(ROWS);
   void files.list(folder);
-  focusTestId('desktop-files-folder');
 }
 
 function Folder({ files, state }: { files: SessionFiles; state: SessionFilesState }) {
@@ -157,6 +160,7 @@ const DesktopFileRow = memo(function DesktopFileRow({ files, entry }: RowProps) 
 
   return (
     <Pressable
+      {...rowOf(ROWS)}
       role="button"
       accessibilityLabel={path}
       onPress={open}

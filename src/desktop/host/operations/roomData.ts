@@ -2,6 +2,7 @@ import { signedInId } from '@/desktop/host/events';
 import { roomListIsKnown } from '@/desktop/host/knownRoomList';
 import { askForMissingRooms, openRoom, openRoomAsked } from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
+import { boundTo } from '@/model/async/boundTo';
 import type { RoomMessageDraft, RoomSequence } from '@/model/room/room';
 import { publishRoomLocalRead } from '@/model/room/roomEvents';
 import {
@@ -10,13 +11,19 @@ import {
   isAfterRoomSequence,
   maxRoomSequence,
 } from '@/model/room/roomSequence';
+import { holdsMessages } from '@/model/room/roomWindow';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
-import { holdsMessages } from '@/rooms/conversation/roomSyncWindow';
 import { localRoomDetail } from '@/rooms/storedRoom';
 import { db } from '@/storage/database/db';
 import type { RoomMessageWindow } from '@/storage/rooms/roomStore';
+import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import {
+  fetchMissingMessages,
+  fetchOlderMessages,
+  type RoomHistoryPorts,
+} from '@/sync/replica/rooms/roomHistory';
 
 /** Nothing that is stored says something only where the service has answered. */
 function checkKnown(room: Pick<RoomConversation, 'getState'> | undefined): void {
@@ -45,6 +52,11 @@ async function heldWithoutGap(
   return { after: decrementRoomSequence(window.windowStartSequence), before };
 }
 
+const historyOf = (accountId: string): RoomHistoryPorts => {
+  const isWanted = () => signedInId() === accountId;
+  return { accountId, api: patientRoomClient(), store: boundTo(db, isWanted), isWanted };
+};
+
 export const roomQueries: Operations = {
   /** The list renews a room but not its details, so what both tell is taken from the list. */
   async getRoomSummaries(accountId: string) {
@@ -69,9 +81,17 @@ export const roomQueries: Operations = {
     return db.getRoomMembers(accountId, roomId);
   },
 
-  /** Only what is stored without a gap: a window does not ask for what is missing. */
+  /** Only what is stored without a gap. Whoever reads beyond it waits for the service. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
-    const held = await heldWithoutGap(accountId, roomId);
+    let held = await heldWithoutGap(accountId, roomId);
+    if (
+      held &&
+      page.before &&
+      !isAfterRoomSequence(page.before, incrementRoomSequence(held.after))
+    ) {
+      await fetchOlderMessages(historyOf(accountId), roomId);
+      held = await heldWithoutGap(accountId, roomId);
+    }
     if (!held) return [];
     const { after = held.after, before = held.before, limit } = page;
     const bounds = {
@@ -92,7 +112,11 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
+  /** Nobody has read what is still missing below the newest messages. */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
+    const accountId = signedInId() ?? '';
+    await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });
+    if (signedInId() !== accountId) return;
     publishRoomLocalRead(read.roomId, read.lastReadSequence);
     await roomAccountClient.updateReadState(read.roomId, read.lastReadSequence);
   },

@@ -25,6 +25,7 @@ import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { holdFocusInRows, rowOf, rowsOfFolder, useFocusOnFirstRow } from '@/ui/desktop/rowList';
 import { Icon } from '@/ui/Icon';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
@@ -61,6 +62,8 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   const matching = filterDirBrowserEntries(state.folders, query);
   const remaining = Math.max(0, matching.length - shown);
   const find = (text: string) => setView({ ...firstView(path), query: text });
+
+  useFocusOnFirstRow(ROWS, loading ? null : path);
 
   function select(): void {
     walk.stop();
@@ -128,12 +131,18 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
             <DesktopMachineAction compact label={t('clear_search')} onPress={() => find('')} />
           ) : null}
         </View>
-        <ScrollView style={[styles.list, { height: Math.min(280, height * 0.35) }]}>
+        <ScrollView
+          {...rowsOfFolder(ROWS)}
+          style={[styles.list, { height: Math.min(280, height * 0.35) }]}
+        >
           {getVisibleDirBrowserEntries(matching, shown).map((entry) => (
             <DirectoryRow
               key={entry.path}
               name={entry.name}
-              onPress={() => walk.open(entry.path)}
+              onPress={() => {
+                holdFocusInRows(ROWS);
+                walk.open(entry.path);
+              }}
             />
           ))}
           {!loading && !error && matching.length === 0 && (
@@ -167,12 +176,15 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   );
 }
 
+const ROWS = 'directories';
+
 const firstView = (folder: string) => ({ folder, query: '', shown: DIR_BROWSER_WEB_PAGE_SIZE });
 
 function DirectoryRow({ name, onPress }: Pick<FsEntry, 'name'> & { onPress(): void }) {
   const styles = useStyles();
   return (
     <Pressable
+      {...rowOf(ROWS)}
       role="button"
       accessibilityLabel={name}
       onPress={onPress}

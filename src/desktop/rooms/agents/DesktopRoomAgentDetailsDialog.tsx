@@ -1,4 +1,3 @@
-import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet } from 'react-native';
 import { editAgentHref } from '@/agents/agentRoutes';
@@ -12,7 +11,6 @@ import { DesktopRoomAgentParticipation } from './DesktopRoomAgentParticipation';
 interface Props {
   roomId: string;
   agentIdentityId: string;
-  returnFocusRef?: RefObject<object | null>;
   onClose(): void;
   /** The person goes on to another page, and whatever lies beneath has to close as well. */
   onLeave?(): void;
@@ -25,7 +23,7 @@ const sizeIn = ({ width, height }: { width: number; height: number }) => ({
 
 /** One's own agent in a room, above whatever was open. It is open for as long as it is mounted. */
 export function DesktopRoomAgentDetailsDialog(props: Props) {
-  const { roomId, agentIdentityId, returnFocusRef, onClose, onLeave } = props;
+  const { roomId, agentIdentityId, onClose, onLeave } = props;
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const edit = () => {
@@ -37,7 +35,6 @@ export function DesktopRoomAgentDetailsDialog(props: Props) {
     <DesktopDetailsFrame
       label={t('agents_detail_title')}
       sizeIn={sizeIn}
-      returnFocusRef={returnFocusRef}
       onEscape={onClose}
       onPressBeside={onClose}
       testID="desktop-room-agent-details"

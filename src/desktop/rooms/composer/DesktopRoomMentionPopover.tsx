@@ -81,7 +81,9 @@ function MentionOption({ member, active, onPress }: OptionProps) {
       id={desktopMentionOptionId(id)}
       role="option"
       aria-selected={active}
-      accessibilityLabel={t('spaces_mention_member', { name }) + (status ? `，${status}` : '')}
+      accessibilityLabel={
+        status ? t('spaces_mention_agent', { name, status }) : t('spaces_mention_member', { name })
+      }
       tabIndex={-1}
       onPress={onPress}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [

@@ -1,11 +1,11 @@
 import type { RoomMember } from '@/model/room/room';
+import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import {
   filterRoomMemberGroups,
   groupRoomMembers,
   type RoomMemberGroup,
 } from '@/rooms/roomMemberRules';
 import { nextMenuIndex } from '@/ui/desktop/menu/menuRules';
-import { isForInputMethod } from '@/ui/input/keyboard';
 
 export const DESKTOP_MENTION_LIST_ID = 'desktop-room-mention-list';
 export const desktopMentionOptionId = (memberId: string) => `desktop-room-mention-${memberId}`;

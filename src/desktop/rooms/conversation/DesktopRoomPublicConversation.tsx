@@ -39,7 +39,8 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
   const [held, conversation] = useDesktopRoomConversationModel({
     accountId,
     roomId,
-    active: presented && following,
+    active: presented,
+    following,
   });
   const timeline = useRef<RoomTimelineHandle>(null);
   const composer = useRef<RoomComposerHandle>(null);

@@ -18,6 +18,7 @@ import {
   isAfterRoomSequence as isAfter,
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
+import { isFarBehind, NEWEST_PATIENCE_MS, withNewestPage } from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
@@ -29,6 +30,7 @@ import {
   type RoomConversationState,
 } from '@/rooms/conversation/roomConversationState';
 import { createRoomReadReport } from '@/rooms/conversation/roomReadReport';
+import { ROOM_PAGE_SIZE } from '@/rooms/conversation/storedConversation';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
@@ -68,6 +70,10 @@ export function createDesktopRoomConversation(
   /** Whether the run that was latest at the time of the call still goes on. */
   let isOpen = () => false;
   let isActive = false;
+  /** The list keeps what it shows. */
+  let isReadingOlder = false;
+  /** Until then, a list that is far from the newest message is held back. */
+  let patienceEnds = 0;
   /** Since the refresh under way began. */
   let isRevised = false;
   let owesMembers = true;
@@ -166,24 +172,35 @@ export function createDesktopRoomConversation(
       if (!isWanted()) return;
       read = [...messages, ...read];
       const first = messages[0]?.sequence;
-      if (!first || !hasMore || !oldest || !isAfter(first, oldest)) {
-        layWhole(read, oldest, hasMore);
+      // A shorter page ends with what the host holds without a gap.
+      const isLast = !first || !hasMore || messages.length < limit;
+      if (isLast || !oldest || !isAfter(first, oldest)) {
+        if (!isHeldBack(room, read)) layWhole(read, oldest, hasMore);
         if (!owesMembers) refreshRetry.reset();
         return;
       }
       if (!isAfter(before, first)) throw new Error('Room replica cursor did not advance.');
       before = first;
-      if (read.length === messages.length) layNewest(messages, first);
+      if (read.length === messages.length) layNewest(messages);
       // What came meanwhile goes first, and reads all the way itself.
       if (isRevised) return;
     }
   }
 
+  /** The host is about to get the newest page. */
+  function isHeldBack({ lastSequence }: Room, read: readonly RoomMessage[]): boolean {
+    const wait = patienceEnds - Date.now();
+    const newest = read.at(-1)?.sequence;
+    if (shown.getState().state !== 'loading' || wait <= 0 || !newest) return false;
+    if (!isFarBehind(newest, lastSequence, ROOM_PAGE_SIZE)) return false;
+    void delay(wait).then(() => ask('refresh'));
+    return true;
+  }
+
   /** Above what is shown, if it leads down to that. */
-  function layNewest(page: readonly RoomMessage[], first: RoomSequence): void {
-    const older = shown.getState().messages.filter(({ sequence }) => isAfter(first, sequence));
-    const newestOlder = older.at(-1)?.sequence ?? '0';
-    if (incrementRoomSequence(newestOlder) === first) lay([...older, ...page]);
+  function layNewest(page: readonly RoomMessage[]): void {
+    const list = withNewestPage(shown.getState().messages, page, true);
+    if (list) lay(list);
   }
 
   /**
@@ -195,11 +212,15 @@ export function createDesktopRoomConversation(
     oldest: RoomSequence | undefined,
     hasMore: boolean,
   ) {
-    const window = read.filter(
+    const held = shown.getState();
+    const list = hasMore ? withNewestPage(held.messages, read, isReadingOlder) : read;
+    if (!list) return;
+    const window = list.filter(
       ({ sequence }, index) =>
-        read.length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence)),
+        list.length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence)),
     );
-    lay(window, { hasOlder: hasMore || window.length < read.length, state: 'ready' });
+    const hasOlder = list[0] === read[0] ? hasMore : held.hasOlder;
+    lay(window, { hasOlder: hasOlder || window.length < list.length, state: 'ready' });
   }
 
   async function readOlder(): Promise<void> {
@@ -230,6 +251,7 @@ export function createDesktopRoomConversation(
       const isWanted = () => isLatest() && ports.isSignedIn();
       isOpen = isWanted;
       owesMembers = true;
+      patienceEnds = Date.now() + NEWEST_PATIENCE_MS;
       shown.setState({ loadingOlder: false });
       const loop = replicaLoop<'refresh' | 'older'>({
         async pass(asked) {
@@ -304,8 +326,9 @@ export function createDesktopRoomConversation(
       return false;
     },
 
-    setActive(active: boolean): void {
+    setActive(active: boolean, readsOlder = false): void {
       isActive = active;
+      isReadingOlder = readsOlder;
       reportRead();
     },
   };

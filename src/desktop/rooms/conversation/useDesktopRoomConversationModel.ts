@@ -15,8 +15,10 @@ import { createDesktopRoomConversation } from './desktopRoomConversation';
 interface Inputs {
   accountId: string;
   roomId: string;
-  /** The person sees the newest message, if it is there. */
+  /** The person sees the conversation now. */
   active: boolean;
+  /** The list is at its newest end. */
+  following: boolean;
 }
 
 /** The account's conversation of a room, for as long as the screen lives. */
@@ -24,6 +26,7 @@ export function useDesktopRoomConversationModel({
   accountId,
   roomId,
   active,
+  following,
 }: Inputs): [RoomConversationState, RoomConversation] {
   const [state, conversation] = useModel(
     () =>
@@ -43,6 +46,9 @@ export function useDesktopRoomConversationModel({
       }),
     [accountId, roomId],
   );
-  useEffect(() => conversation.setActive(active), [conversation, active]);
+  useEffect(
+    () => conversation.setActive(active && following, !following),
+    [conversation, active, following],
+  );
   return [state, conversation];
 }

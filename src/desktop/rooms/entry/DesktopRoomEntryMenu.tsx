@@ -1,8 +1,8 @@
 import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
+import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
 import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
-import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
 import type { RoomEntryStart } from './roomEntry';
 
 interface Props {

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
-import { focusWebModal } from '@/ui/modal/webModalFocus';
 import { useModel } from '@/ui/useModel';
 import { desktopRoomEntryClient } from './desktopRoomEntryClient';
 import { Creation, InvitationLink, Preview } from './entryForms';

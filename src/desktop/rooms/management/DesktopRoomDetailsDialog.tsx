@@ -1,4 +1,4 @@
-import { type RefObject, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DesktopDetailsFrame } from '@/ui/desktop/DesktopDetailsFrame';
 import { DesktopRoomManagementPanel } from './DesktopRoomManagementPanel';
@@ -6,8 +6,6 @@ import type { DesktopRoomManagementPage } from './managementPage';
 
 interface Props {
   roomId: string;
-  /** The control that gets the focus back. */
-  returnFocusRef?: RefObject<object | null>;
   onClose(): void;
 }
 
@@ -27,7 +25,7 @@ const sizeFor = (
 });
 
 /** A room's details and management above whatever was open. It is open for as long as it is mounted. */
-export function DesktopRoomDetailsDialog({ roomId, returnFocusRef, onClose }: Props) {
+export function DesktopRoomDetailsDialog({ roomId, onClose }: Props) {
   const { t } = useTranslation();
   const [page, setPage] = useState<DesktopRoomManagementPage>('overview');
   const [isCovered, setIsCovered] = useState(false);
@@ -38,7 +36,6 @@ export function DesktopRoomDetailsDialog({ roomId, returnFocusRef, onClose }: Pr
       sizeIn={(window) => sizeFor(page, window)}
       page={page}
       suspended={isCovered}
-      returnFocusRef={returnFocusRef}
       onEscape={back}
       onPressBeside={onClose}
       testID="desktop-room-details-dialog"

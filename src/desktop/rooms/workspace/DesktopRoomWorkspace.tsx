@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomWorkspaceAgent } from '@/rooms/workspace/roomWorkspacePages';
@@ -26,7 +26,6 @@ interface Props {
   shownAgent: RoomWorkspaceAgent | null;
   onSelect(sessionId: string | null): void;
   onOpenDetails(of: 'room' | 'agent'): void;
-  detailsButtonRef: Ref<View>;
 }
 
 /** A room's conversation and the person's agents in it: side by side, or one at a time behind tabs. */
@@ -84,7 +83,6 @@ export function DesktopRoomWorkspace(props: Props) {
           </View>
           <View {...keepsWindow}>
             <DesktopIconButton
-              buttonRef={props.detailsButtonRef}
               icon="ellipsis-horizontal"
               label={t('more')}
               onPress={() => props.onOpenDetails(shownAgent ? 'agent' : 'room')}

@@ -38,7 +38,6 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
   const presented = useIsFocused();
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
   const { availableWidth, measureRef } = useDesktopAvailableWidth();
-  const detailsButton = useRef<View>(null);
   const [state, workspace] = useModel(() => {
     const isSignedIn = () => !!accountId && useAuthStore.getState().user?.id === accountId;
     const { readRoom, readMembers } = desktopRoomDataPort;
@@ -104,7 +103,6 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
           shownAgent={shownAgent}
           onSelect={workspace.select}
           onOpenDetails={setDetails}
-          detailsButtonRef={detailsButton}
         />
       ) : (
         <>
@@ -112,18 +110,11 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
           <RoomWorkspaceLoadState state={loadState} retry={workspace.retry} onBack={goBack} />
         </>
       )}
-      {details === 'room' && (
-        <DesktopRoomDetailsDialog
-          roomId={roomId}
-          returnFocusRef={isSplit || !room ? header : detailsButton}
-          onClose={closeDetails}
-        />
-      )}
+      {details === 'room' && <DesktopRoomDetailsDialog roomId={roomId} onClose={closeDetails} />}
       {details === 'agent' && shownAgent?.agentIdentityId && (
         <DesktopRoomAgentDetailsDialog
           roomId={roomId}
           agentIdentityId={shownAgent.agentIdentityId}
-          returnFocusRef={detailsButton}
           onClose={closeDetails}
         />
       )}

@@ -1,5 +1,5 @@
 import { usePathname } from 'expo-router';
-import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, useWindowDimensions, View } from 'react-native';
 import { DesktopProjectFilePreviewPanel } from '@/desktop/files/DesktopProjectFilePreviewPanel';
@@ -11,6 +11,7 @@ import { useHostCommands } from '@/desktop/shell/frame/useHostCommands';
 import { useNavigationPane } from '@/desktop/shell/frame/useNavigationPane';
 import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
 import { isDesktopSettingsPathname } from '@/desktop/shell/place/recoveryHref';
+import { useFocusOnPage } from '@/desktop/shell/place/useFocusOnPage';
 import { useRememberedPlace } from '@/desktop/shell/place/useRememberedPlace';
 import { useSettingsFocus } from '@/desktop/shell/place/useSettingsFocus';
 import { DesktopSidebarResizeHandle } from '@/desktop/shell/resize/DesktopSidebarResizeHandle';
@@ -45,7 +46,8 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const styles = useStyles();
   const router = useDesktopNavigationRouter();
   const accountId = useAuthStore((state) => state.user?.id ?? '');
-  const settingsOpen = isDesktopSettingsPathname(usePathname());
+  const pathname = usePathname();
+  const settingsOpen = isDesktopSettingsPathname(pathname);
   const { width: windowWidth } = useWindowDimensions();
   const pane = useNavigationPane(accountId, settingsOpen);
   const files = useDesktopProjectFilesController();
@@ -57,8 +59,17 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const addRoomButton = useRef<View>(null);
   const sidebar = { onDeleteSession, dialogs, addRoomButton, ...fileRows };
 
+  /** For what the opened navigation covers: neither Tab nor a screen reader goes there. */
+  const coverable = useCallback(
+    (view: View | null) => {
+      if (view) (view as unknown as HTMLElement).inert = pane.overlayOpen;
+    },
+    [pane.overlayOpen],
+  );
+
   useRememberedPlace(accountId, settingsOpen);
   useSettingsFocus(settingsOpen);
+  useFocusOnPage(pathname);
   useHostCommands({
     'open-settings': () => router.navigate('/(main)/profile'),
     'toggle-sidebar': pane.toggle,
@@ -74,6 +85,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
       )}
       <View
         key="content"
+        ref={coverable}
         testID={settingsOpen ? 'desktop-settings-surface' : 'desktop-workspace-surface'}
         // What was typed there is still there when the file closes.
         aria-hidden={showsFile && !fileBeside}
@@ -84,6 +96,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
       {showsFile && (
         <View
           key="file"
+          ref={coverable}
           style={fileBeside ? { width: Math.min(480, windowWidth * 0.44) } : styles.content}
         >
           <DesktopProjectFilePreviewPanel />

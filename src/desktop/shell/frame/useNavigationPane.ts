@@ -6,9 +6,10 @@ import {
   desktopShellWindowState,
   useDesktopWindowState,
 } from '@/desktop/shell/windowState/windowState';
+import { isFocusFree } from '@/platform/modal/focusLayers';
+import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
-import { focusWebModal } from '@/ui/modal/webModalFocus';
 
 /**
  * What stands left of the content: the sidebar or a rail, and in a narrow window the rail with the
@@ -26,6 +27,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   if (openedAt !== null && !overlayOpen) setOpenedAt(null);
 
   useFocusAfterToggle(sidebarVisible, !isCompact && !settingsOpen);
+  useFocusInOverlay(overlayOpen);
 
   function dismissOverlay(): void {
     setOpenedAt(null);
@@ -56,11 +58,29 @@ function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
     if (was.current === sidebarVisible) return;
     was.current = sidebarVisible;
     if (!isWide) return;
-    if (!sidebarVisible) return focusTestId('desktop-navigation-toggle');
-    const frame = requestAnimationFrame(() => {
-      const sidebar = elementWithTestId('desktop-workspace-sidebar');
-      focusWebModal(sidebar, sidebar?.querySelector('[aria-selected=true], [aria-current]'));
-    });
-    return () => cancelAnimationFrame(frame);
+    return sidebarVisible ? focusSidebar() : focusTestId('desktop-navigation-toggle');
   }, [sidebarVisible, isWide]);
+}
+
+function useFocusInOverlay(isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return;
+    const stop = focusSidebar();
+    return () => {
+      stop();
+      // The row that was chosen in it has gone along.
+      requestAnimationFrame(() => {
+        if (isFocusFree()) focusTestId('desktop-navigation-toggle');
+      });
+    };
+  }, [isOpen]);
+}
+
+/** On the next frame, which shows its rows. The result calls it off. */
+function focusSidebar(): () => void {
+  const frame = requestAnimationFrame(() => {
+    const sidebar = elementWithTestId('desktop-workspace-sidebar');
+    focusWebModal(sidebar, sidebar?.querySelector('[aria-current]'));
+  });
+  return () => cancelAnimationFrame(frame);
 }

@@ -23,7 +23,7 @@ export function AgentSidebarRow({ agent, active, onPress }: Props) {
     <Pressable
       role="button"
       accessibilityLabel={describeAgent(t, agent.displayName, isOffline, rooms)}
-      aria-selected={active}
+      aria-current={active || undefined}
       onPress={onPress}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,

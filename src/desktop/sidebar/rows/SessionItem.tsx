@@ -96,7 +96,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
       <Pressable
         role="button"
         accessibilityLabel={title}
-        aria-selected={isActive}
+        aria-current={isActive || undefined}
         onPress={() => router.navigate(`/(main)/chat/${encodeURIComponent(session.id)}`)}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.row,

@@ -1,128 +1,143 @@
-import type { RoomMessage, RoomSummary, RoomSyncState } from '@/model/room/room';
+import { singleFlight } from '@/model/async/singleFlight';
+import type { RoomMessage, RoomSequence, RoomStretch, RoomSyncState } from '@/model/room/room';
 import {
-  compareRoomSequence,
+  decrementRoomSequence,
   incrementRoomSequence,
+  isAfterRoomSequence as isAfter,
   maxRoomSequence,
 } from '@/model/room/roomSequence';
+import { hasGap, isFarBehind, mergeRoomSyncWindow } from '@/model/room/roomWindow';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
-import { watchForLoss } from '@/storage/database/database';
+import type { db } from '@/storage/database/db';
 import { withLatestMessage } from '@/storage/documents/roomListSnapshot';
-import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
-import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
+import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 const PAGE_SIZE = 100;
 const NONE = '0';
 
-/**
- * Fetches the messages of rooms. A room's window is the stretch that the phone holds without a gap;
- * it is written after the messages that it stands for, so an interruption only repeats a page.
- * Nor does it pass a message that could not be read: the next sync asks for that page again.
- */
-export class RoomHistory {
-  /** The rooms whose latest sync has dropped a message. */
-  private readonly withGap = new Set<string>();
-  /** Whether what the sync of each room has stored is still there. */
-  private readonly intact = new Map<string, () => boolean>();
+export interface RoomHistoryPorts {
+  accountId: string;
+  api: Pick<typeof roomAccountClient, 'listMessages'>;
+  store: Pick<typeof db, 'getRoomSyncState' | 'saveRoomProgress' | 'pruneRoomMessagesBefore'>;
+  /** Whether anybody still wants the next page. */
+  isWanted(): boolean;
+}
 
-  constructor(
-    private readonly context: RoomReplicaContext,
-    private readonly isStopped: () => boolean,
-  ) {}
+/** A room, and the newest message that it is known to have. */
+interface Room {
+  id: string;
+  lastSequence: RoomSequence;
+}
 
-  async syncRoom(room: RoomSummary): Promise<void> {
-    const { accountId, store } = this.context;
-    this.intact.set(room.id, watchForLoss());
-    const window = (await store.getRoomSyncState(accountId, room.id)) ?? {
-      accountId,
-      roomId: room.id,
-      windowStartSequence: NONE,
-      windowEndSequence: NONE,
-      hasOlder: false,
-      serverLastSequence: NONE,
-      needsRepair: false,
-      updatedAt: '',
+interface HistoryPage {
+  /** Of the messages in it that could be read. */
+  last: RoomMessage | undefined;
+  hasMore: boolean;
+  /** What is held with it. */
+  window: RoomSyncState;
+}
+
+type Bound = { after: RoomSequence; before?: never } | { before: RoomSequence; after?: never };
+
+/** The part of the history of which a page tells everything. Without messages it has no length. */
+function stretchOf(
+  messages: readonly RoomMessage[],
+  hasMore: boolean,
+  { after, before }: Bound,
+  isNewest: boolean,
+): RoomStretch {
+  const [first, last] = [messages[0]?.sequence, messages.at(-1)?.sequence];
+  if (before !== undefined) {
+    const start = first ?? before;
+    return {
+      windowStartSequence: start,
+      windowEndSequence: (isNewest && last) || decrementRoomSequence(before),
+      // A page that leads no further would only be asked for again.
+      hasOlder: hasMore && isAfter(before, start),
     };
-    this.withGap.delete(room.id);
-    const begun =
-      this.context.newestFirst && window.windowEndSequence === NONE
-        ? await this.fetchNewest(room, window)
-        : window;
-    await this.fetchNewer(room, await this.backfillOlder(room, begun));
   }
+  const isFromStart = after === NONE;
+  return {
+    windowStartSequence: isFromStart ? (first ?? NONE) : after,
+    windowEndSequence: last ?? after,
+    hasOlder: !isFromStart,
+  };
+}
 
-  private async fetchNewest(room: RoomSummary, window: RoomSyncState): Promise<RoomSyncState> {
+/**
+ * Stores one page together with the window that stands for it, and drops what the service no longer
+ * keeps. The stored window does not pass a message that could not be read, so that the next sync
+ * asks for that page again.
+ */
+async function fetchPage(
+  { accountId, api, store }: RoomHistoryPorts,
+  { id: roomId, lastSequence }: Room,
+  from: Bound,
+): Promise<HistoryPage> {
+  const page = await api.listMessages(roomId, { ...from, limit: PAGE_SIZE });
+  const { messages, hasMore, retentionCutoff } = page;
+  if (retentionCutoff) await store.pruneRoomMessagesBefore(accountId, roomId, retentionCutoff);
+  const last = messages.at(-1);
+  // The list of rooms shows nothing of what is fetched behind the newest message.
+  const isNewest = from.before ? isAfter(from.before, lastSequence) : !hasMore;
+  const next = {
+    ...{ accountId, roomId, ...stretchOf(messages, hasMore, from, isNewest) },
+    serverLastSequence: maxRoomSequence(lastSequence, last?.sequence ?? NONE),
+  };
+  let held: RoomSyncState | null = null;
+  await store.saveRoomProgress(accountId, roomId, messages, ({ summary, window }) => {
+    held = messages.dropped ? window : mergeRoomSyncWindow(window, next);
+    const changed = isNewest && last && withLatestMessage(summary, last);
+    return { summary: changed || summary, window: held };
+  });
+  incrementRuntimeMetric('room_replica.messages', messages.length);
+  return { last, hasMore, window: mergeRoomSyncWindow(held, next) };
+}
+
+const roomOf = ({ roomId, serverLastSequence }: RoomSyncState): Room => ({
+  id: roomId,
+  lastSequence: serverLastSequence,
+});
+
+/** An open room and the replica of all rooms may be at the same gap. */
+const fetchBelow = singleFlight(
+  (ports: RoomHistoryPorts, room: Room, before: RoomSequence) => fetchPage(ports, room, { before }),
+  ({ accountId }, { id }, before) => JSON.stringify([accountId, id, before]),
+);
+
+/** The newest messages of the room, whatever is missing before them. */
+export async function fetchNewestMessages(ports: RoomHistoryPorts, room: Room): Promise<void> {
+  const stored = await ports.store.getRoomSyncState(ports.accountId, room.id);
+  let end = stored?.windowEndSequence ?? NONE;
+  while (ports.isWanted()) {
+    const isFar = isFarBehind(end, room.lastSequence, PAGE_SIZE);
     const before = incrementRoomSequence(room.lastSequence);
-    const { first, last, hasMore } = await this.fetchPage(room.id, { before });
-    if (!first || !last) return window;
-    return this.putWindow({
-      ...window,
-      windowStartSequence: first.sequence,
-      windowEndSequence: last.sequence,
-      hasOlder: hasMore,
-      serverLastSequence: maxRoomSequence(room.lastSequence, last.sequence),
-    });
+    const { last, hasMore } = await fetchPage(ports, room, isFar ? { before } : { after: end });
+    if (!last || !isAfter(last.sequence, end)) return;
+    incrementRuntimeMetric('room_replica.pages');
+    // More may have come while the newest page was on its way.
+    if (!isFar && !hasMore) return;
+    end = last.sequence;
   }
+}
 
-  /** Whoever begins with the newest page leaves older messages behind. */
-  private async backfillOlder(room: RoomSummary, held: RoomSyncState): Promise<RoomSyncState> {
-    let window = held;
-    while (window.hasOlder && window.windowStartSequence !== NONE && !this.isStopped()) {
-      const before = window.windowStartSequence;
-      const { first, hasMore } = await this.fetchPage(room.id, { before });
-      if (first) incrementRuntimeMetric('room_replica.backfill_pages');
-      const start = first?.sequence ?? before;
-      window = await this.putWindow({
-        ...window,
-        windowStartSequence: start,
-        hasOlder: hasMore && compareRoomSequence(start, before) < 0,
-        serverLastSequence: maxRoomSequence(room.lastSequence, window.serverLastSequence),
-      });
-    }
-    return window;
-  }
+/** Grows the window by one page, if the room has older messages. */
+export async function fetchOlderMessages(ports: RoomHistoryPorts, roomId: string): Promise<void> {
+  const window = await ports.store.getRoomSyncState(ports.accountId, roomId);
+  if (window?.hasOlder) await fetchBelow(ports, roomOf(window), window.windowStartSequence);
+}
 
-  private async fetchNewer(room: RoomSummary, held: RoomSyncState): Promise<void> {
-    const { accountId, store } = this.context;
-    let window = held;
-    while (!this.isStopped()) {
-      const { windowStartSequence: start, windowEndSequence: after } = window;
-      const { first, last, hasMore } = await this.fetchPage(room.id, { after });
-      if (last) {
-        incrementRuntimeMetric('room_replica.pages');
-        await store.changeRoomSummary(accountId, room.id, (now) => withLatestMessage(now, last));
-      }
-      const end = last?.sequence ?? after;
-      window = await this.putWindow({
-        ...window,
-        windowStartSequence: start === NONE && first ? first.sequence : start,
-        windowEndSequence: end,
-        serverLastSequence: maxRoomSequence(room.lastSequence, end),
-      });
-      // After a page that leads no further, the next request would be the same again.
-      if (!hasMore || compareRoomSequence(end, after) <= 0) return;
-    }
-  }
-
-  /** Stores one page, and drops what the service no longer keeps. */
-  private async fetchPage(
-    roomId: string,
-    from: RoomMessageQuery,
-  ): Promise<{ first?: RoomMessage; last?: RoomMessage; hasMore: boolean }> {
-    const { accountId, store, api } = this.context;
-    const page = await api.listMessages(roomId, { ...from, limit: PAGE_SIZE });
-    const { messages, hasMore, retentionCutoff } = page;
-    if (messages.dropped) this.withGap.add(roomId);
-    if (retentionCutoff) await store.pruneRoomMessagesBefore(accountId, roomId, retentionCutoff);
-    await store.saveRoomMessages(accountId, roomId, messages);
-    incrementRuntimeMetric('room_replica.messages', messages.length);
-    return { first: messages[0], last: messages.at(-1), hasMore };
-  }
-
-  private async putWindow(window: RoomSyncState): Promise<RoomSyncState> {
-    const written = { ...window, needsRepair: false, updatedAt: new Date().toISOString() };
-    if (!this.withGap.has(window.roomId)) {
-      await this.context.store.putRoomSyncState(written, this.intact.get(window.roomId));
-    }
-    return written;
+/** What is missing below the newest messages, from there downwards: all of it, or only the gaps. */
+export async function fetchMissingMessages(
+  ports: RoomHistoryPorts,
+  roomId: string,
+  { onlyGaps = false } = {},
+): Promise<void> {
+  let window = await ports.store.getRoomSyncState(ports.accountId, roomId);
+  while (window && ports.isWanted() && (onlyGaps ? hasGap(window) : window.hasOlder)) {
+    const page = await fetchBelow(ports, roomOf(window), window.windowStartSequence);
+    if (page.last) incrementRuntimeMetric('room_replica.backfill_pages');
+    // The page may have been stored without the window, and the loop goes on from it all the same.
+    window = mergeRoomSyncWindow(window, page.window);
   }
 }

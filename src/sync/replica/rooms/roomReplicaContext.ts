@@ -4,8 +4,6 @@ import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient
 /** Whose rooms are replicated, from where and to where. */
 export interface RoomReplicaContext {
   accountId: string;
-  /** Whether a room that is new here begins with its newest messages, because somebody waits. */
-  newestFirst?: boolean;
   api: Pick<
     typeof roomAccountClient,
     'listRooms' | 'listMyJoinRequests' | 'listMessages' | 'updateReadState'
@@ -20,7 +18,7 @@ export interface RoomReplicaContext {
     | 'applyRoomHistoryFloor'
     | 'pruneRoomMessagesBefore'
     | 'getRoomSyncState'
-    | 'putRoomSyncState'
+    | 'saveRoomProgress'
     | 'getRoomJoinRequests'
     | 'replaceRoomJoinRequests'
   >;

@@ -11,7 +11,11 @@ import { type RoomListSnapshot, withIncomingMessage } from '@/storage/documents/
 import { isRoomAccountForbidden } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
-import { RoomHistory } from '@/sync/replica/rooms/roomHistory';
+import {
+  fetchMissingMessages,
+  fetchNewestMessages,
+  type RoomHistoryPorts,
+} from '@/sync/replica/rooms/roomHistory';
 import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
 
 export interface RoomReplicaOptions extends RoomReplicaContext {
@@ -53,7 +57,7 @@ const hasHigherFloor = (room: RoomSummary, held?: RoomSummary): boolean =>
  * later, the list after ever longer waits.
  */
 export class RoomReplicaSyncCoordinator {
-  private readonly history: RoomHistory;
+  private readonly history: RoomHistoryPorts;
   /** The newest message for which a look has synced a room. Still behind, it gains nothing by more. */
   private readonly lookedFor = new Map<string, RoomSequence>();
   /** The stored rooms that the latest list lacked. */
@@ -71,9 +75,16 @@ export class RoomReplicaSyncCoordinator {
     },
     onRest: () => setRuntimeGauge(PENDING_ROOMS, 0),
   });
+  /** Every room gets its newest messages before any gets its older ones. */
+  private readonly fillLoop = replicaLoop<RoomSummary['id']>({
+    pass: (roomIds) => this.fill(new Set(roomIds)),
+    onFailure: (_error, roomIds) => {
+      for (const roomId of roomIds) this.scheduleRetry({ roomId });
+    },
+  });
 
   constructor(private readonly options: RoomReplicaOptions) {
-    this.history = new RoomHistory(options, () => this.loop.stopped);
+    this.history = { ...options, isWanted: () => !this.loop.stopped };
   }
 
   /** Settles with the run that serves the work; never fails. */
@@ -91,6 +102,7 @@ export class RoomReplicaSyncCoordinator {
   /** For good. A page on its way is not called back: give the coordinator a store that refuses it. */
   stop(): void {
     this.loop.stop();
+    this.fillLoop.stop();
     this.inventoryRetry.reset();
     setRuntimeGauge(PENDING_ROOMS, 0);
   }
@@ -136,13 +148,28 @@ export class RoomReplicaSyncCoordinator {
     await this.loop.forEach(
       rooms,
       async (room) => {
-        await this.history.syncRoom(room);
+        await fetchNewestMessages(this.history, room);
+        void this.fillLoop.request(room.id);
         incrementRuntimeMetric('room_replica.rooms_completed');
         this.options.onRoomStored?.(room.id);
       },
       (room, error) => this.takeRoomFailure(room.id, error),
     );
     await this.publishInventory();
+  }
+
+  private async fill(roomIds: Set<string>): Promise<void> {
+    const { accountId, store, onRoomStored } = this.options;
+    const rooms = (await this.readRooms()).filter(({ id }) => roomIds.has(id)).sort(byUrgency);
+    await this.fillLoop.forEach(
+      rooms,
+      async ({ id }) => {
+        if (!(await store.getRoomSyncState(accountId, id))?.hasOlder) return;
+        await fetchMissingMessages(this.history, id);
+        onRoomStored?.(id);
+      },
+      (room, error) => this.takeRoomFailure(room.id, error),
+    );
   }
 
   private async isRequested(room: RoomSummary, requested: RoomSyncWork[]): Promise<boolean> {

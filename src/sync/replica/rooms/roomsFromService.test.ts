@@ -10,13 +10,16 @@ test('250 messages come in three pages, and a restart goes on after them', async
   control.addRoom(userId, { id: 'r', name: 'Plans' }, String(first));
   for (let count = 1; count <= 250; count++) control.addRoomMessage('r', 'Ben', `No. ${count}`);
   const pages = () => asked('GET /rooms/r/messages');
-  const after = (sequence: bigint) => `/rooms/r/messages?after=${sequence}&limit=100`;
+  const page = (bound: string) => `/rooms/r/messages?${bound}&limit=100`;
+  const after = (sequence: bigint) => page(`after=${sequence}`);
 
   await phone.signIn();
   await phone.idle();
   // Later passes, as for the first report of the network, only ask for what lies beyond the end.
   const fetched = pages().filter((url) => url !== after(first + 249n));
-  expect(fetched).toEqual([0n, first + 99n, first + 199n].map(after));
+  expect(fetched).toEqual(
+    [first + 250n, first + 150n, first + 50n].map((before) => page(`before=${before}`)),
+  );
   expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(250);
 
   phone.kill();

@@ -13,6 +13,7 @@ import {
   clearRoomListSnapshots,
   getRoomListSnapshot,
   setRoomListSnapshot,
+  subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync';
@@ -106,13 +107,34 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('where somebody waits for it, a new room begins with its newest messages', async () => {
-  stop();
-  stop = startRoomReplicaSync({ onFirstPass: () => {}, onRoomStored: () => {} });
-  rooms = [room('a', 250)];
+test('every room gets its newest messages first, and then what lies before them', async () => {
+  rooms = [room('a', 250), room('b', 110)];
   await start();
-  expect(asked()).toEqual(['a <251', 'a <151', 'a <51', 'a >250']);
-  expect(await sequences('a')).toHaveLength(250);
+  expect(asked()).toEqual(
+    ['a <251', 'b <111', 'a >250', 'b >110'].concat(['a <151', 'a <51', 'b <11']),
+  );
+  expect([await sequences('a'), await sequences('b')]).toMatchObject([
+    { length: 250 },
+    { length: 110 },
+  ]);
+});
+
+test('behind by more than a page, a room never shows an old message as its latest', async () => {
+  const deleted = { latestMessage: null };
+  rooms = [room('a', 100, deleted)];
+  await start();
+  rooms = [room('a', 450, deleted)];
+  const latest: unknown[] = [];
+  const stopNoting = subscribeRoomListSnapshots(() =>
+    latest.push(shown()?.[0]?.latestMessage?.sequence),
+  );
+  await syncAgain();
+  stopNoting();
+  expect(asked()).toEqual(['a <451', 'a >450', 'a <351', 'a <251', 'a <151']);
+  expect([...new Set(latest)]).toEqual([undefined, '450']);
+  expect(await db.getRoomSyncState('ada', 'a')).toMatchObject({
+    ...{ windowStartSequence: '1', windowEndSequence: '450', hasOlder: false, below: [] },
+  });
 });
 
 describe('the inventory', () => {
@@ -176,13 +198,13 @@ describe('pages', () => {
     expect(asked()).toEqual(['pinned >0', 'new >0']);
   });
 
-  test('what the conversation left behind is fetched before what is new', async () => {
+  test('what the conversation left behind is fetched after what is new', async () => {
     rooms = [room('a', 200)];
     const window = { windowStartSequence: '151', windowEndSequence: '190', hasOlder: true };
     const owner = { accountId: 'ada', roomId: 'a', serverLastSequence: '190' };
     await db.putRoomSyncState({ ...owner, ...window } as RoomSyncState);
     await start();
-    expect(asked()).toEqual(['a <151', 'a <51', 'a >190']);
+    expect(asked()).toEqual(['a >190', 'a <151', 'a <51']);
     expect(await db.getRoomSyncState('ada', 'a')).toMatchObject({
       windowStartSequence: '1',
       windowEndSequence: '200',

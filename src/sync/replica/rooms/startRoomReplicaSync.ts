@@ -36,7 +36,6 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
     accountId,
     store,
     api: boundTo(patientRoomClient(), () => !ended),
-    newestFirst: audience !== undefined,
     onInventory(inventory) {
       if (audience) return audience.onRoomStored(null);
       const shown = getRoomListSnapshot(accountId);

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
-import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
+import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { DesktopMenu, type DesktopMenuItem } from './DesktopMenu';
 import { contextMenuPosition } from './menuRules';
 import type { useDesktopContextMenu } from './useDesktopContextMenu';

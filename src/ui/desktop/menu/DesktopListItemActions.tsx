@@ -1,12 +1,12 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
 import { Pressable, type View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
+import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing } from '@/ui/desktop/focusRing';
 import type { ListItemActionsProps } from '@/ui/list/listItemActionsProps';
-import { restoreWebModalFocus } from '@/ui/modal/webModalFocus';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';

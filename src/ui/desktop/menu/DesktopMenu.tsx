@@ -1,9 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Modal, Pressable, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { Pressable, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { isForInputMethod } from '@/model/screen/keyboardShortcut';
+import { Modal } from '@/platform/modal';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing, isLit } from '@/ui/desktop/focusRing';
 import { Icon, type IconName } from '@/ui/Icon';
-import { isEditable, isForInputMethod } from '@/ui/input/keyboard';
+import { isEditable } from '@/ui/input/keyboard';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
@@ -126,7 +128,7 @@ export function DesktopMenuCard({
   }, [closesOnTab, latestClose]);
 
   return (
-    <Modal transparent animationType="none">
+    <Modal transparent role="none">
       <View
         ref={card}
         role="menu"

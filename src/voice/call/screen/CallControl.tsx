@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, View } from 'react-native';
+import { pressedState } from '@/platform/screenReader';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -20,7 +21,7 @@ export function CallControl({ icon, label, active, destructive, ...button }: Pro
       {...button}
       role="button"
       accessibilityLabel={label}
-      aria-selected={active}
+      {...pressedState(active)}
       style={({ pressed }) => [
         styles.control,
         pressed && styles.pressed,

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import type { ScopedRoomClient } from '@/web/room/scopedRoomClient';
@@ -16,17 +15,22 @@ export function createRoomInvitation(
   onJoinPolicy: (policy: RoomJoinPolicy) => void,
 ) {
   const store = createStore<RoomInvitationState>(() => ({ url: '', loading: true }));
-  const requests = currentOnly();
+  let request = new AbortController();
+
+  /** A browser lets the same question wait for its first answer, so a stuck one has to end. */
+  const cancel = () => request.abort();
 
   async function load(): Promise<void> {
-    const isWanted = requests.begin();
+    cancel();
+    request = new AbortController();
+    const { signal } = request;
     store.setState({ url: '', loading: true });
-    const invite = await client.invitation().catch(() => null);
-    if (!isWanted()) return;
+    const invite = await client.invitation(signal).catch(() => null);
+    if (signal.aborted) return;
     if (invite?.joinPolicy) onJoinPolicy(invite.joinPolicy);
     const url = invite && invite.joinPolicy !== 'closed' ? invite.url : '';
     store.setState({ url, loading: false });
   }
 
-  return { ...readable(store), load, start: load, stop: requests.cancel };
+  return { ...readable(store), load, start: load, stop: cancel };
 }

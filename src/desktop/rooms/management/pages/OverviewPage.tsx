@@ -75,18 +75,19 @@ export function OverviewPage({ accountId, room, members, permissions, ...actions
             testID="desktop-room-manage"
           />
         )}
+        <ConversationSchedules
+          desktop
+          embedded
+          roomId={room.id}
+          agentNames={Object.fromEntries(
+            ownAgents.map(({ agentIdentityId, displayAlias }) => [agentIdentityId, displayAlias]),
+          )}
+        />
       </DesktopSection>
       <OwnAgents
         agents={ownAgents}
         onAdd={permissions.canAddAgent ? actions.onAddAgent : undefined}
         onOpen={actions.onOpenAgent}
-      />
-      <ConversationSchedules
-        desktop
-        roomId={room.id}
-        agentNames={Object.fromEntries(
-          ownAgents.map(({ agentIdentityId, displayAlias }) => [agentIdentityId, displayAlias]),
-        )}
       />
       <View style={styles.exits}>
         {permissions.canLeave && (

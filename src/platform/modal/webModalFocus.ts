@@ -30,10 +30,15 @@ const offers = (target: unknown, operation: string): boolean =>
 const isFocusable = (target: unknown): target is Focusable => offers(target, 'focus');
 const isContainer = (target: unknown): target is Container => offers(target, 'querySelectorAll');
 
+/** What is hidden takes no focus, and Tab would stop short of it. */
+const isShown = (target: unknown): boolean =>
+  !offers(target, 'checkVisibility') ||
+  (target as Element).checkVisibility({ visibilityProperty: true });
+
 /** In document order. */
 export const getWebModalFocusableElements = (container: unknown): Focusable[] =>
   isContainer(container)
-    ? [...container.querySelectorAll(focusableSelector)].filter(isFocusable)
+    ? [...container.querySelectorAll(focusableSelector)].filter(isFocusable).filter(isShown)
     : [];
 
 /** Focuses the preferred element, else the first one inside, else the container itself. */

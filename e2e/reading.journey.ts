@@ -1,0 +1,225 @@
+import type { Frame, Page } from 'playwright-core';
+import { describe, expect, test } from 'vitest';
+import { longAnswer } from '@/chat-page/recorded/long';
+import { agent, conversation, type Step, shell, tool, user } from '@/chat-page/recorded/messages';
+import type { ChatMessage } from '@/model/message/chatMessage';
+import { phoneApp } from './support/app';
+import { chatFrame, chatGalleryPath, show } from './support/chatGallery';
+import { recordPlaces } from './support/recordPlaces';
+
+const openApp = phoneApp();
+const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { interval: 25 });
+
+const output = Array.from({ length: 60 }, (_, index) => `line ${index}`).join('\n');
+
+const devices = [
+  { device: 'phone', width: 390, height: 844, byTouch: true },
+  { device: 'desktop', width: 1280, height: 800, byTouch: false },
+];
+
+/** A running turn with a reader at its end, who has real fingers or a real mouse. */
+async function openReader({ width, height, byTouch }: (typeof devices)[number], steps: Step[]) {
+  const path = chatGalleryPath('recording=empty');
+  const { page } = await openApp({ path, width, height, language: 'en' });
+  await chatFrame(page);
+  let messages: ChatMessage[] = conversation('m', steps);
+  await show(page, { messages, runPhase: 'tool_running', desktop: !byTouch });
+  const chat = await chatFrame(page);
+  const input = await page.context().newCDPSession(page);
+  const rest = (ms = 400) => page.waitForTimeout(ms);
+  await rest();
+  const record = await recordPlaces(chat);
+
+  const press = async (x: number, y: number) => {
+    if (!byTouch) return page.mouse.click(x, y);
+    await input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
+    await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  };
+
+  async function change(index: number, change: Partial<ChatMessage>) {
+    messages = messages.with(index, { ...(messages.at(index) as ChatMessage), ...change });
+    await show(page, { messages, runPhase: 'streaming_text' });
+    await rest(200);
+  }
+
+  const toolTitle = async (id: string) => {
+    const box = await chat.locator(`[data-tool-message-id="${id}"] > summary`).boundingBox();
+    if (!box) throw new Error(`There is no ${id}.`);
+    return { x: box.x + 20, y: box.y + box.height / 2 };
+  };
+
+  /** Positive is towards the newest. */
+  async function scroll(by: number) {
+    if (byTouch) {
+      const from = { x: width / 2, y: by < 0 ? 120 : height - 120 };
+      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+        input.send('Input.dispatchTouchEvent', {
+          type,
+          touchPoints: y === undefined ? [] : [{ ...from, y }],
+        });
+      await touch('touchStart', from.y);
+      for (let step = 1; step <= 10; step++) await touch('touchMove', from.y - (by * step) / 10);
+      // A finger that rests before it is lifted gives the page no momentum.
+      await rest(150);
+      await touch('touchEnd');
+    } else {
+      await page.mouse.move(width / 2, height / 2);
+      await page.mouse.wheel(0, by);
+    }
+    await rest();
+  }
+
+  return {
+    page,
+    chat,
+    rest,
+    scroll,
+    movements: record.movements,
+    distance: () => distanceFromBottom(chat),
+    /** Until a tool stands in the upper half of the screen. */
+    async scrollTo(id: string) {
+      for (let { y } = await toolTitle(id); y < 60 || y > height / 2; { y } = await toolTitle(id)) {
+        await scroll(Math.max(-500, Math.min(500, y - height / 4)));
+      }
+    },
+    async pressTool(id: string) {
+      const { x, y } = await toolTitle(id);
+      if (y < 0 || y > height) throw new Error(`${id} is not in sight.`);
+      await press(x, y);
+      await rest();
+    },
+    change,
+    say: (content: string) => change(-1, { content }),
+    /** The answer as it grows, a piece in every few frames. */
+    stream(text: string) {
+      return page.evaluate(
+        async ({ messages, text }) => {
+          for (let length = 1000; length < text.length + 1000; length += 1000) {
+            const answer = { ...messages.at(-1), content: text.slice(0, length) } as ChatMessage;
+            chatGallery.set({ messages: messages.with(-1, answer), runPhase: 'streaming_text' });
+            await new Promise((resolve) => setTimeout(resolve, 60));
+          }
+        },
+        { messages, text },
+      );
+    },
+  };
+}
+
+const distanceFromBottom = (chat: Frame) =>
+  chat
+    .locator('#scroll-root')
+    .evaluate((root) => Math.round(root.scrollHeight - root.clientHeight - root.scrollTop));
+
+const selectedText = (chat: Frame) => chat.evaluate(() => String(getSelection()));
+
+/** Draws the mouse over some words; on the phone a long press and its handles would do it. */
+async function select(page: Page, chat: Frame, words: string, meanwhile?: () => Promise<unknown>) {
+  const [from, to] = await chat.evaluate((words) => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text;
+      const start = text.data.indexOf(words);
+      const range = document.createRange();
+      if (start < 0) continue;
+      range.setStart(text, start);
+      range.setEnd(text, start + words.length);
+      const boxes = [...range.getClientRects()];
+      const [first, last] = [boxes[0], boxes.at(-1)];
+      if (!first || !last || first.top < 0 || last.bottom > innerHeight) continue;
+      return [
+        { x: first.left, y: first.top + first.height / 2 },
+        { x: last.right, y: last.top + last.height / 2 },
+      ];
+    }
+    return [];
+  }, words);
+  if (!from || !to) throw new Error(`"${words}" is not in sight.`);
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await meanwhile?.();
+  await page.mouse.move(to.x, to.y, { steps: 5 });
+  await meanwhile?.();
+  await page.mouse.up();
+}
+
+describe.each(devices)('on a $device', (device) => {
+  test('nothing moves that the reader of a streaming answer of 100 KB does not move', async () => {
+    const steps = ['a', 'b', 'c'].flatMap((name) => [shell(name, output), agent(`Now ${name}.`)]);
+    const reader = await openReader(device, [
+      user('Go'),
+      agent(longAnswer(9000)),
+      ...steps,
+      agent(longAnswer(1000)),
+    ]);
+    const { page, chat, movements } = reader;
+    const streamed = reader.stream(longAnswer(100_000));
+    await reader.scrollTo('m-2');
+    expect(await reader.distance()).toBeGreaterThan(150);
+    await movements();
+    await reader.rest(1000);
+    expect(await movements()).toEqual([]);
+
+    await select(page, chat, 'Now b', () => reader.rest());
+    expect(await selectedText(chat)).toBe('Now b');
+    expect(await movements()).toEqual([]);
+
+    // From the last to the first: each pushes down only what is below it.
+    for (const id of ['m-6', 'm-4', 'm-2']) {
+      await reader.pressTool(id);
+      expect(await chat.locator(`[data-tool-message-id="${id}"]`).getAttribute('open')).toBe('');
+      const moved = await movements();
+      expect(moved.filter((movement) => movement <= `${id}:~`)).toEqual([]);
+    }
+    await select(page, chat, 'line 3', () => reader.rest());
+    await streamed;
+    await show(page, { runPhase: 'idle' });
+    await reader.rest();
+    expect(await movements()).toEqual([]);
+    expect(await selectedText(chat)).toBe('line 3');
+  });
+
+  test('a tool at the end opens and closes under the finger, and only hides what is new', async () => {
+    const reader = await openReader(device, [
+      user('Go'),
+      agent(longAnswer(3000)),
+      tool({ name: 'shell', detailRef: 'ref' }),
+      agent('One.'),
+    ]);
+    const { movements, distance } = reader;
+    expect(await distance()).toBe(0);
+    await movements();
+
+    await reader.pressTool('m-2');
+    expect(await movements()).toEqual([]);
+    // What the tool was opened for comes late.
+    const call = {
+      name: 'shell',
+      detailStatus: 'loaded' as const,
+      command: 'make',
+      result: output,
+    };
+    await reader.change(2, { toolCalls: [call] });
+    await reader.say('One.\n\nTwo.');
+    expect(await movements()).toEqual([]);
+    expect(await distance()).toBeGreaterThan(300);
+
+    // In the middle of a long output, there is too little below its title to fill the screen.
+    await reader.scroll(300);
+    await movements();
+    await reader.pressTool('m-2');
+    expect(await movements()).toEqual([]);
+    await reader.say(longAnswer(4000));
+    await soon(distance).toBe(0);
+  });
+
+  test('what is selected at the end stays so while the answer goes on', async () => {
+    const reader = await openReader(device, [user('Go'), agent('Some words to **be')]);
+    const { page, chat, distance } = reader;
+    await select(page, chat, 'words', () => reader.say('Some words to **be** selected'));
+    await reader.say(`Some words to **be** selected.\n\n${longAnswer(5000)}`);
+    await show(page, { runPhase: 'idle' });
+    expect(await selectedText(chat)).toBe('words');
+    expect(await distance()).toBeGreaterThan(1000);
+  });
+});

@@ -1,0 +1,37 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+
+/** What has the focus, by its test id or else its name, and whether one can see that it has. */
+export const focused = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    const element = document.activeElement;
+    if (!(element instanceof HTMLElement) || element === document.body) return 'nothing';
+    if (element.tabIndex < 0) return 'no control';
+    const name = (element.dataset.testid ?? element.ariaLabel ?? element.textContent)
+      // The machine's folders lie elsewhere each time.
+      .replace(/\/\S*\/home\//, '~/')
+      .trim();
+    const { outlineStyle, outlineWidth } = getComputedStyle(element);
+    const hasSign = outlineStyle !== 'none' && Number.parseFloat(outlineWidth) > 0;
+    return hasSign || element.matches('input, textarea') ? name : `${name}, unseen`;
+  });
+
+/** Presses one key after the other, and notes after each what has the focus. */
+export async function walk(page: Page, steps: readonly [key: string, focus: string][]) {
+  const noted: [string, string][] = [];
+  for (const [key, focus] of steps) {
+    await page.keyboard.press(key);
+    await expect
+      .poll(() => focused(page), { message: `${key} after ${noted.join(' → ')}` })
+      .toBe(focus);
+    noted.push([key, focus]);
+  }
+}
+
+/** Presses a key until the focus is there. */
+export async function walkTo(page: Page, focus: string, key = 'Tab') {
+  for (let steps = 0; steps < 60 && (await focused(page)) !== focus; steps += 1) {
+    await page.keyboard.press(key);
+  }
+  expect(await focused(page)).toBe(focus);
+}

@@ -1,0 +1,85 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+
+/** The engine of iPhones and of Safari, as a program of the system, driven by the W3C's protocol. */
+export const webKitDriver = process.env.WEBKIT_DRIVER;
+
+/** Under this name the protocol hands out an element. */
+const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0);
+  await once(server, 'listening');
+  const { port } = server.address() as { port: number };
+  await new Promise((resolve) => server.close(resolve));
+  return port;
+}
+
+export async function openWebKit(driverPath: string) {
+  const port = await freePort();
+  // It draws into a screen that nobody sees. As a group of its own it ends as a whole.
+  const driver = spawn('xvfb-run', ['-a', driverPath, `--port=${port}`], {
+    detached: true,
+    stdio: 'ignore',
+  });
+
+  async function ask<T>(path: string, body?: object, method = 'POST'): Promise<T> {
+    const response = await fetch(`http://127.0.0.1:${port}/session${path}`, {
+      method,
+      ...(body && { body: JSON.stringify(body) }),
+    });
+    const { value } = (await response.json()) as { value: T & { error?: string; message: string } };
+    if (!response.ok) throw new Error(`${value.error}: ${value.message}`);
+    return value;
+  }
+
+  const session = await begin(driver, () =>
+    ask<{ sessionId: string }>('', {
+      capabilities: { alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation'] } } },
+    }),
+  );
+  const command = <T>(name: string, body: object = {}) =>
+    ask<T>(`/${session.sessionId}/${name}`, body);
+
+  /** Runs in the page; a promise is waited for. */
+  const evaluate = <T, Args extends unknown[]>(
+    run: (...args: Args) => T,
+    ...args: Args
+  ): Promise<Awaited<T>> =>
+    command('execute/sync', { script: `return (${run})(...arguments)`, args });
+
+  async function find(testId: string): Promise<string> {
+    for (;;) {
+      const using = { using: 'css selector', value: `[data-testid="${testId}"]` };
+      const element = await command<Record<string, string>>('element', using).catch(() => null);
+      if (element?.[ELEMENT]) return element[ELEMENT];
+      await pause(200);
+    }
+  }
+
+  return {
+    evaluate,
+    open: (url: string) => command('url', { url }),
+    click: async (testId: string) => command(`element/${await find(testId)}/click`),
+    type: async (testId: string, text: string) =>
+      command(`element/${await find(testId)}/value`, { text }),
+    async close() {
+      await ask(`/${session.sessionId}`, undefined, 'DELETE').catch(() => {});
+      if (driver.pid) process.kill(-driver.pid);
+    },
+  };
+}
+
+/** The driver takes a moment until it listens. */
+async function begin<T>(driver: ChildProcess, attempt: () => Promise<T>): Promise<T> {
+  for (let tries = 0; ; tries++) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (tries === 100 || driver.exitCode !== null) throw error;
+      await pause(100);
+    }
+  }
+}

@@ -1,0 +1,111 @@
+import { createRequire } from 'node:module';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { createChatHtml } from '@/chat-page/chatHtml';
+import { messageHtml } from '@/chat-page/page/message/messageHtml';
+import { manyTurns } from '@/chat-page/recorded/long';
+import { agent, conversation } from '@/chat-page/recorded/messages';
+import { startLocalService } from '../local-service/server';
+import { hostileMarkdown, naughtyStrings } from './support/hostileMarkdown';
+import { serveFolder } from './support/serveFolder';
+import { sent } from './support/shell';
+import { bundleOf } from './support/stage';
+import { openWebKit, webKitDriver } from './support/webkit';
+
+const specified: { markdown: string }[] = createRequire(import.meta.url)('commonmark-spec').tests;
+const texts = [...hostileMarkdown, ...naughtyStrings, ...specified.map(({ markdown }) => markdown)];
+
+/** What draws a message, as a script of its own. */
+async function drawingScript(): Promise<string> {
+  const { outputFiles } = await build({
+    stdin: {
+      contents: "export { messageHtml } from '@/chat-page/page/message/messageHtml'",
+      resolveDir: fileURLToPath(new URL('..', import.meta.url)),
+    },
+    globalName: 'drawing',
+    bundle: true,
+    write: false,
+  });
+  return outputFiles[0]?.text ?? '';
+}
+declare const drawing: { messageHtml: typeof messageHtml };
+
+describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
+  let page: Awaited<ReturnType<typeof openWebKit>>;
+  beforeAll(async () => {
+    page = await openWebKit(String(webKitDriver));
+  });
+  afterAll(() => page?.close());
+
+  it('every text is drawn as in the others', async () => {
+    const messages = conversation(
+      'm',
+      texts.map((text) => agent(text)),
+    );
+    const drawn = await page.evaluate(
+      (script, messages) => {
+        document.head.append(Object.assign(document.createElement('script'), { text: script }));
+        return messages.map((message) => drawing.messageHtml(message));
+      },
+      await drawingScript(),
+      messages,
+    );
+    expect(drawn).toEqual(messages.map(messageHtml));
+  });
+
+  it('the conversation page opens at the newest message', async () => {
+    const messages = conversation('m', [...manyTurns(20), agent('The end: $\\frac{1}{2}$')]);
+    await page.open('about:blank');
+    await page.evaluate((html) => {
+      Object.assign(window, { ReactNativeWebView: { postMessage() {} } });
+      document.write(html);
+    }, createChatHtml());
+    await page.evaluate(
+      (data) => void dispatchEvent(new MessageEvent('message', { data })),
+      JSON.stringify({
+        type: 'init',
+        theme: { isDark: false },
+        messages,
+        runPhase: 'idle',
+        initialScroll: { kind: 'bottom' },
+      }),
+    );
+    const bottomOfLast = () =>
+      page.evaluate(() => {
+        const formula = [...document.querySelectorAll('math')].at(-1);
+        return formula ? innerHeight - formula.getBoundingClientRect().bottom : null;
+      });
+    await expect.poll(bottomOfLast).toSatisfy((distance) => distance > 0 && distance < 200);
+  });
+
+  it('a guest signs in, reads and writes', async () => {
+    const web = await serveFolder(bundleOf('browser'));
+    const service = await startLocalService({ demo: true, control: true, webApp: web.url });
+    const address = JSON.stringify({
+      resolvedUrl: `http://localhost:${service.port}`,
+      ...{ region: 'cn', detectedAt: Date.now(), source: 'timezone' },
+    });
+    await page.open(`${web.url}/privacy`);
+    await page.evaluate((address) => localStorage.setItem('vantorel:server', address), address);
+    await page.open(`${web.url}/spaces/room_product`);
+    await page.type('phone-input', '13900000001');
+    await page.type('code-input', '123456');
+    await page.click('login-btn');
+    const shown = () => page.evaluate(() => document.body.textContent);
+    await expect.poll(shown).toContain('下午三点发布');
+    await page.type('room-input', '从 Safari 来的');
+    await page.click('room-send');
+    await expect.poll(shown).toContain('同意并发送');
+    await page.evaluate(() =>
+      [...document.querySelectorAll('button')]
+        .find(({ textContent }) => textContent === '同意并发送')
+        ?.click(),
+    );
+    await expect
+      .poll(() => sent(service.control, 'POST /room-browser/messages'))
+      .toMatchObject([{ text: '从 Safari 来的' }]);
+    await service.close();
+    await web.close();
+  });
+});

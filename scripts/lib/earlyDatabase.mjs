@@ -1,0 +1,29 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { buildSync } from 'esbuild';
+import { OLDEST_WEB_VIEWS } from './generated.mjs';
+import { root } from './run.mjs';
+
+const SCRIPTS = '/_expo/static/js/web/';
+
+/** Lets the page of an exported app start SQLite's worker while the browser still reads the app itself. */
+export function startDatabaseEarly(folder) {
+  const worker = readdirSync(folder + SCRIPTS).find((file) => file.startsWith('sqliteWorker-'));
+  // A guest's browser has no database.
+  if (!worker) return;
+  const { outputFiles } = buildSync({
+    absWorkingDir: root,
+    entryPoints: ['src/platform/database/worker/startWorker.ts'],
+    globalName: 'databaseStart',
+    bundle: true,
+    minify: true,
+    target: OLDEST_WEB_VIEWS,
+    write: false,
+  });
+  const script = `${outputFiles[0].text}databaseStart.startWorker(()=>new Worker("${SCRIPTS}${worker}"))`;
+  const page = `${folder}/index.html`;
+  const html = readFileSync(page, 'utf8');
+  writeFileSync(
+    page,
+    html.replace('</head>', () => `<script>${script}</script></head>`),
+  );
+}

@@ -1,0 +1,1 @@
+export function findTooNew(source: string): string | undefined;

@@ -1,0 +1,28 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { transformSync } from 'esbuild';
+import { root } from './run.mjs';
+
+/** "safari >= 15.4" as the compiler writes it. */
+const [floor] = JSON.parse(readFileSync(`${root}package.json`, 'utf8')).browserslist;
+const oldest = floor.replace(' >= ', '');
+
+const linesFor = (source, target) =>
+  transformSync(source, { target, charset: 'utf8' }).code.split('\n');
+
+/** The first line that the oldest browser cannot read: it then drops the whole file. */
+export function findTooNew(source) {
+  const lines = linesFor(source, 'esnext');
+  const rewritten = linesFor(source, oldest);
+  // An expression made from a text is seen only in the text.
+  return lines.find((line, index) => line !== rewritten[index] || /\(\?<[=!]/.test(line))?.trim();
+}
+
+/** Fails when a script below the folder is not for the oldest browser. */
+export function refuseTooNew(folder) {
+  const scripts = readdirSync(folder, { recursive: true }).filter((name) => name.endsWith('.js'));
+  for (const name of scripts) {
+    const line = findTooNew(readFileSync(join(folder, name), 'utf8'));
+    if (line) throw new Error(`${floor} cannot read ${name}:\n${line.slice(0, 300)}`);
+  }
+}

@@ -1,0 +1,44 @@
+import { useEffect, useRef } from 'react';
+import { isFocusFree } from '@/platform/modal/focusLayers';
+import { elementWithTestId } from '@/ui/desktop/focusTestId';
+
+/**
+ * The control that led to a page goes with the page it was on. The focus returns to where it was on
+ * this one, or begins at its way back, unless the page has given it a place.
+ */
+export function useFocusOnPage(pathname: string): void {
+  const places = useRef(new Map<string, string>());
+  const isFirst = useRef(true);
+
+  useEffect(() => {
+    const known = places.current.get(pathname);
+    let control: HTMLElement | null = null;
+    function arrive(): void {
+      if (!isFocusFree()) return;
+      control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
+      control?.focus({ preventScroll: true });
+    }
+    // What stands there while the page loads gives way to the page itself.
+    const loading = new MutationObserver(() => {
+      if (!control?.isConnected) arrive();
+    });
+    const remember = ({ target }: FocusEvent) => {
+      if (target !== control) loading.disconnect();
+      const { dataset, tabIndex } = target as HTMLElement;
+      if (dataset?.testid && tabIndex >= 0) places.current.set(pathname, dataset.testid);
+    };
+    const frame = requestAnimationFrame(() => {
+      const wasFirst = isFirst.current;
+      isFirst.current = false;
+      if (wasFirst) return;
+      arrive();
+      if (control) loading.observe(document.body, { childList: true, subtree: true });
+    });
+    document.addEventListener('focusin', remember);
+    return () => {
+      cancelAnimationFrame(frame);
+      loading.disconnect();
+      document.removeEventListener('focusin', remember);
+    };
+  }, [pathname]);
+}

@@ -1,0 +1,151 @@
+import { AccessHandlePoolVFS } from 'wa-sqlite/AccessHandlePoolVFS';
+import { MemoryVFS } from 'wa-sqlite/MemoryVFS';
+import { Factory, SQLITE_ROW } from 'wa-sqlite/sqlite-api';
+import createModule from 'wa-sqlite/wa-sqlite';
+import wasm from 'wa-sqlite/wa-sqlite.wasm';
+import { MEMORY_DATABASE, type SqlValue } from '@/platform/database/types';
+
+const MEMORY = 'memory';
+const POOL = { folder: 'expo-sqlite', files: 6 };
+
+/** Works once for everybody; after a failure, once more for the next who asks. */
+function once<Result>(work: () => Promise<Result>): () => Promise<Result> {
+  let result: Promise<Result> | undefined;
+  return () => {
+    result ??= work().catch((error) => {
+      result = undefined;
+      throw error;
+    });
+    return result;
+  };
+}
+
+const loadSqlite = once(async () => {
+  const module = await createModule({ locateFile: () => wasm });
+  const sqlite = Factory(module);
+  sqlite.vfs_register(await MemoryVFS.create(MEMORY, module));
+  return { module, sqlite };
+});
+
+/**
+ * SQLite makes its files only when it finds none. A page closed in the middle of that would leave too
+ * few, for good, to open any database.
+ */
+async function completeFilePool(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  const pool = await root.getDirectoryHandle(POOL.folder, { create: true });
+  let files = 0;
+  for await (const _ of pool.keys()) files += 1;
+  for (; files < POOL.files; files += 1) {
+    await pool.getFileHandle(crypto.randomUUID(), { create: true });
+  }
+}
+
+/** From then on, no other page can open them. */
+const takeFiles = once(async () => {
+  await completeFilePool();
+  const { module, sqlite } = await loadSqlite();
+  const files = new AccessHandlePoolVFS(POOL.folder, module);
+  try {
+    await files.isReady();
+  } catch (error) {
+    await files.close();
+    throw error;
+  }
+  sqlite.vfs_register(files, true);
+  return files;
+});
+
+/** A plain number of more than 32 bits would be stored as a fraction. */
+const toSqlite = (value: SqlValue) =>
+  typeof value === 'number' && Number.isInteger(value) ? BigInt(value) : value;
+
+/** By the page's own numbers, so that it need not wait for an opening before it asks for more. */
+const connections = new Map<number, Promise<{ sqlite: SQLiteAPI; connection: number }>>();
+
+async function connect(name: string) {
+  const { sqlite } = await loadSqlite();
+  if (name === MEMORY_DATABASE) {
+    return { sqlite, connection: await sqlite.open_v2(name, undefined, MEMORY) };
+  }
+  await takeFiles();
+  const connection = await sqlite.open_v2(name, undefined, POOL.folder);
+  // Without shared memory, a write-ahead log works only for a connection that is alone.
+  await sqlite.exec(connection, 'PRAGMA locking_mode = exclusive');
+  return { sqlite, connection };
+}
+
+async function connected(database: number) {
+  const connecting = connections.get(database);
+  if (!connecting) throw new Error('The database is closed.');
+  return connecting;
+}
+
+async function execute(
+  database: number,
+  sql: string,
+  parameters: readonly SqlValue[],
+): Promise<{ rows: object[]; changes: number }> {
+  const { sqlite, connection } = await connected(database);
+  const rows: object[] = [];
+  for await (const statement of sqlite.statements(connection, sql)) {
+    sqlite.bind_collection(statement, parameters.map(toSqlite));
+    const columns = sqlite.column_names(statement);
+    while ((await sqlite.step(statement)) === SQLITE_ROW) {
+      const values = sqlite.row(statement);
+      rows.push(Object.fromEntries(columns.map((column, index) => [column, values[index]])));
+    }
+  }
+  return { rows, changes: sqlite.changes(connection) };
+}
+
+const calls = {
+  async open(database: number, name: string): Promise<void> {
+    const connecting = connect(name);
+    connections.set(database, connecting);
+    await connecting;
+  },
+  async exec(database: number, script: string): Promise<void> {
+    const { sqlite, connection } = await connected(database);
+    await sqlite.exec(connection, script);
+  },
+  run: async (database: number, sql: string, parameters: readonly SqlValue[]): Promise<number> =>
+    (await execute(database, sql, parameters)).changes,
+  all: async (database: number, sql: string, parameters: readonly SqlValue[]): Promise<object[]> =>
+    (await execute(database, sql, parameters)).rows,
+  async close(database: number): Promise<void> {
+    const { sqlite, connection } = await connected(database);
+    connections.delete(database);
+    await sqlite.close(connection);
+  },
+  async remove(name: string): Promise<void> {
+    (await takeFiles()).jDelete(name, 0);
+  },
+};
+
+export type SqliteCalls = typeof calls;
+
+export interface SqliteRequest {
+  id: number;
+  call: keyof SqliteCalls;
+  values: readonly unknown[];
+}
+
+export interface SqliteAnswer {
+  id: number;
+  result?: unknown;
+  error?: string;
+}
+
+self.onmessage = async ({ data: { id, call, values } }: MessageEvent<SqliteRequest>) => {
+  const answer = (outcome: Omit<SqliteAnswer, 'id'>) => self.postMessage({ id, ...outcome });
+  try {
+    const run = calls[call] as (...values: readonly unknown[]) => Promise<unknown>;
+    answer({ result: await run(...values) });
+  } catch (error) {
+    answer({ error: String(error) });
+  }
+};
+
+// The page's own script may still be on its way. Whoever opens a database hears of a failure.
+takeFiles().catch(() => {});
