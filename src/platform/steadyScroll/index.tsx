@@ -8,6 +8,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
   const { header, children, footer, listener, ref } = props;
   const view = useRef<View>(null);
   const content = useRef<View>(null);
+  const list = useRef<View>(null);
   const held = useRef<HeldRows>(null);
   const settle = useRef(() => {});
   const first = useRef(props.opensAt);
@@ -16,7 +17,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
   useLayoutEffect(() => {
     const frame = view.current as unknown as HTMLElement;
     const column = content.current as unknown as HTMLElement;
-    const rows = new HeldRows(frame, () => [...column.children].slice(1, -1), first.current);
+    const { children: drawn } = list.current as unknown as HTMLElement;
+    const rows = new HeldRows(frame, () => [...drawn], first.current);
     held.current = rows;
     let size = '';
     settle.current = () => {
@@ -76,10 +78,12 @@ export function SteadyScroll(props: SteadyScrollProps) {
 
   return (
     <View ref={view} style={[styles.view, keepsToItself]} testID={props.testID}>
-      <View ref={content} role="feed" style={[styles.content, props.contentStyle]}>
-        <View>{header}</View>
-        {children}
-        <View>{footer}</View>
+      <View ref={content} style={styles.content}>
+        {header}
+        <View ref={list} role="feed">
+          {children}
+        </View>
+        {footer}
       </View>
     </View>
   );
