@@ -186,7 +186,7 @@ describe.each(devices)('on a $device', (device) => {
       tool({ name: 'shell', detailRef: 'ref' }),
       agent('One.'),
     ]);
-    const { page, movements, distance } = reader;
+    const { movements, distance } = reader;
     expect(await distance()).toBe(0);
     await movements();
 
@@ -204,16 +204,13 @@ describe.each(devices)('on a $device', (device) => {
     expect(await movements()).toEqual([]);
     expect(await distance()).toBeGreaterThan(300);
 
+    // In the middle of a long output, there is too little below its title to fill the screen.
+    await reader.scroll(300);
+    await movements();
     await reader.pressTool('m-2');
     expect(await movements()).toEqual([]);
     await reader.say(longAnswer(4000));
     await soon(distance).toBe(0);
-
-    // Closed far down, a long output leaves its title where it was pressed.
-    await reader.scrollTo('m-2');
-    await reader.pressTool('m-2');
-    await show(page, { runPhase: 'idle' });
-    await movements();
   });
 
   test('what is selected at the end stays so while the answer goes on', async () => {

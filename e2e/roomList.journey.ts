@@ -92,18 +92,10 @@ test('rooms are pinned and cleared, and the list is whole without the service', 
   await at(page, 'room-row-pinned').hover();
   await swipeAndDelete(at(page, 'room-row-cleared'), 'Delete chat history');
   await reads(page, 'the group chat stays in your list');
-  // The sync that follows a deletion comes after its last write: the first one must be over.
-  let counted = -1;
-  const isAtRest = () => {
-    const before = counted;
-    counted = control.requests().length;
-    return counted === before;
-  };
-  await expect.poll(isAtRest, { interval: 1000, timeout: 30_000 }).toBe(true);
-  control.clearRequests();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete chat history' }).click();
-  const requests = () => control.requests().map(({ name }) => name);
-  await expect.poll(() => requests().join(), { timeout: 30_000 }).toMatch(/record.*messages/);
+  // What is gone counts as read. The next sync says so, and goes by what the phone has stored.
+  const reports = () => control.requests('POST /rooms/cleared/read-state').length;
+  await expect.poll(reports, { timeout: 30_000 }).toBe(1);
 
   await page.route('**/rooms**', (route) => route.abort());
   await page.reload();

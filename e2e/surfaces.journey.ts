@@ -1,10 +1,15 @@
 import { describe, expect, it } from 'vitest';
-import { surfaceApp } from './support/app';
+import { HOME } from '../local-service/server';
+import { at, surfaceApp } from './support/app';
+import { chatFrame } from './support/chatGallery';
+import { addTalk, transcript } from './support/conversation';
+
+const project = `/project?machineId=${HOME.machineId}&workDir=/code/atlas`;
 
 describe.each([
-  ['phone', 390, 'web'],
-  ['desktop', 1280, 'desktop'],
-] as const)('the bundle of the %s', (surface, width, platform) => {
+  ['phone', 390, 'web', project, 'session-row-talk'],
+  ['desktop', 1280, 'desktop', '/agents', 'session-item-talk'],
+] as const)('the bundle of the %s', (surface, width, platform, path, row) => {
   const openApp = surfaceApp(surface);
 
   it(`opens ${width} points wide and calls itself "${platform}" at the relay`, async () => {
@@ -12,5 +17,17 @@ describe.each([
     const opening = () => control.requests('relay.open')[0]?.url;
     await expect.poll(opening).toContain(`platform=${platform}`);
     expect(await page.evaluate(() => innerWidth)).toBe(width);
+  });
+
+  it('has a page running for the next conversation before somebody opens it', async () => {
+    const arrange = (control: Parameters<typeof addTalk>[0]) => addTalk(control, 1);
+    const { page } = await openApp({ path, signedIn: true, arrange });
+    await at(page, row).waitFor();
+    await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBe(2);
+    const pressedAt = Date.now();
+    await at(page, row).click();
+    await transcript(page).getByText('Answer 1').waitFor();
+    const chat = await chatFrame(page);
+    expect(await chat.evaluate(() => performance.timeOrigin)).toBeLessThan(pressedAt);
   });
 });

@@ -37,17 +37,23 @@ export async function recordPlaces(chat: Frame) {
   });
 
   return {
-    /** What has moved since the last call, and how far from frame to frame. */
+    /** What has moved since the last call, and by how much each time. */
     async movements() {
       const all = await frames.evaluate((painted) =>
         painted.sort((a, b) => a.time - b.time).splice(0, painted.length - 1),
       );
-      return all.slice(1).flatMap(({ tops }, index) =>
-        Object.entries(tops).flatMap(([name, top]) => {
-          const before = all[index]?.tops[name] ?? top;
-          return top === before ? [] : [`${name}: ${top - before}`];
-        }),
-      );
+      const moved: string[] = [];
+      const places: Painted['tops'] = {};
+      for (const { tops } of all) {
+        for (const [name, top] of Object.entries(tops)) {
+          const distance = top - (places[name] ?? top);
+          // The browser reports its own offsets in parts of a pixel, and paints them in whole ones.
+          if (Math.abs(distance) >= 0.5) moved.push(`${name}: ${distance}`);
+          else if (name in places) continue;
+          places[name] = top;
+        }
+      }
+      return moved;
     },
   };
 }

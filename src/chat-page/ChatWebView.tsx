@@ -19,8 +19,6 @@ import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { WebFrame } from '@/platform/webFrame';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 
-const appView = { documentFolder: 'chat-webview-documents' };
-
 /** A conversation, drawn by the page in `page/`. */
 export function ChatWebView({
   ref,
@@ -66,7 +64,7 @@ export function ChatWebView({
         <WebFrame
           ref={frame}
           html={html}
-          appView={appView}
+          appView
           title={t('chat')}
           onMessage={host.receive}
           onGone={host.pageLost}

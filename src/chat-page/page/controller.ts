@@ -112,6 +112,12 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
 
   function open(messages: ChatWebViewMessage[], initialScroll: ChatWebViewInitialScroll): void {
     streaming.finishAll();
+    if (messages.some(({ id }) => conversation.find(id))) {
+      // The same conversation, sent whole: the reader is in the middle of it.
+      conversation.replace(messages);
+      drawSoon();
+      return;
+    }
     cancelPending();
     conversation.replace(messages);
     scroll.reset(initialScroll.kind !== 'position');
@@ -135,9 +141,9 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     } else if (command.type === 'streamEnd') {
       streaming.finish(message);
     } else {
-      const isAwaited = message.toolCalls?.some(({ detailStatus }) => detailStatus === 'loading');
+      const isAwaited = disclosures.awaitsDetails(message);
       if (!changeMessage(message, command)) return;
-      answersReader ||= !!isAwaited;
+      answersReader ||= isAwaited;
       if (command.type === 'updateTimestamp') conversation.sort();
       if (command.type === 'updateAttachments') previews.forget(message.id);
       redraw(message);

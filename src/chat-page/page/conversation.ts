@@ -7,6 +7,7 @@ export class Conversation implements ConversationState {
   private messages: ChatWebViewMessage[] = [];
   private byId = new Map<string, ChatWebViewMessage>();
   private versions = new WeakMap<ChatWebViewMessage, number>();
+  private lastVersion = 0;
   private runPhase: RunPhase = 'idle';
   private activeToolCallCount?: number;
 
@@ -16,11 +17,13 @@ export class Conversation implements ConversationState {
 
   find = (id: string | undefined) => this.byId.get(id ?? '');
 
-  /** Grows with every change, so that what was drawn of a message is known to be current or not. */
-  versionOf = (message: ChatWebViewMessage): number => this.versions.get(message) ?? 1;
+  /** Another one after every change, so that what was drawn of a message is known to be current. */
+  versionOf = (message: ChatWebViewMessage): number =>
+    this.versions.get(message) ?? this.markChanged(message);
 
-  markChanged(message: ChatWebViewMessage): void {
-    this.versions.set(message, this.versionOf(message) + 1);
+  markChanged(message: ChatWebViewMessage): number {
+    this.versions.set(message, ++this.lastVersion);
+    return this.lastVersion;
   }
 
   setRun(runPhase: RunPhase = 'idle', activeToolCallCount = 0): void {

@@ -56,6 +56,14 @@ export function createChatScreenActions(
     return readOnly;
   }
 
+  /** Of what does not come from the keyboard. Says why, if it does. */
+  function refusesInput(): boolean {
+    const { machineOffline } = session.getState();
+    if (refusesReadOnly()) return true;
+    if (machineOffline) view().showToast(t('machine_offline_error'), 'error');
+    return machineOffline;
+  }
+
   async function sendBeside(besideDraft: ComposerContents, options: SendOptions): Promise<void> {
     const { text } = besideDraft;
     if (sentBeside.text === text && Date.now() < sentBeside.until) return;
@@ -105,6 +113,8 @@ export function createChatScreenActions(
       return sender.handleSend();
     },
 
+    refusesInput,
+
     /** The press on the status line of a message. */
     async handleResendPress(messageId: string): Promise<void> {
       if (refusesReadOnly()) return;
@@ -119,11 +129,7 @@ export function createChatScreenActions(
 
     handleFileSelectionAiAction(request: FileSelectionAiRequest): void {
       const { showToast, language } = view();
-      if (refusesReadOnly()) return;
-      if (session.getState().machineOffline) {
-        showToast(t('machine_offline_error'), 'error');
-        return;
-      }
+      if (refusesInput()) return;
       const text = buildFileSelectionAiPrompt(request, language);
       void sendBeside(
         { text, attachments: [] },

@@ -257,8 +257,7 @@ test('pictures of one name keep their own thumbnails; one that cannot be drawn i
 test('a folder travels as one transfer', async () => {
   const { uploads, tasks } = await composer();
   const paths = ['src/登录.ts', 'constructor'];
-  await uploads.addFolder(
-    'app',
+  await uploads.addFolder('app', async () =>
     paths.map((relativePath) => file('', relativePath, { relativePath })),
   );
   expect(tasks()).toMatchObject([{ name: 'app', kind: 'folder', progress: 1 }]);

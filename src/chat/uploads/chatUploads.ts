@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { describeFailed } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { delay } from '@/model/async/delay';
+import { workerPool } from '@/model/async/workerPool';
 import { isMachineAway } from '@/model/machine/machineAnswer';
 import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
@@ -23,6 +24,8 @@ const RESPONSE_TIMEOUT_MS = 600_000;
 /** How long a picked file waits for its machine to be known, as right after a start. */
 const LONGEST_START_MS = 15_000;
 const LOOK_MS = 100;
+/** Each is held in memory as a whole. */
+const MOST_AT_ONCE = 6;
 
 /** Where uploads go. */
 export interface UploadTarget {
@@ -58,6 +61,14 @@ export interface ChatUploadsState {
 
 export type ChatUploads = ReturnType<typeof createChatUploads>;
 
+/** May take a while, and stops looking once they are not wanted. */
+type FindSources = (isWanted: () => boolean) => Promise<readonly ChatUploadSource[]>;
+
+interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
+  kind: 'file' | 'folder';
+  findSources: FindSources;
+}
+
 /** The composer's attachments. A message names them by their paths, so each is uploaded at once. */
 export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
@@ -80,6 +91,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   /** By task id. One that is taken out of here has been aborted, and ends silently. */
   const running = new Map<string, Transfer | undefined>();
   const ends = new Map<string, Promise<void>>();
+  const sideBySide = workerPool(MOST_AT_ONCE);
 
   function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
     const { machineId, daemonInstallationId, workDir: rootPath = '' } = target ?? {};
@@ -106,13 +118,56 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     abortPersonalAttachmentUpload(transfer).catch(() => {});
   }
 
-  async function upload(
-    { name, mimeType }: Pick<ChatUploadSource, 'name' | 'mimeType'>,
-    kind: 'file' | 'folder',
-    sources: readonly ChatUploadSource[],
+  /** Gives "offline" when the machine is not there. */
+  async function bring(
+    task: ChatUploadTask & { transferId: string },
+    { name, mimeType, kind, findSources }: Upload,
+    isAborted: () => boolean,
   ): Promise<'offline' | undefined> {
+    const { id, transferId } = task;
+    const transfer = running.get(id) ?? (await whenKnown(transferId, isAborted));
+    if (isAborted()) return undefined;
+    if (!transfer) {
+      latest.delete(id);
+      remove(id);
+      return isClosed ? undefined : 'offline';
+    }
+    running.set(id, transfer);
+    const sources = await findSources(() => !isAborted());
+    if (isAborted()) return undefined;
+    if (sources.length === 0) throw new Error(i18n.t('folder_without_files', { name }));
+
+    let thumbnail: string | null = null;
+    // A folder's files are read one by one: together they may not fit into memory.
+    let files = sources.map((source) => ({ ...source, bytes: () => readSource(source) }));
+    const [file] = files;
+    if (kind === 'file' && file) {
+      const isImage = task.kind === 'image';
+      const [small, bytes] = await Promise.all([
+        isImage ? ports.makeThumbnail(transfer.machineId, task, file.uri, transferId) : null,
+        file.bytes(),
+      ]);
+      if (isAborted()) return undefined;
+      thumbnail = small;
+      if (isImage) change(id, { previewData: thumbnail ?? bytesToBase64(bytes) });
+      files = [{ ...file, bytes: async () => bytes }];
+    }
+    const onProgress = (progress: number) => change(id, { progress });
+    const content = { name, mimeType, kind, files, isAborted, onProgress };
+    const { reused: _, ...uploaded } = await uploadPersonalAttachment({ ...transfer, ...content });
+    if (isAborted()) return undefined;
+    ports.keepThumbnail(transfer.machineId, uploaded, thumbnail);
+    const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
+    change(id, { ...uploaded, kind: shownAs, progress: 1 });
+    const finished = tasks().find((shown) => shown.id === id);
+    if (isClosed && finished) owner.keep(finished);
+    return undefined;
+  }
+
+  async function upload(added: Upload): Promise<'offline' | undefined> {
     if (!target?.enabled || isClosed) return undefined;
     if (isOnline() === false) return 'offline';
+    const { name, mimeType, kind } = added;
     const id = newTaskId(kind);
     const transferId = `attachment_${randomUUID()}`;
     const path = resolveUploadPath(target.workDir, name);
@@ -126,38 +181,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     ends.set(id, new Promise((resolve) => (hasEnded = resolve)));
 
     try {
-      const transfer = running.get(id) ?? (await whenKnown(transferId, isAborted));
-      if (isAborted()) return undefined;
-      if (!transfer) {
-        latest.delete(id);
-        remove(id);
-        return isClosed ? undefined : 'offline';
-      }
-      running.set(id, transfer);
-      const { machineId } = transfer;
-      const isImage = meta.kind === 'image';
-      const [thumbnail, files] = await Promise.all([
-        isImage ? ports.makeThumbnail(machineId, meta, sources[0]?.uri, transferId) : null,
-        Promise.all(
-          sources.map(async (source) => ({ ...source, bytes: await readSource(source) })),
-        ),
-      ]);
-      if (isAborted()) return undefined;
-      if (isImage && files[0]) {
-        change(id, { previewData: thumbnail ?? bytesToBase64(files[0].bytes) });
-      }
-      const onProgress = (progress: number) => change(id, { progress });
-      const content = { name, mimeType, kind, files, isAborted, onProgress };
-      const { reused: _, ...uploaded } = await uploadPersonalAttachment({
-        ...transfer,
-        ...content,
-      });
-      if (isAborted()) return undefined;
-      ports.keepThumbnail(machineId, uploaded, thumbnail);
-      const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
-      change(id, { ...uploaded, kind: shownAs, progress: 1 });
-      const file = tasks().find((shown) => shown.id === id);
-      if (isClosed && file) owner.keep(file);
+      return await sideBySide(() => bring(task, added, isAborted));
     } catch (error) {
       if (isAborted()) return undefined;
       latest.delete(id);
@@ -181,7 +205,12 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   }
 
   const addFiles = (sources: readonly ChatUploadSource[]) =>
-    settled(sources.map((source) => upload(source, 'file', [source])));
+    settled(
+      sources.map((source) => {
+        const { name, mimeType } = source;
+        return upload({ name, mimeType, kind: 'file', findSources: async () => [source] });
+      }),
+    );
 
   async function addPicked(pick: () => Promise<ChatUploadSource[]>): Promise<void> {
     if (target && !isClosed) await addFiles(await pick().catch(() => []));
@@ -217,8 +246,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     },
 
     addFiles,
-    addFolder: (name: string, files: readonly ChatUploadSource[]) =>
-      settled([upload({ name, mimeType: 'inode/directory' }, 'folder', files)]),
+    addFolder: (name: string, findSources: FindSources) =>
+      settled([upload({ name, mimeType: 'inode/directory', kind: 'folder', findSources })]),
     handleAttachNativeFile: () =>
       addPicked(async () => (await ports.pickDocuments()).map(documentSource)),
     handleAttachNativeMedia: () =>

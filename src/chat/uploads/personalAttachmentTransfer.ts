@@ -3,7 +3,11 @@ import { delay } from '@/model/async/delay';
 import { isMachineAway, payloadOf } from '@/model/machine/machineAnswer';
 import { count, flag, needed, oneOf, record, text } from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
-import { personalSyncIdentity, serializeFsTransferManifest } from '@/model/session/sessionSync';
+import {
+  type FsTransferManifestEntry,
+  personalSyncIdentity,
+  serializeFsTransferManifest,
+} from '@/model/session/sessionSync';
 import { bytesToBase64 } from '@/model/text/base64';
 import { echoes } from '@/model/value/echoes';
 import { isRecord } from '@/model/value/isRecord';
@@ -38,7 +42,8 @@ export interface Transfer {
 }
 
 interface TransferFile {
-  bytes: Uint8Array<ArrayBuffer>;
+  /** Asked for each time that they are needed, so that no more than one file of a folder is held. */
+  bytes(): Promise<Uint8Array<ArrayBuffer>>;
   mimeType: string;
   relativePath?: string;
 }
@@ -137,9 +142,12 @@ async function sendContent(upload: Upload, described: Content): Promise<Uploaded
     done += bytes;
     upload.onProgress?.(Math.min(0.99, done / Math.max(1, totalSize)));
   };
-  for (const { bytes, relativePath = '' } of files) {
-    let offset = resumeOffset(offsets, manifest ? relativePath : SINGLE_FILE, bytes.length);
+  for (const [index, { relativePath = '', ...file }] of files.entries()) {
+    const size = described.sizes[index] ?? 0;
+    let offset = resumeOffset(offsets, manifest ? relativePath : SINGLE_FILE, size);
     advance(offset);
+    if (offset === size) continue;
+    const bytes = await file.bytes();
     while (offset < bytes.length) {
       const chunk = bytes.subarray(offset, offset + PERSONAL_ATTACHMENT_CHUNK_BYTES);
       const data = bytesToBase64(chunk);
@@ -163,19 +171,19 @@ export async function abortPersonalAttachmentUpload(transfer: Transfer): Promise
 type Content = Awaited<ReturnType<typeof describeContent>>;
 
 /** A file is known by the digest of its bytes, a folder by that of its manifest. */
-async function describeContent({ kind, files }: Upload) {
-  const manifest = await Promise.all(
-    files.map(async ({ bytes, mimeType, relativePath = '' }) => ({
-      relativePath,
-      size: bytes.length,
-      sha256: await sha256Hex(bytes),
-      mimeType,
-    })),
-  );
+async function describeContent({ kind, files, isAborted }: Upload) {
+  const manifest: (FsTransferManifestEntry & { mimeType: string })[] = [];
+  for (const { mimeType, relativePath = '', ...file } of files) {
+    if (isAborted?.()) throw new Error('attachment_transfer_aborted');
+    const bytes = await file.bytes();
+    manifest.push({ relativePath, size: bytes.length, sha256: await sha256Hex(bytes), mimeType });
+  }
   if (!manifest[0]) throw new Error('missing_attachment_data');
-  const totalSize = manifest.reduce((sum, { size }) => sum + size, 0);
-  if (kind === 'file') return { totalSize, sha256: manifest[0].sha256 };
-  return { totalSize, sha256: await sha256Hex(serializeFsTransferManifest(manifest)), manifest };
+  const sizes = manifest.map(({ size }) => size);
+  const totalSize = sizes.reduce((sum, size) => sum + size, 0);
+  if (kind === 'file') return { sizes, totalSize, sha256: manifest[0].sha256 };
+  const sha256 = await sha256Hex(serializeFsTransferManifest(manifest));
+  return { sizes, totalSize, sha256, manifest };
 }
 
 /** The payload of an answer that comes from this daemon and is about this transfer. */

@@ -1,5 +1,7 @@
+import type { FileUploadSource } from '@/files/transfer/upload';
 import { inferMimeTypeFromName } from '@/model/message/attachment';
 import { base64ToBytes } from '@/model/text/base64';
+import { addressOfFile } from '@/platform/fileDrop';
 import { readFileBytes } from '@/platform/files';
 import type { PickerFile } from '@/platform/pickers';
 import type { ChatUploadSource } from './uploadTask';
@@ -19,6 +21,20 @@ const MEDIA_EXTENSIONS = new Map([
 export function documentSource({ uri, name, mimeType, size }: PickerFile): ChatUploadSource {
   const named = name ?? '';
   return { uri, name: named, mimeType: mimeType || inferMimeTypeFromName(named), size: size ?? 0 };
+}
+
+/** A file that a browser was given. A picture needs an address, for its thumbnail. */
+export function browserFileSource(given: FileUploadSource): ChatUploadSource {
+  const { name, type: mimeType, size, relativePath } = given;
+  const file = given as File;
+  const source = documentSource({ uri: '', name, mimeType, size });
+  const isPicture = source.mimeType.startsWith('image/');
+  return {
+    ...source,
+    ...(isPicture && !relativePath && { uri: addressOfFile(file) }),
+    ...(relativePath && { relativePath }),
+    readBytes: async () => new Uint8Array(await file.arrayBuffer()),
+  };
 }
 
 /** Without a size: the library tells that of the original, and hands over a compressed copy. */

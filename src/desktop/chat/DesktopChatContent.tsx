@@ -25,6 +25,7 @@ import { useModelState } from '@/ui/useModel';
 import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import { DesktopChatComposer } from './composer/DesktopChatComposer';
+import { useDroppedFiles } from './composer/useDroppedFiles';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { desktopChatPorts } from './desktopChatPorts';
 import { DesktopChatFiles } from './files/DesktopChatFiles';
@@ -101,6 +102,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   useDictationInSight(chat.voice, use(RoomWorkspaceActivityContext));
   useDictationFailure(chat.voice, showToast);
 
+  const conversation = useDroppedFiles(chat);
   const files = useFilesBeside(chat);
   const previews = useChatPreviewActions(chat, {
     chatWebViewRef: page,
@@ -153,6 +155,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   return (
     <Screen edges={embedded ? [] : ['top']} avoidsKeyboard={false} testID="desktop-chat">
       <DesktopChatWorkspace
+        conversationRef={conversation}
         contextOpen={files.isOpen}
         renderContext={(narrow, width) => (
           <DesktopChatFiles

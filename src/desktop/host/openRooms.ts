@@ -70,7 +70,6 @@ function open(accountId: string, roomId: string): OpenRoom {
   const conversation = createRoomConversation({
     ...ports,
     ...{ store, subscribeEvents },
-    onNewMessages: () => {},
   });
   conversation.subscribe(() => {
     if (conversation.getState().state === 'forbidden') tellContext('removeRoom');

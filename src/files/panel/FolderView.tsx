@@ -42,7 +42,10 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
 
   const scroller = useRef<FlatList<FileTreeNode>>(null);
   useEffect(() => {
-    if (rows.length > 0) scroller.current?.scrollToIndex({ index: selected, viewPosition: 0.5 });
+    if (rows.length === 0) return;
+    // A folder that has just been opened has no height yet, which would put its first row too high.
+    if (selected === 0) scroller.current?.scrollToOffset({ offset: 0 });
+    else scroller.current?.scrollToIndex({ index: selected, viewPosition: 0.5 });
   }, [selected, rows.length]);
 
   // Files arrive by drag and drop alone; the two upload actions open no picker.

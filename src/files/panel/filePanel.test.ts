@@ -320,7 +320,7 @@ describe('transfers', () => {
     expect(await readFile(join(home, 'a.txt'), 'utf8')).toBe('A');
 
     const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });
-    await transfers.uploadDroppedFolders([{ name: 'docs', files: [file] }]);
+    await transfers.uploadDroppedFolders([{ name: 'docs', readFiles: async () => [file] }]);
     expect(names()).toEqual(['a.txt', 'b.txt', 'd.txt', 'docs']);
     expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
   });

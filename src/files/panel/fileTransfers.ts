@@ -32,8 +32,8 @@ export interface FileTransfersState {
 
 export interface DroppedFolder {
   name: string;
-  /** Their relative paths start inside the folder. */
-  files: readonly FileUploadSource[];
+  /** Their relative paths start inside the folder. Stops looking once they are not wanted. */
+  readFiles(isWanted?: () => boolean): Promise<readonly FileUploadSource[]>;
 }
 
 interface TransferPorts extends PdfPorts {
@@ -155,10 +155,14 @@ export function createFileTransfers(ports: TransferPorts) {
       ),
 
     uploadDroppedFolders: (folders: readonly DroppedFolder[]) =>
-      uploadEach(folders, t('uploading_folder'), ({ name, files }, target, onProgress) => {
-        const sources = files.map((file) => inFolder(name, file));
-        return uploadFolder(send, sources, target, true, onProgress, target);
-      }),
+      uploadEach(
+        folders,
+        t('uploading_folder'),
+        async ({ name, readFiles }, target, onProgress) => {
+          const sources = (await readFiles()).map((file) => inFolder(name, file));
+          return uploadFolder(send, sources, target, true, onProgress, target);
+        },
+      ),
   };
 }
 

@@ -65,6 +65,7 @@ export const files = {
   // Uploads
   upload_folder: 'Upload folder',
   upload_failed: 'Upload failed',
+  folder_without_files: 'The folder “{{name}}” has no files in it',
   uploading_folder: 'Uploading folder',
 
   // Downloads

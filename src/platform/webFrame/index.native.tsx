@@ -1,4 +1,4 @@
-import { Paths } from 'expo-file-system';
+import { File, Paths } from 'expo-file-system';
 import { useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
 import { WebView, type WebViewProps } from 'react-native-webview';
@@ -10,8 +10,35 @@ import { useFrameLife } from './useFrameLife';
 
 type Source = { uri: string } | { html: string; baseUrl?: string };
 
-/** A web view cannot be moved to where it is shown, so none starts ahead. */
-export const preparePage = (_makeHtml: () => string) => () => {};
+const documents = cacheFolder('chat-webview-documents');
+const NEXT = 'next.html';
+/** The app has more urgent things to do when it starts. */
+const AFTER_START_MS = 2000;
+
+let ahead: { html: string; file: File } | null = null;
+
+/**
+ * Keeps this document in a file, until the returned function is called. A web view cannot be moved to
+ * where it is shown, so the page itself starts only there.
+ */
+export function preparePage(makeHtml: () => string): () => void {
+  const timer = setTimeout(() => {
+    const html = makeHtml();
+    documents
+      .write(NEXT, html)
+      .then(() => documents.uriOf(NEXT))
+      .then(
+        (uri) => {
+          ahead = { html, file: new File(uri) };
+        },
+        () => {},
+      );
+  }, AFTER_START_MS);
+  return () => {
+    clearTimeout(timer);
+    ahead = null;
+  };
+}
 
 export function WebFrame(props: WebFrameProps) {
   const { key, restart } = useFrameLife(props.html, props.onGone);
@@ -78,24 +105,27 @@ const appViewSettings = (): WebViewProps => ({
 
 /** Null while the document's file is being written. Without the file its text is loaded. */
 function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
-  const [source, setSource] = useState<Source | null>(appView ? null : { html, baseUrl });
-  const documentFolder = appView?.documentFolder;
+  const [known] = useState<Source | null>(() => {
+    if (!appView) return { html, baseUrl };
+    // The system may have emptied the cache.
+    return ahead?.html === html && ahead.file.exists ? { uri: ahead.file.uri } : null;
+  });
+  const [written, setWritten] = useState<Source | null>(null);
 
   useEffect(() => {
-    if (documentFolder === undefined) return;
+    if (known) return;
     const name = `${randomUUID()}.html`;
-    const folder = cacheFolder(documentFolder);
-    const written = folder
+    const writing = documents
       .write(name, html)
-      .then(() => folder.uriOf(name))
+      .then(() => documents.uriOf(name))
       .then(
-        (uri) => setSource({ uri }),
-        () => setSource({ html, baseUrl: Paths.cache.uri }),
+        (uri) => setWritten({ uri }),
+        () => setWritten({ html, baseUrl: Paths.cache.uri }),
       );
-    return () => void written.then(() => folder.remove(name)).catch(() => {});
-  }, [documentFolder, html]);
+    return () => void writing.then(() => documents.remove(name)).catch(() => {});
+  }, [known, html]);
 
-  return source;
+  return known ?? written;
 }
 
 const styles = StyleSheet.create({ frame: { flex: 1, backgroundColor: 'transparent' } });

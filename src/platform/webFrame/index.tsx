@@ -28,7 +28,8 @@ function Frame(props: WebFrameProps) {
     if ('text' in data) onMessage?.(data.text);
     // A browser cannot keep a script from leading its frame away; the page is put back instead.
     else if ('leaving' in data) onGone?.();
-    else send({ url: data.wantedUrl, picture: appView && (await ownBlob(data.wantedUrl)) });
+    else
+      send({ url: data.wantedUrl, picture: appView ? await ownBlob(data.wantedUrl) : undefined });
   });
 
   const open = useEffectEvent(() => {

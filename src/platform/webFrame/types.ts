@@ -15,9 +15,9 @@ export interface WebFrameProps {
   /**
    * Makes the page a view of the app rather than a web page: it scrolls only inside itself, has no
    * storage, and may show pictures from the app's cache. On the phone that needs the document to
-   * be a file, which is kept in this folder of the cache while it is shown.
+   * be a file.
    */
-  appView?: { documentFolder: string };
+  appView?: boolean;
   /** Another maker's script runs in the page and may load from anywhere. Phone only. */
   foreign?: boolean;
   /** A video in the page starts by itself, plays in its place and may fill the screen. */

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -23,15 +23,12 @@ async function start(count: number, { replicas = true, base = 0n } = {}) {
 
   async function open({ active = true } = {}) {
     control.clearRequests();
-    const onNewMessages = vi.fn();
-    const ports = { ...phone.app.accountRoomPorts(userId, 'r'), onNewMessages };
-    const room = phone.app.createRoomConversation(ports);
+    const room = phone.app.createRoomConversation(phone.app.accountRoomPorts(userId, 'r'));
     room.start?.();
     room.setActive(active);
     await phone.idle();
     return {
       ...room,
-      onNewMessages,
       shown: () => room.getState().messages.map(({ sequence }) => number(sequence)),
       say: (text: string) =>
         room.sendMessage({
@@ -157,7 +154,6 @@ describe('gaps', () => {
       control.clearRequests();
       await hear();
       expect([room.shown().at(-1), pages(), reports()]).toEqual([42, [], [42]]);
-      expect(room.onNewMessages).toHaveBeenCalledOnce();
 
       phone.disturb = ({ kind, url }) =>
         kind === 'answer' && url?.endsWith('=50') ? 1000 : 'pass';
@@ -201,10 +197,10 @@ describe('gaps', () => {
     expect(room.shown()).toEqual(range(1, 4 + missed));
   });
 
-  test('an empty page ends the gap', async () => {
+  test.each(['9', '999'])('an empty page ends the gap before %s', async (sequence) => {
     const { phone, control, open, reports } = await start(3, { replicas: false });
     const room = await open({ active: false });
-    const message = { ...control.roomMessages('r')[0], id: 'phantom', sequence: '9' };
+    const message = { ...control.roomMessages('r')[0], id: 'phantom', sequence };
     const event = 'room.message.created';
     control.sendEvent({ accountId: userId }, event, { event, roomId: 'r', message });
     await phone.idle();

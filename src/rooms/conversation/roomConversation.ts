@@ -60,8 +60,6 @@ export interface RoomConversationPorts {
   onNetworkReturn(listener: () => void): () => void;
   /** Calls back now and then while the service can be reached; gives the end of that. */
   everyLook(look: () => void): () => void;
-  /** A live message was appended. */
-  onNewMessages(): void;
 }
 
 const limit = ROOM_PAGE_SIZE;
@@ -240,7 +238,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const before = incrementRoomSequence(lastSequence(room));
     const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
     const from = messages[0]?.sequence ?? before;
-    const through = messages.at(-1)?.sequence ?? '0';
+    const through = messages.at(-1)?.sequence ?? decrementRoomSequence(before);
     const held = tail === null ? [] : shown.getState().messages;
     // What has come while the page was on its way stays.
     const newest = mergeRoomMessages(
@@ -275,8 +273,12 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   async function fetchMessages(): Promise<void> {
     let hasMore = true;
+    // Once, since what was announced may not be there.
+    let hasNewest = false;
     while (hasMore && isOpen()) {
-      const wantsNewest = tail === null || (!isReadingOlder && isFarFromNewest());
+      const wantsNewest: boolean =
+        !hasNewest && (tail === null || (!isReadingOlder && isFarFromNewest()));
+      hasNewest ||= wantsNewest;
       hasMore = await (wantsNewest ? fetchNewestPage() : fetchNextPage());
     }
     // What was announced meanwhile may lie beyond the last answer.
@@ -374,10 +376,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   function takeLive(message: RoomMessage | undefined): void {
-    if (message?.roomId === roomId && followsTail(message)) {
-      void takeInOrder(message);
-      ports.onNewMessages();
-    } else repairGap(message?.sequence ?? '0');
+    if (message?.roomId === roomId && followsTail(message)) void takeInOrder(message);
+    else repairGap(message?.sequence ?? '0');
   }
 
   function takeEvent(news: RoomBusEvent): void {

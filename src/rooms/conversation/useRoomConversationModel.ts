@@ -11,8 +11,6 @@ interface Inputs {
   active: boolean;
   /** The list is at its newest end. */
   following: boolean;
-  /** A live message was appended. */
-  onNewMessages(): void;
 }
 
 /** The signed-in account's conversation of a room, for as long as the screen lives. */
@@ -20,17 +18,11 @@ export function useRoomConversationModel({
   roomId,
   active,
   following,
-  onNewMessages,
 }: Inputs): [RoomConversationState, RoomConversation] {
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
   const [state, conversation] = useModel(
-    (latest: () => Inputs['onNewMessages']) =>
-      createRoomConversation({
-        ...accountRoomPorts(accountId, roomId),
-        onNewMessages: () => latest()(),
-      }),
+    () => createRoomConversation(accountRoomPorts(accountId, roomId)),
     [accountId, roomId],
-    { inputs: onNewMessages },
   );
   useEffect(
     () => conversation.setActive(active && following, !following),

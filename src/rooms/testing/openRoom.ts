@@ -33,7 +33,6 @@ export const composerOf = (accountId: string, roomId: string, conversation: Room
 export function openRoom(accountId: string, roomId: string) {
   const conversation = createRoomConversation({
     ...accountRoomPorts(accountId, roomId),
-    onNewMessages() {},
   });
   const composer = composerOf(accountId, roomId, conversation);
   conversation.start?.();

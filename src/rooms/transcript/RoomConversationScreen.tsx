@@ -48,7 +48,6 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
     roomId,
     active,
     following,
-    onNewMessages: () => {},
   });
   const actions = useMemo(
     (): RoomMessageActions => ({

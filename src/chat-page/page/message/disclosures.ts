@@ -1,4 +1,4 @@
-import { placeOfToolCall } from '@/chat-page/channel';
+import { type ChatWebViewMessage, placeOfToolCall } from '@/chat-page/channel';
 import { post } from '@/chat-page/page/bridge';
 import type { Conversation } from '@/chat-page/page/conversation';
 import { all, closest, identityOf, rowOf } from '@/chat-page/page/dom';
@@ -33,6 +33,9 @@ export function createDisclosures({
   const choices = new Map<string, boolean>();
   /** How many tools a group shows, or may show once more have joined it. */
   const toolLimits = new Map<string, number>();
+
+  /** The message whose text the reader is selecting. */
+  let selectedId: string | undefined;
 
   const messagesIn = (ids = '') => ids.split(',').flatMap((id) => conversation.find(id) ?? []);
   const contentOf = (details: Element) =>
@@ -96,7 +99,7 @@ export function createDisclosures({
 
   const isOpened = (messageId: string) =>
     ['tool', 'tool-group', 'thinking'].some((kind) => choices.get(`${kind}:${messageId}`)) ||
-    messageId === selectedMessage();
+    messageId === selectedId;
 
   /** A fold that takes in what the reader has opened, or is selecting, opens with it. */
   const isWanted = (details: HTMLElement) =>
@@ -140,6 +143,12 @@ export function createDisclosures({
     }
   });
 
+  document.addEventListener('selectionchange', () => {
+    const selection = getSelection();
+    const text = selection?.isCollapsed === false ? selection.anchorNode : null;
+    selectedId = rowOf(text instanceof Element ? text : (text?.parentElement ?? null))?.dataset.id;
+  });
+
   // The browser's own search opens what it finds.
   container.addEventListener(
     'toggle',
@@ -152,6 +161,10 @@ export function createDisclosures({
   return {
     /** Opens in a block that was drawn afresh what the reader has open. */
     reopen,
+    /** Whether the reader has opened a tool of this message whose details are still to come. */
+    awaitsDetails: ({ id, toolCalls }: ChatWebViewMessage): boolean =>
+      !!choices.get(`tool:${id}`) &&
+      !!toolCalls?.some(({ detailStatus }) => detailStatus === 'loading'),
   };
 }
 
@@ -159,9 +172,3 @@ const keyOf = (details: HTMLElement): string => identityOf(details) ?? '';
 
 const idsIn = ({ dataset }: HTMLElement): string[] =>
   (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];
-
-function selectedMessage(): string | undefined {
-  const selection = getSelection();
-  if (!selection || selection.isCollapsed) return undefined;
-  return rowOf(selection.anchorNode?.parentElement ?? null)?.dataset.id;
-}

@@ -11,22 +11,21 @@ const FOLDED = 'details:not([open]) > :not(summary)';
  */
 export class HeldPlace {
   private landmarks: { element: Element; offset: number }[] = [];
-  /** What the reader opened or closed last: as long as it is in sight it counts before all else. */
-  private pressed?: Element;
+  /** What the reader last opened, closed or selected counts before all else while it is in sight. */
+  private chosen?: Element;
 
   constructor(private readonly root: HTMLElement) {}
 
-  take(pressed = this.pressed): void {
+  take(chosen: Node | null | undefined = this.chosen): void {
     const { top, bottom } = this.root.getBoundingClientRect();
     const seen = inSight(this.root, top, bottom);
-    this.pressed = pressed && seen.includes(pressed) ? pressed : undefined;
+    this.chosen = chosen ? seen.find((element) => element.contains(chosen)) : undefined;
     // The first line may be half above the screen, and what is above it is not being read.
     const isCut = (element: Element) => element.getBoundingClientRect().top < top;
     const [whole, cut] = [seen.filter((it) => !isCut(it)), seen.filter(isCut)];
-    this.landmarks = [...(this.pressed ? [this.pressed] : []), ...whole, ...cut].map((element) => ({
-      element,
-      offset: this.offsetOf(element),
-    }));
+    this.landmarks = [this.chosen, ...whole, ...cut].flatMap((element) =>
+      element ? { element, offset: this.offsetOf(element) } : [],
+    );
   }
 
   forget(): void {

@@ -93,8 +93,8 @@ export class ScrollFollow {
       if (top !== before) {
         // Offsets are whole pixels of the device; the content itself makes up for the rest.
         const exact = top - this.nudge;
-        top = Math.ceil(exact);
-        this.nudge = top - exact;
+        top = Math.max(0, Math.ceil(exact));
+        this.nudge = (top - exact) % 1;
         this.config.container.style.marginTop = `${this.nudge}px`;
       }
       this.setRoom(top - this.bottom());
@@ -117,14 +117,14 @@ export class ScrollFollow {
     this.changeForReader(() => this.keepPlace(change));
   }
 
-  /** Makes a change that the reader has asked for: what hides the end then is not followed. */
+  /** Makes a change that the reader has asked for: an end that it hides is not followed. */
   changeForReader(change: () => void): void {
-    this.cancelStep();
     const before = this.bottom();
     change();
+    const grown = this.bottom() - before;
+    if (grown === 0 || this.glide) return;
     const distance = this.distanceFromBottom();
-    const closed = this.bottom() < before;
-    this.following = distance <= SCROLL_SLOP_PX || (closed && distance < NEAR_BOTTOM_PX);
+    this.following = distance < (grown > 0 ? SCROLL_SLOP_PX : NEAR_BOTTOM_PX);
     this.endLeftAlone = this.bottom();
     this.report();
   }
@@ -222,8 +222,7 @@ export class ScrollFollow {
 
   /** The reader moves the page by this much; downwards is towards the newest. */
   private moved(distance: number): void {
-    this.gesture ??= { moved: true };
-    this.gesture.moved = true;
+    this.gesture = { moved: true };
     if (distance < 0) this.following = false;
   }
 
@@ -291,10 +290,9 @@ export class ScrollFollow {
     this.selecting = selecting;
     if (selecting) {
       this.cancelStep();
-      this.place.take();
+      this.place.take(selection.anchorNode);
     } else {
-      this.gesture ??= { moved: true };
-      this.gesture.moved = true;
+      this.gesture = { moved: true };
       this.settle();
     }
   };
@@ -305,6 +303,7 @@ export class ScrollFollow {
       if (this.fingers > 0 || !this.gesture) return;
       if (this.gesture.moved) {
         this.following = this.distanceFromBottom() < NEAR_BOTTOM_PX;
+        this.selecting &&= !this.following;
         this.endLeftAlone = undefined;
       }
       this.gesture = undefined;

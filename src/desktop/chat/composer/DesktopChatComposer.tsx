@@ -48,8 +48,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const voiceReason = useVoiceReason(chat, isEditingQueued);
   useComposerField(chat, textInputRef);
   usePaste(textInputRef, (files) => {
-    if (chat.getState().machineOffline) showToast(t('machine_offline_error'));
-    else void uploads.addFiles(files);
+    if (!chat.actions.refusesInput()) void uploads.addFiles(files);
   });
   useFocusOnOpening(chat, textInputRef, view);
   const send = () => void chat.actions.handleComposerSend();

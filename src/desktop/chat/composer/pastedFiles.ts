@@ -1,4 +1,4 @@
-import { documentSource } from '@/chat/uploads/uploadSources';
+import { browserFileSource, documentSource } from '@/chat/uploads/uploadSources';
 import type { ChatUploadSource } from '@/chat/uploads/uploadTask';
 import { extractClipboardImageFiles } from '@/model/message/clipboardImages';
 
@@ -13,9 +13,6 @@ export function pastedFiles(
   const others = Array.from(clipboard.items)
     .filter(({ kind, type }) => kind === 'file' && !type.startsWith('image/'))
     .flatMap((item) => item.getAsFile() ?? [])
-    .map((file) => ({
-      ...documentSource({ uri: '', name: file.name, mimeType: file.type, size: file.size }),
-      readBytes: async () => new Uint8Array(await file.arrayBuffer()),
-    }));
+    .map(browserFileSource);
   return [...extractClipboardImageFiles(clipboard).map(documentSource), ...others];
 }

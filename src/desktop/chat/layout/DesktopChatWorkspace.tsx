@@ -1,16 +1,19 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, type Ref, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { resolveDesktopChatLayout } from './chatLayout';
 
 interface Props {
   conversation: ReactNode;
+  /** Of the conversation's part. */
+  conversationRef: Ref<View>;
   contextOpen: boolean;
   /** `width` is that of the whole workspace. */
   renderContext(narrow: boolean, width: number): ReactNode;
 }
 
 /** A conversation, with its files beside it or in its place. A hidden one keeps all its state. */
-export function DesktopChatWorkspace({ conversation, contextOpen, renderContext }: Props) {
+export function DesktopChatWorkspace(props: Props) {
+  const { conversation, conversationRef, contextOpen, renderContext } = props;
   const [width, setWidth] = useState(0);
   const { mode, showConversation, showContext } = resolveDesktopChatLayout({ width, contextOpen });
   const narrow = mode === 'narrow';
@@ -21,6 +24,7 @@ export function DesktopChatWorkspace({ conversation, contextOpen, renderContext 
       testID="desktop-chat-workspace"
     >
       <View
+        ref={conversationRef}
         aria-hidden={!showConversation}
         style={[styles.fill, !showConversation && styles.hidden]}
         {...{ onMouseDown: keepCursor }}

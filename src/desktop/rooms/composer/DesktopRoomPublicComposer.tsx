@@ -10,7 +10,7 @@ import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComp
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
-import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
+import { droppedRoomFile, refuseRoomFolders } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomComposerInputs } from '@/rooms/composer/accountRoomComposer';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
@@ -102,7 +102,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
   useDesktopFileDrop(
     (files) => composer.attach(async () => files.map(droppedRoomFile)),
     canAttach && isShown,
-    { target: dropTarget },
+    { target: dropTarget, onDirectories: () => composer.attach(refuseRoomFolders) },
   );
   const blocked = roomSendBlockReason(state, offline);
   const more = t('composer_more_actions');

@@ -12,7 +12,7 @@ import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import { hasFinePointer } from '@/platform/browserPage';
-import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
+import { droppedRoomFile, refuseRoomFolders } from '@/rooms/attachments/roomAttachmentSource';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
@@ -59,7 +59,11 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
 
   const canAttach = canAddRoomAttachments(state, readOnly);
   const menuOpen = state.menuOpen && canAttach;
-  useDesktopFileDrop((files) => composer.attach(async () => files.map(droppedRoomFile)), canAttach);
+  useDesktopFileDrop(
+    (files) => composer.attach(async () => files.map(droppedRoomFile)),
+    canAttach,
+    { onDirectories: () => composer.attach(refuseRoomFolders) },
+  );
 
   /** On a screen's keyboard Enter begins a new line: there is no other key for that. */
   function answerKey(event: TextInputKeyPressEvent): void {
