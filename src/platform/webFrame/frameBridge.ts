@@ -1,6 +1,11 @@
 /** What the app and the bridge inside a browser's frame say to each other. */
 export type ToFrame = { text: string } | { script: string } | { url: string; picture?: Blob };
-export type FromFrame = { text: string } | { wantedUrl: string } | { leaving: true };
+export type FromFrame =
+  | { text: string }
+  | { wantedUrl: string }
+  /** Files are dragged over the page. */
+  | { dragged: true }
+  | { leaving: true };
 
 /**
  * Gives the page the same way out as a web view's. It talks through a port, which belongs to this
@@ -43,6 +48,12 @@ const bridge = `<script>(() => {
   addEventListener('click', (event) => {
     if (event.target.closest?.('a[href]')) event.preventDefault();
   }, true);
+  // Until the app has it, the browser would open in place of the page what is dropped here.
+  addEventListener('dragover', (event) => {
+    event.preventDefault();
+    if (event.dataTransfer.types.includes('Files')) app.postMessage({ dragged: true });
+  });
+  addEventListener('drop', (event) => event.preventDefault());
   addEventListener('pagehide', () => app.postMessage({ leaving: true }));
 })();</script>`;
 

@@ -1,5 +1,6 @@
 import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { standAside } from '@/platform/fileDrop';
 import type { FromFrame, ToFrame } from './frameBridge';
 import { takePage } from './pageAhead';
 import type { WebFrameProps } from './types';
@@ -23,11 +24,12 @@ function Frame(props: WebFrameProps) {
     inject: (script) => send({ script }),
   }));
 
-  const receive = useEffectEvent(async ({ data }: MessageEvent<FromFrame>) => {
+  const receive = useEffectEvent(async (data: FromFrame, frame: HTMLElement) => {
     const { onMessage, onGone, appView } = props;
     if ('text' in data) onMessage?.(data.text);
     // A browser cannot keep a script from leading its frame away; the page is put back instead.
     else if ('leaving' in data) onGone?.();
+    else if ('dragged' in data) standAside(frame);
     else
       send({ url: data.wantedUrl, picture: appView ? await ownBlob(data.wantedUrl) : undefined });
   });
@@ -43,7 +45,7 @@ function Frame(props: WebFrameProps) {
     else frame.append(element);
     void page.port.then((opened) => {
       port.current = opened;
-      opened.onmessage = receive;
+      opened.onmessage = ({ data }) => receive(data, element);
     });
     return page.close;
   });
