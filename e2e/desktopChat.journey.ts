@@ -150,6 +150,27 @@ test('nothing that is dropped leads away from the sign-in page', async () => {
   expect(page.context().pages()).toHaveLength(1);
 });
 
+test('a conversation whose page has died is drawn anew when the mouse comes to it', async () => {
+  const { page } = await openApp({
+    ...{ ...signedIn, path: '/chat/notes' },
+    arrange: (control) =>
+      control.addSession({ ...HOME, id: 'notes', workDir: 'project' }, [
+        { role: 'user', payload: 'Hello' },
+      ]),
+  });
+  const body = transcript(page).locator('body');
+  await body.getByText('Hello').waitFor();
+  await body.evaluate((dying) => {
+    dying.dataset.dead = '';
+    setTimeout(() => {
+      for (const end = Date.now() + 12_000; Date.now() < end; );
+    });
+  });
+  // Such a page no longer keeps the mouse to itself.
+  await page.locator('iframe:visible').dispatchEvent('pointermove');
+  await transcript(page).locator('body:not([data-dead])').getByText('Hello').waitFor();
+});
+
 test('the question about AI waits for a pause, and takes no word from who is writing', async () => {
   const { page, control } = await openApp({
     ...{ signedIn: true, language: 'en', path: '/chat/notes' },

@@ -1,10 +1,12 @@
 /** What the app and the bridge inside a browser's frame say to each other. */
-export type ToFrame = { text: string } | { script: string } | { url: string; picture?: Blob };
+export type ToFrame =
+  { text: string } | { script: string } | { url: string; picture?: Blob } | { areYouThere: true };
 export type FromFrame =
   | { text: string }
   | { wantedUrl: string }
   /** Files are dragged over the page. */
   | { dragged: true }
+  | { here: true }
   | { leaving: true };
 
 /**
@@ -30,6 +32,7 @@ const bridge = `<script>(() => {
   };
   app.onmessage = ({ data }) => {
     if ('script' in data) (0, eval)(data.script);
+    else if ('areYouThere' in data) app.postMessage({ here: true });
     else if ('text' in data) dispatchEvent(new MessageEvent('message', { data: loadable(data.text) }));
     else {
       lent.set(data.url, URL.createObjectURL(data.picture ?? new Blob()));
