@@ -9,7 +9,6 @@ const openPhone = surfaceApp('phone');
 
 const ROOM = 'room_product';
 const SEND = 'POST /room-browser/messages';
-const texts = (page: Page) => at(page, 'room-message-text').allInnerTexts();
 
 const followInvitation = (page: Page, { control, port }: LocalService) =>
   page.goto(`http://localhost:${port}/spaces/${ROOM}?invite=${control.roomInviteToken(ROOM)}`);
@@ -85,10 +84,10 @@ test('a room with approval takes one application, and lets in whom its owner app
   await at(page, 'room-input').waitFor();
 });
 
-test('an older page leaves what is read in its place, and news leads to the end', async () => {
+test('neither an older page nor news moves what is read, and what the guest sends leads to the end', async () => {
   const arrange = (control: LocalService['control']) =>
     control.addRoomMessages(ROOM, '周以安', 120);
-  const { page, control } = await enterAsMember({ arrange, width: 390, height: 844 });
+  const { page, control, input } = await enterAsMember({ arrange, width: 390, height: 844 });
   const placeOf = async (text: string) =>
     (await page.getByText(text, { exact: true }).boundingBox())?.y ?? 0;
   await expect.poll(() => placeOf('No. 120')).toBeGreaterThan(500);
@@ -96,12 +95,16 @@ test('an older page leaves what is read in its place, and news leads to the end'
   await at(page, 'room-older').scrollIntoViewIfNeeded();
   const before = await placeOf('No. 75');
   await at(page, 'room-older').click();
-  await reads(page, 'No. 30');
+  await reads(page, 'No. 65');
   expect(await placeOf('No. 75')).toBeCloseTo(before, 0);
 
   control.addRoomMessage(ROOM, '周以安', 'Look here');
+  await page.waitForTimeout(500);
+  expect(await placeOf('No. 75')).toBeCloseTo(before, 0);
+  await input.fill('I do');
+  await at(page, 'room-send').click();
+  await answer(page, 'Allow and send');
   await expect.poll(() => placeOf('Look here')).toBeLessThan(760);
-  expect(await texts(page)).toHaveLength(101);
 });
 
 test('ten of eleven files go up in turn, a failed one stays behind, and Chinese input sends nothing', async () => {

@@ -80,8 +80,7 @@ function open(accountId: string, roomId: string): OpenRoom {
 
 /**
  * A room that a window looks at. The replica of all rooms fetches neither members nor details, and
- * begins a new room at its oldest message; so the room is kept as the phone keeps the one on its
- * screen. The last few stay open.
+ * serves many; so the room is kept as the phone keeps the one on its screen. The last few stay open.
  */
 export function openRoom(accountId: string, roomId: string): OpenRoom {
   if (accountId !== signedInId()) {

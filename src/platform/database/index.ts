@@ -1,6 +1,5 @@
 import { createDatabase } from './createDatabase';
-import { type Database, DatabaseOpenElsewhereError, type OnHolding, type SqlValue } from './types';
-import { askWorker } from './worker/askWorker';
+import { type Database, DatabaseOpenElsewhereError, type OnHolding } from './types';
 import * as ownStart from './worker/startWorker';
 
 declare global {
@@ -11,18 +10,14 @@ declare global {
 const WORKER_PATIENCE_MS = 30_000;
 const RELOADED_KEY = 'vantorel:reloadedForDatabase';
 
-const { claimFiles, startWorker } = globalThis.databaseStart ?? ownStart;
+const { claimFiles, connect, openedAhead, startWorker } = globalThis.databaseStart ?? ownStart;
 
-let ask: ReturnType<typeof askWorker> | undefined;
-let latest = 0;
-
-async function connect(): Promise<ReturnType<typeof askWorker>> {
-  const worker = await startWorker(
+async function callWorker() {
+  const call = await startWorker(
     () => new Worker(new URL('./worker/sqliteWorker', window.location.href)),
   );
-  if (!worker) throw new DatabaseOpenElsewhereError();
-  ask ??= askWorker(worker);
-  return ask;
+  if (!call) throw new DatabaseOpenElsewhereError();
+  return call;
 }
 
 /** Fails with `DatabaseOpenElsewhereError` when another tab has them. */
@@ -54,22 +49,15 @@ async function orReload<Result>(opening: Promise<Result>): Promise<Result> {
 
 /** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
 export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
-  const call = await connect();
-  const database = ++latest;
-  // Nobody waits for it: the first statement follows at once, and fails with it.
-  orReload(call('open', database, name)).catch(() => {});
-  return createDatabase(
-    {
-      exec: (script) => call('exec', database, script),
-      run: (sql, parameters) => call('run', database, sql, parameters),
-      all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
-        call('all', database, sql, parameters) as Promise<Row[]>,
-      close: () => call('close', database),
-    },
-    onHolding,
-  );
+  const call = await callWorker();
+  const { opening, driver } = openedAhead.get(name) ?? connect(call, name);
+  openedAhead.delete(name);
+  orReload(opening).catch(() => {});
+  return createDatabase(driver, onHolding);
 }
 
 /** The file must be closed. */
-export const deleteDatabase = async (name: string): Promise<void> =>
-  (await connect())('remove', name);
+export async function deleteDatabase(name: string): Promise<void> {
+  const call = await callWorker();
+  await call('remove', name);
+}

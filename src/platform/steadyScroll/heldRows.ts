@@ -1,16 +1,19 @@
 import type { ScrollPosition } from './types';
 
+/** So long, on a busy machine, a wheel still leads to an end that has moved on by then. */
+const SEEN_MS = 500;
+
 /** Keeps the rows of a scrolled element where the reader sees them. */
 export class HeldRows {
   /** The rows in sight, with their distance from the top of the view. */
   private seen: { row: Element; top: number }[] = [];
   private scrollTop = 0;
-  /** The reader has scrolled, and the event is still on its way. */
-  private readerMoved = false;
+  /** The reader has scrolled so far, and the event is still on its way. */
+  private readerMoved = 0;
   /** On its way to the end by itself. */
   private glides = false;
-  /** The end of the view as the reader last saw it. */
-  private paintedEnd = 0;
+  /** How far the view could be scrolled, and until when. */
+  private ends: { top: number; until: number }[] = [];
 
   constructor(
     private readonly view: HTMLElement,
@@ -38,17 +41,26 @@ export class HeldRows {
   scrolled(): { position: ScrollPosition; byReader: boolean } {
     const position = this.position();
     if (this.glides || this.wanted !== null) return { position, byReader: false };
-    const byReader = this.readerMoved || Math.abs(this.view.scrollTop - this.scrollTop) > 0.5;
-    this.readerMoved = false;
+    const { scrollTop } = this.view;
+    const moved = this.readerMoved + scrollTop - this.scrollTop;
+    const byReader = Math.abs(moved) > 0.5;
+    this.readerMoved = 0;
     if (byReader) this.note();
     // Whoever scrolls to the end is there, though something has come below in the same moment.
-    const isAtEnd = byReader && this.view.scrollTop >= this.paintedEnd - 1;
+    const isAtEnd =
+      moved > 0.5 && this.recentEnds().some(({ top }) => Math.abs(scrollTop - top) <= 1);
     return { position: isAtEnd ? { ...position, fromEnd: 0 } : position, byReader };
   }
 
-  /** The view is about to be painted as it is now. */
+  /** The view is about to be painted with another size. */
   painted(): void {
-    this.paintedEnd = this.topAt(0);
+    const last = this.ends.at(-1);
+    if (last) last.until = performance.now();
+    this.ends = [...this.recentEnds(), { top: this.topAt(0), until: Number.POSITIVE_INFINITY }];
+  }
+
+  private recentEnds() {
+    return this.ends.filter(({ until }) => until > performance.now() - SEEN_MS);
   }
 
   /** The view has come to rest, or the reader takes it over. */
@@ -70,10 +82,10 @@ export class HeldRows {
     const { scrollTop } = this.view;
     // Where there is less to scroll than before, it was the browser that moved the view.
     const moved = this.scrollTop > this.topAt(0) ? 0 : scrollTop - this.scrollTop;
-    if (Math.abs(moved) > 0.5) this.readerMoved = true;
+    this.readerMoved += moved;
     const held = this.seen.find(({ row }) => row.isConnected);
     if (held) this.moveTo(scrollTop + this.topOf(held.row) - (held.top - moved));
-    if (this.readerMoved || !held) this.note();
+    if (Math.abs(moved) > 0.5 || !held) this.note();
     else this.scrollTop = this.view.scrollTop;
   }
 

@@ -65,7 +65,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
         isThrown.current = false;
       }}
       keyboardShouldPersistTaps="handled"
-      contentContainerStyle={[styles.content, props.contentStyle]}
+      contentContainerStyle={styles.content}
       // Until it has been scrolled to its place.
       style={!isPlaced && styles.unseen}
       testID={props.testID}

@@ -8,6 +8,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
   const { header, children, footer, listener, ref } = props;
   const view = useRef<View>(null);
   const content = useRef<View>(null);
+  const list = useRef<View>(null);
   const held = useRef<HeldRows>(null);
   const settle = useRef(() => {});
   const first = useRef(props.opensAt);
@@ -16,7 +17,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
   useLayoutEffect(() => {
     const frame = view.current as unknown as HTMLElement;
     const column = content.current as unknown as HTMLElement;
-    const rows = new HeldRows(frame, () => [...column.children].slice(1, -1), first.current);
+    const { children: drawn } = list.current as unknown as HTMLElement;
+    const rows = new HeldRows(frame, () => [...drawn], first.current);
     held.current = rows;
     let size = '';
     settle.current = () => {
@@ -76,17 +78,22 @@ export function SteadyScroll(props: SteadyScrollProps) {
 
   return (
     <View ref={view} style={[styles.view, keepsToItself]} testID={props.testID}>
-      <View ref={content} role="feed" style={[styles.content, props.contentStyle]}>
-        <View>{header}</View>
-        {children}
-        <View>{footer}</View>
+      <View ref={content} style={styles.content}>
+        {header}
+        <View ref={list} role="feed">
+          {children}
+        </View>
+        {footer}
       </View>
     </View>
   );
 }
 
-/** The browser's own way of holding a row would move the view a second time. */
-const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none' } as ViewStyle;
+/**
+ * The browser's own way of holding a row would move the view a second time. What happens in the view
+ * concerns nobody outside, so a key press in a composer does not make it look at every row.
+ */
+const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 
 const styles = StyleSheet.create({
   view: { flex: 1, minHeight: 0 },

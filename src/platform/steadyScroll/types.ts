@@ -1,5 +1,4 @@
 import type { ReactNode, Ref } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
 
 /** All in pixels. */
 export interface ScrollPosition {
@@ -40,7 +39,6 @@ export interface SteadyScrollProps {
   /** The reader has begun to scroll with a finger. */
   onDrag?(): void;
   ref?: Ref<SteadyScrollHandle>;
-  contentStyle?: StyleProp<ViewStyle>;
   testID?: string;
 }
 

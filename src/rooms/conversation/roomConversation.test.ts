@@ -273,7 +273,7 @@ describe('far behind', () => {
       const { state } = room.getState();
       if (state === 'ready') seen.add(`${room.shown()[0]}-${room.shown().at(-1)}`);
     });
-    await phone.pass(600);
+    await phone.pass(250);
     expect([[...seen], reports()]).toEqual([['411-460'], []]);
     expect((await window())?.[0]).toBeGreaterThan(61);
 

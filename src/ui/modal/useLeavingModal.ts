@@ -13,7 +13,7 @@ export function useLeavingModal(isOpen: boolean, onClose: () => void) {
     step?.();
   }, []);
   const presence = usePresence(isOpen);
-  // Not before it is unmounted: until then a browser's modal takes back any focus that leaves it.
+  // Not before it is unmounted: the next step may open the same one again.
   useEffect(() => {
     if (!presence.isPresent) runNextStep();
   }, [presence.isPresent, runNextStep]);

@@ -64,13 +64,13 @@ export class BlockList {
   /** The blocks that go on: an answer stays in its own when its turn folds around it. */
   private match(entries: Entry[]): Map<Entry, Block> {
     const byKey = new Map(this.blocks.map((block) => [block.entry.item.key, block]));
-    const byMessage = new Map(this.blocks.map((block) => [standingMessage(block.entry), block]));
-    const wanted = new Set(entries.map(({ item }) => item.key));
+    const keys = new Set(entries.map(({ item }) => item.key));
+    const leaving = this.blocks.filter(({ entry }) => !keys.has(entry.item.key));
+    const byMessage = new Map(leaving.map((block) => [standingMessage(block.entry), block]));
     const matches = new Map<Entry, Block>();
     for (const entry of entries) {
-      const heir = byMessage.get(standingMessage(entry));
-      const isFree = heir && !wanted.has(heir.entry.item.key) && standingMessage(entry);
-      const block = byKey.get(entry.item.key) ?? (isFree ? heir : undefined);
+      const message = standingMessage(entry);
+      const block = byKey.get(entry.item.key) ?? (message && byMessage.get(message));
       if (block) matches.set(entry, block);
     }
     return matches;

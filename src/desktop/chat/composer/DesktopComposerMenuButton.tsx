@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
-import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { DesktopMenu, type DesktopMenuItem } from '@/ui/desktop/menu/DesktopMenu';
 
 interface Props {
@@ -16,10 +15,7 @@ interface Props {
 export function DesktopComposerMenuButton({ label, items, disabled, onOpen, testID }: Props) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<View>(null);
-  const close = () => {
-    setOpen(false);
-    restoreWebModalFocus(button.current);
-  };
+  const close = () => setOpen(false);
   return (
     <>
       <DesktopComposerIconButton

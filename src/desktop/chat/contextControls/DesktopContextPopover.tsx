@@ -1,11 +1,10 @@
-import { type ReactNode, type RefObject, useEffect } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import {
   Pressable,
   type PressableStateCallbackType,
   useWindowDimensions,
   type View,
 } from 'react-native';
-import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing } from '@/ui/desktop/focusRing';
 import { DesktopMenuCard } from '@/ui/desktop/menu/DesktopMenu';
@@ -17,7 +16,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   label: string;
-  /** The button that it hangs on, which gets the focus back. */
+  /** The button that it hangs on. */
   buttonRef: RefObject<View | null>;
   width: number;
   estimatedHeight: number;
@@ -29,7 +28,6 @@ interface Props {
 /** A menu of choices at its button. */
 export function DesktopContextPopover({ buttonRef, estimatedHeight, ...props }: Props) {
   const width = Math.max(1, Math.min(props.width, useWindowDimensions().width - 16));
-  useEffect(() => () => void restoreWebModalFocus(buttonRef.current), [buttonRef]);
   return (
     <DesktopMenuCard
       label={props.label}

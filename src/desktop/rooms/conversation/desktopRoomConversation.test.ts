@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { DesktopRoomDataError } from '@/desktop/rooms/desktopRoomDataPort';
 import type { Room, RoomMember, RoomMessage } from '@/model/room/room';
 import { createDesktopRoomConversation } from './desktopRoomConversation';
@@ -99,6 +99,49 @@ test('the window opens with one page, grows by what is asked for, and keeps what
   await room.loadOlderMessages();
   expect(shown()).toEqual(range(1, 1050));
   expect(room.getState().hasOlder).toBe(false);
+});
+
+describe('a host that has the newest page, and not yet what lies before it', () => {
+  /** It holds 400 messages, and then only the newest 50 of 3,000 without a gap. */
+  async function fallBehind() {
+    const window = await open(400);
+    const read = window.calls.listMessages.getMockImplementation();
+    window.calls.listMessages.mockImplementation(async (roomId, page) => {
+      const { messages } = (await read?.(roomId, page)) ?? { messages: [] };
+      return { messages: messages.filter((one) => numberOf(one) > 2950), hasMore: true };
+    });
+    return {
+      ...window,
+      closeGap: () => read && window.calls.listMessages.mockImplementation(read),
+    };
+  }
+
+  test('shows that to whoever reads along', async () => {
+    const { room, shown, arrives } = await fallBehind();
+    room.setActive(true);
+    await arrives(2600);
+    expect(shown()).toEqual(range(2951, 3000));
+    expect(room.getState().hasOlder).toBe(true);
+  });
+
+  test('shows it to a reader of older messages who returns', async () => {
+    const { room, shown, arrives, settle } = await fallBehind();
+    room.setActive(false, true);
+    await arrives(2600);
+    room.setActive(true);
+    await settle();
+    expect(shown()).toEqual(range(2951, 3000));
+  });
+
+  test('leaves a reader of older messages in place until the gap is closed', async () => {
+    const { room, shown, arrives, closeGap } = await fallBehind();
+    room.setActive(false, true);
+    await arrives(2600);
+    expect(shown()).toEqual(range(101, 400));
+    closeGap();
+    await arrives(0);
+    expect(shown()).toEqual(range(101, 3000));
+  });
 });
 
 test('a new message shows before the older pages have been read again', async () => {

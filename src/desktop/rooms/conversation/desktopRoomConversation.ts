@@ -72,6 +72,8 @@ export function createDesktopRoomConversation(
   let isActive = false;
   /** The list keeps what it shows. */
   let isReadingOlder = false;
+  /** It has kept it while the host had the newest page. */
+  let isLeftBehind = false;
   /** Until then, a list that is far from the newest message is held back. */
   let patienceEnds = 0;
   /** Since the refresh under way began. */
@@ -214,6 +216,7 @@ export function createDesktopRoomConversation(
   ) {
     const held = shown.getState();
     const list = hasMore ? withNewestPage(held.messages, read, isReadingOlder) : read;
+    isLeftBehind = !list;
     if (!list) return;
     const window = list.filter(
       ({ sequence }, index) =>
@@ -329,6 +332,7 @@ export function createDesktopRoomConversation(
     setActive(active: boolean, readsOlder = false): void {
       isActive = active;
       isReadingOlder = readsOlder;
+      if (isLeftBehind && !readsOlder) void ask('refresh');
       reportRead();
     },
   };

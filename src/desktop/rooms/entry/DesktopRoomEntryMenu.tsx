@@ -1,12 +1,11 @@
 import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
-import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
 import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
 import type { RoomEntryStart } from './roomEntry';
 
 interface Props {
-  /** The button that opened it, at which it stands and which gets the focus back. */
+  /** The button that opened it, at which it stands. */
   triggerRef: RefObject<object | null>;
   onClose(): void;
   onChoose(start: RoomEntryStart): void;
@@ -17,12 +16,8 @@ const MENU_WIDTH = 210;
 /** The two ways to another room. It is open for as long as it is mounted. */
 export function DesktopRoomEntryMenu({ triggerRef, onClose, onChoose }: Props) {
   const { t } = useTranslation();
-  const close = () => {
-    onClose();
-    restoreWebModalFocus(triggerRef.current);
-  };
   const choose = (start: RoomEntryStart) => () => {
-    close();
+    onClose();
     onChoose(start);
   };
   return (
@@ -50,7 +45,7 @@ export function DesktopRoomEntryMenu({ triggerRef, onClose, onChoose }: Props) {
       }
       style={{ width: MENU_WIDTH }}
       showsFocusRing
-      onClose={close}
+      onClose={onClose}
     />
   );
 }

@@ -4,7 +4,6 @@ import { Pressable, View } from 'react-native';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
 import { visibleName } from '@/model/text/visibleText';
 import { confirm } from '@/platform/dialogs';
-import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
 import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
@@ -93,10 +92,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
         <ProjectMenu
           branch={branch}
           anchor={menuButton.current}
-          onClose={() => {
-            setIsMenuOpen(false);
-            restoreWebModalFocus(menuButton.current);
-          }}
+          onClose={() => setIsMenuOpen(false)}
           {...actions}
         />
       )}

@@ -60,7 +60,7 @@ const takeFiles = once(async () => {
 const toSqlite = (value: SqlValue) =>
   typeof value === 'number' && Number.isInteger(value) ? BigInt(value) : value;
 
-/** By the page's own numbers, so that it need not wait for an opening before it asks for more. */
+/** By the page's own numbers, so that it can use one that is still opening. */
 const connections = new Map<number, Promise<{ sqlite: SQLiteAPI; connection: number }>>();
 
 async function connect(name: string) {
@@ -137,14 +137,20 @@ export interface SqliteAnswer {
   error?: string;
 }
 
-self.onmessage = async ({ data: { id, call, values } }: MessageEvent<SqliteRequest>) => {
-  const answer = (outcome: Omit<SqliteAnswer, 'id'>) => self.postMessage({ id, ...outcome });
+async function answer({ id, call, values }: SqliteRequest): Promise<SqliteAnswer> {
   try {
     const run = calls[call] as (...values: readonly unknown[]) => Promise<unknown>;
-    answer({ result: await run(...values) });
+    return { id, result: await run(...values) };
   } catch (error) {
-    answer({ error: String(error) });
+    return { id, error: String(error) };
   }
+}
+
+/** One after another: the page need not wait for an answer before it asks for more. */
+let latest: Promise<void> = Promise.resolve();
+
+self.onmessage = ({ data }: MessageEvent<SqliteRequest>) => {
+  latest = latest.then(async () => self.postMessage(await answer(data)));
 };
 
 // The page's own script may still be on its way. Whoever opens a database hears of a failure.

@@ -41,7 +41,7 @@ interface Props {
   /** Also where the content has moved and not the person. */
   onPosition?(position: ScrollPosition): void;
   /** Whether the person is reading along at the end. Until told otherwise, they are. */
-  onFollowing(follows: boolean): void;
+  onFollowing?(follows: boolean): void;
   onDrag?(): void;
   ref?: Ref<RoomTimelineHandle>;
   rowStyle?: StyleProp<ViewStyle>;
@@ -68,7 +68,7 @@ export function RoomTimeline(props: Props) {
       {
         toEnd: (how) => scroll.current?.toEnd(how),
         isActive: () => latest().active,
-        onFollowing: (follows) => latest().onFollowing(follows),
+        onFollowing: (follows) => latest().onFollowing?.(follows),
       },
       opensAt,
     ),

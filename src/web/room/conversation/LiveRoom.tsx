@@ -63,7 +63,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
         hasOlder={state.hasOlder}
         loadingOlder={state.loadingOlder}
         loadOlder={conversation.loadOlder}
-        arrival={state.arrival}
+        sent={state.sent}
         onOpenAttachment={conversation.openAttachment}
       />
       <View>

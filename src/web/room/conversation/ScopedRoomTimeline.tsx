@@ -1,10 +1,11 @@
-import { memo, useEffect, useMemo, useRef } from 'react';
+import { memo, useCallback, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
 import { isHiddenRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
+import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
 import { Button } from '@/ui/input/Button';
 import { ScopedRoomMessageRow } from './ScopedRoomMessageRow';
 
@@ -18,68 +19,63 @@ interface Props {
   loadingOlder: boolean;
   loadOlder(): void;
   /** A new one leads to the newest message. */
-  arrival: object;
+  sent: object;
   onOpenAttachment(attachmentId: string): void;
 }
 
-/**
- * The messages of a room, the newest at the bottom. The frame is turned round, so the browser counts
- * from there: it opens at the newest message, and what is put above moves nothing that is read.
- */
+/** The messages of a room, the newest at the bottom. */
 export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props) {
-  const { messages, members, arrival, hasOlder, loadingOlder, loadOlder, ...row } = props;
+  const { messages, members, currentUserId, typography, onOpenAttachment, sent } = props;
   const { t } = useTranslation();
-  const frame = useRef<ScrollView>(null);
-  const followed = useRef(arrival);
+  const timeline = useRef<RoomTimelineHandle>(null);
+  const followed = useRef(sent);
   useEffect(() => {
-    if (followed.current === arrival) return;
-    followed.current = arrival;
-    frame.current?.scrollToEnd({ animated: true });
-  }, [arrival]);
+    if (followed.current !== sent) timeline.current?.toLatest({ animated: true });
+    followed.current = sent;
+  }, [sent]);
   const membersById = useMemo(() => new Map(members.map((one) => [one.id, one])), [members]);
+  const shown = useMemo(
+    () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),
+    [messages],
+  );
+  const renderRow = useCallback(
+    (message: RoomMessage) => (
+      <ScopedRoomMessageRow
+        message={message}
+        member={membersById.get(message.author.membershipId)}
+        {...{ currentUserId, typography, onOpenAttachment }}
+      />
+    ),
+    [membersById, currentUserId, typography, onOpenAttachment],
+  );
 
   return (
-    <ScrollView
-      ref={frame}
-      style={[styles.frame, keepsItsPlace]}
-      contentContainerStyle={styles.content}
+    <RoomTimeline
+      ref={timeline}
+      messages={shown}
+      renderRow={renderRow}
+      header={
+        <View style={[chatWidth, styles.head]}>
+          {props.hasOlder && (
+            <Button
+              pill
+              tone="plain"
+              label={t('scoped_room_load_older')}
+              busy={props.loadingOlder}
+              onPress={props.loadOlder}
+              testID="room-older"
+            />
+          )}
+        </View>
+      }
+      active
+      rowStyle={styles.row}
       testID="room-messages"
-    >
-      <View style={[chatWidth, styles.column]}>
-        {hasOlder && (
-          <Button
-            pill
-            tone="plain"
-            label={t('scoped_room_load_older')}
-            busy={loadingOlder}
-            onPress={loadOlder}
-            testID="room-older"
-          />
-        )}
-        {messages.map(
-          (message) =>
-            !isHiddenRoomSystemMessage(message) && (
-              <ScopedRoomMessageRow
-                key={message.id}
-                {...row}
-                message={message}
-                member={membersById.get(message.author.membershipId)}
-              />
-            ),
-        )}
-      </View>
-    </ScrollView>
+    />
   );
 });
 
-/**
- * The browser's own way of holding a row would move a list that is turned round. What happens in the
- * frame concerns nobody outside, so a key press in the composer does not make it look at every row.
- */
-const keepsItsPlace = { overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
-
 const styles = StyleSheet.create({
-  frame: { flex: 1, flexDirection: 'column-reverse' },
-  content: { flexGrow: 1, flexShrink: 0 },
-  column: { gap: 12, paddingHorizontal: 12, paddingVertical: 14 },
+  head: { paddingHorizontal: 12, paddingTop: 14 },
+  row: { ...chatWidth, paddingHorizontal: 12, paddingBottom: 12 },
 });

@@ -46,8 +46,8 @@ export interface ScopedRoomState {
   loadingOlder: boolean;
   /** That of the last attachment that was opened. */
   attachmentFailed: boolean;
-  /** A new one whenever the newest message is to be shown, wherever the reader is. */
-  arrival: object;
+  /** A new one whenever the guest has sent something: they are led to it, wherever they read. */
+  sent: object;
 }
 
 export interface ScopedRoomPorts
@@ -64,7 +64,7 @@ const CLOSED: Omit<ScopedRoomState, 'phase'> = {
   hasOlder: false,
   loadingOlder: false,
   attachmentFailed: false,
-  arrival: {},
+  sent: {},
 };
 
 /** A connection can die without a word, so the service is asked now and then. */
@@ -155,10 +155,10 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
   }
 
   /** One message that was announced, or that the guest has sent. */
-  function take(message: RoomMessage): void {
+  function take(message: RoomMessage, change?: Partial<ScopedRoomState>): void {
     const isNext = !isAfter(message.sequence, incrementRoomSequence(tail));
     if (isNext) tail = maxRoomSequence(tail, message.sequence);
-    add([message], { arrival: {} });
+    add([message], change);
     if (!isNext) void catchUps.request();
   }
 
@@ -171,7 +171,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       const isFurther = isAfter(end, tail);
       if (isFurther) {
         tail = end;
-        add(page, { arrival: {} });
+        add(page);
       }
       if (!isFurther || listedCount(page) < SCOPED_ROOM_PAGE_SIZE) break;
     }
@@ -276,7 +276,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       const isWanted = isOpen;
       try {
         const message = await client.send(draft);
-        if (isWanted()) take(message);
+        if (isWanted()) take(message, { sent: {} });
       } catch (error) {
         if (isWanted() && endsAccess(error, 401)) void doubtAccess();
         throw error;
@@ -289,7 +289,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       for (let { after } = trace; ; ) {
         const page = await client.newer(after);
         const sent = findSent(page, trace, getState().access?.currentUser.id ?? '');
-        if (sent && isWanted()) take(sent);
+        if (sent && isWanted()) take(sent, { sent: {} });
         const end = page.at(-1)?.sequence ?? after;
         const isLast = listedCount(page) < SCOPED_ROOM_PAGE_SIZE || !isAfter(end, after);
         if (sent || isLast) return sent !== undefined;
