@@ -119,7 +119,7 @@ test('projects', async () => {
   });
 
   report(`${PROJECTS} projects with ${SESSIONS} sessions`, [
-    within('From the navigation to the list of projects', starts, 800),
+    within('From the navigation to the list of projects', starts, 600),
     within('From the press on a session of 500 turns to its first message', openings, 250),
     {
       what: 'Rows drawn for one activity event',

@@ -33,7 +33,7 @@ export async function serveFolder(folder: string) {
         ? wanted
         : join(folder, 'index.html');
     response.setHeader('Content-Type', types[extname(file)] ?? 'application/octet-stream');
-    // SQLite's worker shares memory with the page, which a browser allows only to isolated pages.
+    // An isolated page may start only workers that are isolated too, so this is the stricter case.
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
     response.setHeader('Cross-Origin-Embedder-Policy', 'credentialless');
     // The names of these change with their content.

@@ -5,21 +5,21 @@ import { root } from './run.mjs';
 
 const SCRIPTS = '/_expo/static/js/web/';
 
-/** Lets the page of an exported app start SQLite's worker while the browser still reads the app itself. */
+/** Lets the page of an exported app open its database while the browser still reads the app itself. */
 export function startDatabaseEarly(folder) {
   const worker = readdirSync(folder + SCRIPTS).find((file) => file.startsWith('sqliteWorker-'));
   // A guest's browser has no database.
   if (!worker) return;
   const { outputFiles } = buildSync({
     absWorkingDir: root,
-    entryPoints: ['src/platform/database/worker/startWorker.ts'],
+    entryPoints: ['src/storage/database/openAhead.ts'],
     globalName: 'databaseStart',
     bundle: true,
     minify: true,
     target: OLDEST_WEB_VIEWS,
     write: false,
   });
-  const script = `${outputFiles[0].text}databaseStart.startWorker(()=>new Worker("${SCRIPTS}${worker}"))`;
+  const script = `${outputFiles[0].text}databaseStart.openAhead("${SCRIPTS}${worker}")`;
   const page = `${folder}/index.html`;
   const html = readFileSync(page, 'utf8');
   writeFileSync(

@@ -12,8 +12,11 @@ import {
   getRoomListSnapshot,
   subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {
+  // At a start the lists come first.
+  await getSyncEngine()?.storedIsShown();
   const sessions = filterProjectSessions(await db.getSessionsNotPlainlyRead());
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
   return countUnreadVisibleMessages({ sessions }) + countUnreadRooms(rooms);

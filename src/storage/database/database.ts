@@ -2,6 +2,7 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { createEventBus } from '@/model/screen/eventBus';
 import type { Database, Statements } from '@/platform/database/types';
 import { personalSessionBodySchema } from '@/storage/bodies/personalSessionBodySchema';
+import { DATABASE_FILE, DATABASE_SETTINGS } from '@/storage/database/firstQuestions';
 import { openLastingDatabase } from '@/storage/database/lastingDatabase';
 import { completeSchema } from '@/storage/database/schema';
 import { noteUnsaved } from '@/storage/database/unsaved';
@@ -10,10 +11,7 @@ import { sessionIndexSchema } from '@/storage/sessions/sessionIndexSchema';
 
 /** Brings a file of any earlier version, or an empty one, to the form that the stores expect. */
 export async function prepareDatabase(database: Database): Promise<void> {
-  // A cache of up to 16 MB holds the whole index of a large account; the usual 2 MB do not.
-  await database.exec(
-    'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA cache_size = -16000;',
-  );
+  await database.exec(DATABASE_SETTINGS);
   await completeSchema(database, [sessionIndexSchema, roomAgentSchema, personalSessionBodySchema]);
 }
 
@@ -41,7 +39,7 @@ let opening: Promise<Database> | null = null;
 /** The one connection of the process. After a failed opening the next call tries again. */
 export function getDb(): Promise<Database> {
   if (opening) return opening;
-  const attempt = openLastingDatabase('vantorel.db', prepareDatabase, noteLoss);
+  const attempt = openLastingDatabase(DATABASE_FILE, prepareDatabase, noteLoss);
   opening = attempt;
   attempt.catch(() => {
     if (opening === attempt) opening = null;

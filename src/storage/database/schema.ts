@@ -22,12 +22,13 @@ const createTable = (name: string, { columns, keys = [] }: Table): string => {
   return `CREATE TABLE ${name} (${[...definitions, ...keys].join(', ')});`;
 };
 
-/** The columns of each table that the file has, and an empty list for any other part. */
+/** All that the file has; the columns are an empty list for what is no table. */
+export const SELECT_PARTS = `
+  SELECT name, (SELECT json_group_array(name) FROM pragma_table_info(part.name)) AS columns
+  FROM sqlite_master AS part`;
+
 async function readParts(database: Statements): Promise<Map<string, string[]>> {
-  const parts = await database.all<{ name: string; columns: string }>(
-    `SELECT name, (SELECT json_group_array(name) FROM pragma_table_info(part.name)) AS columns
-     FROM sqlite_master AS part`,
-  );
+  const parts = await database.all<{ name: string; columns: string }>(SELECT_PARTS);
   return new Map(parts.map(({ name, columns }) => [name, JSON.parse(columns)]));
 }
 

@@ -15,7 +15,14 @@ import { areSameRows, selectJsonRow } from '@/storage/database/tableColumns';
 import { type MachineRow, machineFromRow, machineToRow } from '@/storage/sessions/machineRow';
 import { writeSessions } from '@/storage/sessions/sessionChanges';
 import { machineColumns, projectColumns } from '@/storage/sessions/sessionIndexSchema';
-import { publishedSessions, sessionSyncTargets } from '@/storage/sessions/sessionQueries';
+import {
+  names,
+  publishedSessions,
+  SELECT_MACHINES,
+  SELECT_META,
+  SELECT_PROJECTS,
+  sessionSyncTargets,
+} from '@/storage/sessions/sessionQueries';
 import {
   missingSessionValue,
   type SessionRow,
@@ -46,9 +53,11 @@ export type MachineStatusDetails = Partial<
 >;
 
 type MetaKey =
-  'sessionSyncCursor' | 'sessionBackfillComplete' | 'sessionBackfillCursor' | 'syncCacheVersion';
-
-const names = (columns: Readonly<Record<string, string>>) => Object.keys(columns).join(', ');
+  | 'accountId'
+  | 'sessionSyncCursor'
+  | 'sessionBackfillComplete'
+  | 'sessionBackfillCursor'
+  | 'syncCacheVersion';
 
 const PERSONAL_TABLES = [
   'sessions',
@@ -242,9 +251,7 @@ export class MobileSQLiteStore {
   }
 
   async getProjects(): Promise<Project[]> {
-    const rows = await (await this.opener()).all<{ machineOnline: number }>(
-      `SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`,
-    );
+    const rows = await (await this.opener()).all<{ machineOnline: number }>(SELECT_PROJECTS);
     return rows.flatMap(
       (row) => readProject({ ...row, machineOnline: row.machineOnline === 1 }) ?? [],
     );
@@ -270,9 +277,7 @@ export class MobileSQLiteStore {
   }
 
   async getMachines(): Promise<Machine[]> {
-    const rows = await (await this.opener()).all<MachineRow>(
-      `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`,
-    );
+    const rows = await (await this.opener()).all<MachineRow>(SELECT_MACHINES);
     return rows.flatMap((row) => machineFromRow(row) ?? []);
   }
 
@@ -366,10 +371,8 @@ export class MobileSQLiteStore {
    */
   async claimForAccount(accountId: string, { erases = false } = {}): Promise<void> {
     const connection = await this.opener();
-    const isOwner = await withWrite(() =>
-      connection.get("SELECT 1 FROM meta WHERE key = 'accountId' AND value = ?", [accountId]),
-    );
-    if (isOwner && !erases) return;
+    const owner = await withWrite(() => this.getMeta('accountId'));
+    if (owner === accountId && !erases) return;
     const isTakenOver = await withWriteTransaction(connection, async (statements) => {
       const owner = await statements.get<{ value: string }>(
         "SELECT value FROM meta WHERE key = 'accountId'",
@@ -388,11 +391,8 @@ export class MobileSQLiteStore {
   }
 
   private async getMeta(key: MetaKey): Promise<string | null> {
-    const row = await (await this.opener()).get<{ value: string }>(
-      'SELECT value FROM meta WHERE key = ?',
-      [key],
-    );
-    return row?.value ?? null;
+    const rows = await (await this.opener()).all<{ key: string; value: string }>(SELECT_META);
+    return rows.find((row) => row.key === key)?.value ?? null;
   }
 
   private async getNumber(key: MetaKey): Promise<number> {

@@ -1,6 +1,25 @@
 import { publishedFields } from '@/storage/bodies/personalSessionBodySchema';
-import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
-import { packedSession } from '@/storage/sessions/sessionRow';
+import {
+  machineColumns,
+  projectColumns,
+  sessionColumns,
+} from '@/storage/sessions/sessionIndexSchema';
+
+export const names = (columns: Readonly<Record<string, string>>): string =>
+  Object.keys(columns).join(', ');
+
+export const SELECT_META = 'SELECT key, value FROM meta';
+
+export const SELECT_MACHINES = `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`;
+
+export const SELECT_PROJECTS = `
+  SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
+
+/**
+ * The whole row as one text. Values leave SQLite one call at a time, and for a long list those calls take
+ * several times as long as the query.
+ */
+const packedSession = `json_array(${names(sessionColumns)}) AS packed`;
 
 /**
  * When the user last wrote: what the service says, or the newest message in the conversation's own

@@ -8,12 +8,6 @@ type SessionColumn = keyof typeof sessionColumns;
 
 const columnNames = Object.keys(sessionColumns) as SessionColumn[];
 
-/**
- * What queries select: the whole row as one text. Values leave SQLite one call at a time, and for a
- * long list those calls take several times as long as the query.
- */
-export const packedSession = `json_array(${columnNames.join(', ')}) AS packed`;
-
 export interface SessionRow {
   packed: string;
 }

@@ -386,11 +386,16 @@ export class SyncEngine {
     ]);
     for (const show of lists) show?.();
     this.isOpen = lists.every(Boolean);
-    const listsMore = await this.options.store
-      .repairSessions()
-      .catch((error) => this.report('repair failed', error));
-    if (listsMore) await this.records.announceAll();
+    void this.repair();
   });
+
+  private async repair(): Promise<void> {
+    try {
+      if (await this.options.store.repairSessions()) await this.records.announceAll();
+    } catch (error) {
+      this.report('repair failed', error);
+    }
+  }
 
   /** No stored version is a first start or an earlier sign-out: what the user wrote then stays. */
   private async ensureCacheVersion(): Promise<void> {

@@ -6,7 +6,6 @@ import { subscribeNetwork } from '@/platform/network';
 import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
-import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { ChatOutboundReconciler } from '@/sync/outbound/chatOutboundReconciler';
 import { queryMessageStatus } from '@/sync/outbound/queryMessageStatus';
 import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
@@ -31,13 +30,12 @@ export function startPersonalBodyReplicaSync(): () => void {
   return whileSignedIn((accountId) => {
     let isCurrent = true;
     let tearDown: (() => void) | undefined;
-    async function start(): Promise<void> {
-      const appInstallationId = await hydrateInstallationId();
-      // They read the whole index at their start, and the lists come first.
-      await getSyncEngine()?.storedIsShown();
-      if (isCurrent) tearDown = runReplicas(accountId, appInstallationId, () => isCurrent);
-    }
-    start().catch((error) => reportPersonalBodyReplicaFailure('reconcile', { error }));
+    hydrateInstallationId().then(
+      (appInstallationId) => {
+        if (isCurrent) tearDown = runReplicas(accountId, appInstallationId, () => isCurrent);
+      },
+      (error) => reportPersonalBodyReplicaFailure('reconcile', { error }),
+    );
     return () => {
       isCurrent = false;
       tearDown?.();

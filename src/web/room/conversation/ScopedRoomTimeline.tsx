@@ -71,6 +71,7 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
       }
       active
       onFollowing={props.onFollowing}
+      drawsAll
       rowStyle={styles.row}
       testID="room-messages"
     />

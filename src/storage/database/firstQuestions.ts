@@ -1,0 +1,22 @@
+import { SELECT_PARTS } from '@/storage/database/schema';
+import {
+  publishedSessions,
+  SELECT_MACHINES,
+  SELECT_META,
+  SELECT_PROJECTS,
+} from '@/storage/sessions/sessionQueries';
+
+export const DATABASE_FILE = 'vantorel.db';
+
+/** A cache of up to 16 MB holds the whole index of a large account; the usual 2 MB do not. */
+export const DATABASE_SETTINGS =
+  'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA cache_size = -16000;';
+
+/** What every start asks of the file before it can show its lists. */
+export const FIRST_QUESTIONS = [
+  SELECT_PARTS,
+  SELECT_META,
+  SELECT_MACHINES,
+  SELECT_PROJECTS,
+  publishedSessions(),
+];
