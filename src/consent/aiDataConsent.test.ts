@@ -15,8 +15,9 @@ vi.mock('@/platform/keyValue', { spy: true });
 
 beforeEach(() => clear());
 
-const ask = () =>
+const ask = (isWanted = () => true) =>
   requestAiDataConsent({
+    isWanted,
     accountId: 'ann',
     kind: 'personal',
     title: 'title',
@@ -80,4 +81,17 @@ test('a question takes no key for its answer from somebody who still types', asy
   vi.useRealTimers();
   for (const dialog of drawnDialogs.getState().stack) dismissDialog(dialog);
   expect(await answer).toBe(false);
+});
+
+test('somebody who leaves while they are about to be asked is not asked', async () => {
+  vi.useFakeTimers();
+  noteTyping();
+  let isThere = true;
+  const answer = ask(() => isThere);
+  await vi.advanceTimersByTimeAsync(600);
+  isThere = false;
+  await vi.advanceTimersByTimeAsync(200);
+  vi.useRealTimers();
+  expect(await answer).toBe(false);
+  expect(drawnDialogs.getState().stack).toEqual([]);
 });

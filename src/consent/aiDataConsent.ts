@@ -20,6 +20,8 @@ export interface AiDataConsentRequest {
   allowLabel: string;
   declineLabel: string;
   privacyLabel: string;
+  /** False once whoever was to be asked has gone. */
+  isWanted(): boolean;
 }
 
 /** For each account, the kinds that it has allowed, each with the value 1. */
@@ -84,6 +86,7 @@ export async function requestAiDataConsent(request: AiDataConsentRequest): Promi
   if (!accountId) return false;
   if (await hasAiDataConsent(accountId, kind)) return true;
   await whenNobodyTypes();
+  if (!request.isWanted()) return false;
 
   const choice = await new Promise<'decline' | 'privacy' | 'allow'>((choose) =>
     alert(request.title, request.message, [

@@ -12,10 +12,12 @@ const ALLOW_LABELS = {
 export const askAccountForAiDataConsent = (
   accountId: string | undefined,
   kind: AiDataConsentKind,
+  isWanted: () => boolean,
 ): Promise<boolean> =>
   requestAiDataConsent({
     accountId,
     kind,
+    isWanted,
     title: i18n.t(`ai_consent_${kind}_title`),
     message: i18n.t(`ai_consent_${kind}_body`),
     allowLabel: i18n.t(ALLOW_LABELS[kind]),
@@ -28,6 +30,6 @@ const signedInId = () => useAuthStore.getState().user?.id;
 /** To whoever is signed in. A yes counts only while they still are. */
 export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean> {
   const accountId = signedInId();
-  const allowed = await askAccountForAiDataConsent(accountId, kind);
-  return allowed && signedInId() === accountId;
+  const isStillThere = () => signedInId() === accountId;
+  return (await askAccountForAiDataConsent(accountId, kind, isStillThere)) && isStillThere();
 }

@@ -8,6 +8,7 @@ import { useChatPageAhead } from '@/chat-page/useChatPageAhead';
 import { AddMachineSheet } from '@/machines/add/AddMachineSheet';
 import { MachinePickerSheet } from '@/machines/picker/MachinePickerSheet';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
+import { dismissDialogs } from '@/platform/dialogs/drawnDialogs';
 import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
 import { ensureDetected } from '@/service/http/serverAddress';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -35,6 +36,7 @@ function SignedInFrame() {
   useChatPageAhead();
 
   useEffect(() => startWaitingMessages(phoneChatPorts), []);
+  useEffect(() => dismissDialogs, []);
 
   useEffect(() => {
     ensureDetected().catch(() => {});

@@ -10,6 +10,7 @@ import type { DesktopSavedFile } from '@/platform/desktopHost/files';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { readsFile } from '@/ui/desktop/rowList';
 import { movesWindow } from '@/ui/desktop/windowDrag';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -47,6 +48,7 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
   return (
     <View
       role="complementary"
+      {...readsFile}
       accessibilityLabel={t('project_file_preview')}
       style={styles.panel}
       testID="project-file-preview-panel"

@@ -24,6 +24,7 @@ import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
+import { dismissDialogs } from '@/platform/dialogs/drawnDialogs';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
@@ -69,6 +70,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   const pathname = useLatest(usePathname());
   useSessionUnreadProjection();
   useChatPageAhead(true);
+  useEffect(() => dismissDialogs, []);
 
   async function deleteSession(sessionId: string): Promise<void> {
     if (isOffline) return alertDeletionOffline(t);

@@ -1,5 +1,5 @@
 import { isForInputMethod } from '@/model/screen/keyboardShortcut';
-import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
+import { focusWebModal, isShown, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
 /** Where the focus was, so that it finds back even when that is gone. */
 export interface Place {
@@ -23,6 +23,16 @@ const layers: Layer[] = [];
 
 /** What closes in this moment, and who gets its focus: the first one that takes it. */
 let closing: { elements: HTMLElement[]; heirs: Place[] } | null = null;
+
+export const isModalOpen = (): boolean => layers.length > 0;
+
+/** Whoever moves through the page without the focus, as a screen reader does, meets the top alone. */
+function shieldPage(): void {
+  const top = layers.at(-1)?.element;
+  for (const part of document.body.children) {
+    (part as HTMLElement).inert = !!top && part !== top;
+  }
+}
 
 const isAdrift = (): boolean => !document.activeElement || document.activeElement === document.body;
 
@@ -52,7 +62,7 @@ let standIn: HTMLElement | null = null;
 
 /** Nobody has chosen where it is, and whoever has a good place for it may take it. */
 export const isFocusFree = (): boolean =>
-  isAdrift() || document.activeElement === standIn || !document.activeElement?.checkVisibility();
+  isAdrift() || document.activeElement === standIn || !isShown(document.activeElement);
 
 /** The next Tab goes on from there, and Enter presses nothing. */
 function standsIn(region: HTMLElement): boolean {
@@ -116,7 +126,9 @@ function holdFocus({ target }: FocusEvent): void {
 function answerKey(event: KeyboardEvent): void {
   const top = layers.at(-1);
   if (!top || isForInputMethod(event) || trapWebModalTabKey(event, top.element)) return;
-  if (event.key === 'Escape' && !event.defaultPrevented) top.onRequestClose();
+  if (event.key !== 'Escape' || event.defaultPrevented) return;
+  event.preventDefault();
+  top.onRequestClose();
 }
 
 /** On the way down, because text fields keep their key presses to themselves. */
@@ -151,6 +163,7 @@ export function openFocusLayer(
   } else {
     focusWebModal(element);
   }
+  shieldPage();
 
   // The control that had the focus may vanish, as a row does with its page, or rest for a while.
   const keepFocus = () => {
@@ -167,6 +180,7 @@ export function openFocusLayer(
     observer.disconnect();
     layers.splice(layers.indexOf(layer), 1);
     if (layers.length === 0) rest();
+    shieldPage();
     const { elements, heirs } = atClosing();
     elements.push(element);
     if (opener) heirs.push(opener);

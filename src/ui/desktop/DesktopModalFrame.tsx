@@ -1,7 +1,7 @@
 import type { ReactNode, RefObject } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Modal } from '@/platform/modal';
-import { useEscapeKey, useWebModalFocus } from '@/ui/modal/useModalFocus';
+import { useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface DesktopModalFrameProps {
@@ -23,7 +23,6 @@ export interface DesktopModalFrameProps {
 export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFrameProps) {
   const { suspended = false, initialFocusRef, returnFocusRef } = props;
   const styles = useStyles();
-  useEscapeKey(!suspended, props.onEscape, { includeEditable: true });
   useWebModalFocus({
     visible: true,
     containerRef: frameRef,
@@ -31,7 +30,7 @@ export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFra
     returnFocusRef,
   });
   return (
-    <Modal transparent role="none">
+    <Modal transparent role="none" onRequestClose={() => !suspended && props.onEscape()}>
       <View style={styles.layer}>
         <View
           aria-hidden

@@ -46,3 +46,6 @@ export function useFocusOnFirstRow(list: string, folder: string | null): void {
     if (folder !== null && document.activeElement === listNamed(list)) rowsIn(list)[0]?.focus();
   }, [list, folder]);
 }
+
+/** What surrounds a file that is being read gets: the arrows don't lead away from it. */
+export const readsFile = { dataSet: { reads: 'file' } };

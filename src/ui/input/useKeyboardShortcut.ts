@@ -9,7 +9,7 @@ import { hasKeyboard, isEditable } from './keyboard';
 
 const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
 /** Only the arrows mean something to them. */
-const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed]';
+const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed], [data-reads=file]';
 /** See `ui/desktop/rowList`. */
 const ROWS = '[data-row-of], [data-rows]';
 

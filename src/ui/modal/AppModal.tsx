@@ -1,7 +1,6 @@
 import { type ComponentType, createContext, useContext } from 'react';
 import type { ModalProps } from 'react-native';
 import { Modal } from '@/platform/modal';
-import { useRequestClose } from './useModalFocus';
 
 export interface AboveModalsProps {
   /** Asks the modal around it to go. */
@@ -17,17 +16,10 @@ interface Props extends Omit<ModalProps, 'onRequestClose'> {
 }
 
 /** The ground of every sheet and dialog. It reaches under the system's bars. */
-export function AppModal({ visible = true, onClose, children, ...modal }: Props) {
+export function AppModal({ onClose, children, ...modal }: Props) {
   const InSight = useContext(AboveModalsContext);
-  const requestClose = useRequestClose(visible, onClose);
   return (
-    <Modal
-      statusBarTranslucent
-      navigationBarTranslucent
-      {...modal}
-      visible={visible}
-      onRequestClose={requestClose}
-    >
+    <Modal statusBarTranslucent navigationBarTranslucent {...modal} onRequestClose={onClose}>
       {children}
       {InSight && <InSight closeModal={onClose} />}
     </Modal>

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react';
 import { isForInputMethod } from '@/model/screen/keyboardShortcut';
-import { giveFocusBackTo } from '@/platform/modal/focusLayers';
+import { giveFocusBackTo, isModalOpen } from '@/platform/modal/focusLayers';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { hasKeyboard, isEditable } from '@/ui/input/keyboard';
 import { useLatest } from '@/ui/useLatest';
@@ -10,11 +10,12 @@ interface EscapeBinding {
   includeEditable: boolean;
 }
 
-/** The binding made last answers, so that a menu closes before the dialog that it lies on. */
+/** The binding made last answers, unless a modal is open: that one asks for its own closing. */
 const escapeBindings: EscapeBinding[] = [];
 
 function answerEscape(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.defaultPrevented || isForInputMethod(event)) return;
+  if (isModalOpen()) return;
   const binding = escapeBindings.at(-1);
   if (!binding || (!binding.includeEditable && isEditable(event.target))) return;
   event.preventDefault();
@@ -26,7 +27,7 @@ function answerEscapeInField(event: KeyboardEvent): void {
   if (isEditable(event.target)) answerEscape(event);
 }
 
-/** Calls the handler for Escape while `active`; with `includeEditable` also out of a text field. */
+/** Calls the handler for Escape while `active`, for what is no modal; with `includeEditable` also out of a text field. */
 export function useEscapeKey(
   active: boolean,
   handler: () => void,
@@ -48,12 +49,6 @@ export function useEscapeKey(
       document.removeEventListener('keydown', answerEscapeInField, true);
     };
   }, [active, includeEditable, latest]);
-}
-
-/** What a modal's `onRequestClose` gets: the system's back on the phone, elsewhere Escape does it. */
-export function useRequestClose(active: boolean, handler: () => void): (() => void) | undefined {
-  useEscapeKey(active, handler, { includeEditable: true });
-  return hasKeyboard ? undefined : handler;
 }
 
 export interface WebModalFocusOptions {

@@ -8,6 +8,7 @@ import { linkedFile } from '@/files/panel/linkedFile';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { readsFile } from '@/ui/desktop/rowList';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -42,7 +43,7 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
   const selectedFile = { filePath: file.path, filename: file.name };
 
   return (
-    <View style={styles.preview} testID="desktop-file-preview">
+    <View {...readsFile} style={styles.preview} testID="desktop-file-preview">
       <DesktopFilesHeader
         leading={
           <DesktopIconButton

@@ -10,7 +10,7 @@ export function DesktopSplitResizeHandle(split: ReturnType<typeof useDesktopSpli
       {...split}
       label={t('desktop_split_resize')}
       onReset={() => split.onCommit(null)}
-      style={{ left: split.width - 3 }}
+      style={{ left: split.width }}
       testID="desktop-split-resize"
     />
   );

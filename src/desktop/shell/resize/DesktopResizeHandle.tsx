@@ -13,7 +13,7 @@ interface Props extends ResizableEdge {
   label: string;
   /** Back to the width that nobody chose: by a double click or Enter. */
   onReset?: () => void;
-  /** Its place over the edge. */
+  /** Its place: to the right of the edge, where it covers no scroll bar. */
   style: StyleProp<ViewStyle>;
   testID?: string;
 }
@@ -93,8 +93,7 @@ const useStyles = themedStyles((colors) => ({
     bottom: 0,
     width: 6,
     zIndex: 60,
-    alignItems: 'center',
-    // The line in its middle shows the focus.
+    // The line on the edge shows the focus.
     outlineStyle: 'none' as 'solid',
     userSelect: 'none',
     touchAction: 'none',
@@ -102,7 +101,7 @@ const useStyles = themedStyles((colors) => ({
   },
   /** Over a conversation, which is a page of its own, the pointer would be lost even so. */
   shield: { position: 'fixed' as 'absolute', inset: 0 },
-  line: { flex: 1, width: 2 },
+  line: { height: '100%', width: 2 },
   hovered: { backgroundColor: colors.border },
   focused: { backgroundColor: colors.brand },
 }));

@@ -30,6 +30,5 @@ export function DesktopSidebarResizeHandle({ windowWidth, ...edge }: Props) {
 }
 
 const styles = StyleSheet.create({
-  // Half of it lies over the content, or it would cover the sidebar's scroll bar.
-  edge: { right: -3, top: desktopControlMetrics.headerHeight },
+  edge: { left: '100%', top: desktopControlMetrics.headerHeight },
 });

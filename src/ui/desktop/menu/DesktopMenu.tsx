@@ -6,7 +6,6 @@ import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing, isLit } from '@/ui/desktop/focusRing';
 import { Icon, type IconName } from '@/ui/Icon';
 import { isEditable } from '@/ui/input/keyboard';
-import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -85,12 +84,11 @@ export function DesktopMenuCard({
   const card = useRef<View>(null);
   const [size, setSize] = useState<Size | null>(null);
   const latestClose = useLatest(onClose);
-  useEscapeKey(true, () => onClose(), { includeEditable: true });
 
   useEffect(() => {
-    const frame = requestAnimationFrame(() =>
-      enabledItems(card.current)[0]?.focus({ preventScroll: true }),
-    );
+    // It covers the window, and an alert above it has keys and presses of its own.
+    const layer = (card.current as unknown as HTMLElement).parentElement;
+    enabledItems(card.current)[0]?.focus({ preventScroll: true });
     const moveFocus = (event: KeyboardEvent) => {
       if (closesOnTab && event.key === 'Tab') {
         event.preventDefault();
@@ -116,19 +114,18 @@ export function DesktopMenuCard({
       if (!isInside) latestClose()(event);
     };
     // On the way down, because text fields keep their key presses to themselves.
-    document.addEventListener('keydown', moveFocus, true);
-    document.addEventListener('pointerdown', leave);
-    document.addEventListener('contextmenu', leave);
+    layer?.addEventListener('keydown', moveFocus, true);
+    layer?.addEventListener('pointerdown', leave);
+    layer?.addEventListener('contextmenu', leave);
     return () => {
-      cancelAnimationFrame(frame);
-      document.removeEventListener('keydown', moveFocus, true);
-      document.removeEventListener('pointerdown', leave);
-      document.removeEventListener('contextmenu', leave);
+      layer?.removeEventListener('keydown', moveFocus, true);
+      layer?.removeEventListener('pointerdown', leave);
+      layer?.removeEventListener('contextmenu', leave);
     };
   }, [closesOnTab, latestClose]);
 
   return (
-    <Modal transparent role="none">
+    <Modal transparent role="none" onRequestClose={() => onClose()}>
       <View
         ref={card}
         role="menu"

@@ -40,6 +40,7 @@ export function createScopedRoomComposer(
   inputs: () => ScopedRoomComposerInputs,
   whenWritten: () => Promise<void>,
 ) {
+  let isOpen = false;
   return createRoomComposer({
     ...carrierOf(
       () => inputs().conversation,
@@ -51,10 +52,17 @@ export function createScopedRoomComposer(
         upload: (source, signal) => uploadScopedRoomAttachment(roomId, source, signal),
         createId: () => `room-web:${randomUUID()}`,
       });
-      return { writing, release: writing.close };
+      isOpen = true;
+      return {
+        writing,
+        release() {
+          isOpen = false;
+          writing.close();
+        },
+      };
     },
     situation: () => ({ members: inputs().members, offline: inputs().readOnly }),
-    askConsent: () => askAccountForAiDataConsent(inputs().currentUserId, 'room'),
+    askConsent: () => askAccountForAiDataConsent(inputs().currentUserId, 'room', () => isOpen),
     maxLength: SCOPED_ROOM_MESSAGE_MAX_LENGTH,
     createDictation: () => noDictation,
     whenWritten,
