@@ -23,6 +23,9 @@ interface Props {
   onOpenAttachment(attachmentId: string): void;
 }
 
+/** As many messages as most guests ever load. More would slow a lively room. */
+const SEARCHED = 200;
+
 /** The messages of a room, the newest at the bottom. */
 export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props) {
   const { messages, members, currentUserId, typography, onOpenAttachment, sent } = props;
@@ -69,7 +72,7 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
         </View>
       }
       active
-      drawsAll
+      wholeUpTo={SEARCHED}
       rowStyle={styles.row}
       testID="room-messages"
     />
