@@ -24,6 +24,9 @@ interface Props {
   onOpenAttachment(attachmentId: string): void;
 }
 
+/** As many messages as most guests ever load. More would slow a lively room. */
+const SEARCHED = 200;
+
 /** The messages of a room, the newest at the bottom. */
 export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props) {
   const { messages, members, currentUserId, typography, onOpenAttachment, sent } = props;
@@ -71,7 +74,7 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
       }
       active
       onFollowing={props.onFollowing}
-      drawsAll
+      wholeUpTo={SEARCHED}
       rowStyle={styles.row}
       testID="room-messages"
     />
