@@ -20,6 +20,7 @@ interface Props {
   loadOlder(): void;
   /** A new one leads to the newest message. */
   sent: object;
+  onFollowing(follows: boolean): void;
   onOpenAttachment(attachmentId: string): void;
 }
 
@@ -72,7 +73,12 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
         </View>
       }
       active
+<<<<<<< HEAD
       wholeUpTo={SEARCHED}
+=======
+      onFollowing={props.onFollowing}
+      drawsAll
+>>>>>>> main
       rowStyle={styles.row}
       testID="room-messages"
     />
