@@ -47,9 +47,9 @@ test('a room with 10,000 messages', async () => {
     vantorel_auth: JSON.stringify(control.signIn()),
   });
   await page.goto(`${url}/spaces`);
-  // The replica fetches the whole history, 100 at a time.
+  // The replica fetches the whole history, 100 at a time, down to the oldest.
   const isStored = () =>
-    control.requests('GET /rooms/large/messages').some(({ url }) => url?.includes('after=9900'));
+    control.requests('GET /rooms/large/messages').some(({ url }) => url?.includes('before=101&'));
   await expect.poll(isStored, { timeout: 200_000 }).toBe(true);
 
   async function measure(roomId: keyof typeof ROOMS) {

@@ -19,7 +19,7 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   const files = {
     '.env': '',
     'notes/n.md': '[The plan](../docs/a.md#L10-L20)',
-    ...Object.fromEntries(Array.from({ length: 30 }, (_, n) => [`notes/z${n}.txt`, ''])),
+    ...Object.fromEntries(Array.from({ length: 30 }, (_, n) => [`notes/z${n}/in.txt`, ''])),
     'docs/a.md': '# Plan',
   };
   const { page, control, workDir } = await openChatWithFiles(openApp, { files, reply: 'Done.' });
@@ -47,7 +47,13 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   await first.waitFor();
   // The list may scroll to the row that is selected, which is the first.
   await page.waitForTimeout(500);
-  expect((await topOf(first)) - (await topOf(at(page, 'file-browser-up')))).toBe(48);
+  const up = at(page, 'file-browser-up');
+  expect((await topOf(first)) - (await topOf(up))).toBe(48);
+  await at(page, 'file-entry-z29').click();
+  await at(page, 'file-entry-in-txt').waitFor();
+  await up.click();
+  const cameFrom = at(page, 'file-entry-z29');
+  await expect.poll(async () => (await topOf(cameFrom)) < 844 - 48).toBe(true);
   await first.click();
   await page.getByText('The plan').click();
   const preview = at(page, 'file-browser-preview');

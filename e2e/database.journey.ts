@@ -1,7 +1,9 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { portChecks } from '@/platform/database/portChecks';
 import { phoneApp } from './support/app';
 import { DATABASE_WORKBENCH, runDatabaseTask } from './support/databaseWorkbench';
+import { addSession } from './support/shell';
 
 const openApp = phoneApp();
 
@@ -38,3 +40,56 @@ test('the database opens after a first start that was cut off while it made its 
   });
   expect(await runDatabaseTask(page, 'count-up')).toBe(1);
 });
+
+/** Holds one of the database's files for two seconds, as the worker of a page that was left does. */
+const HOLD_A_FILE = `(async () => {
+  const root = await navigator.storage.getDirectory();
+  const pool = await root.getDirectoryHandle('expo-sqlite');
+  const { value: file } = await pool.values().next();
+  const held = await file.createSyncAccessHandle();
+  postMessage('held');
+  setTimeout(() => held.close(), 2000);
+})()`;
+
+const refuse = (method: string) =>
+  `${method} = () => Promise.reject(new DOMException('Denied', 'SecurityError'));`;
+
+const obstacles = {
+  async 'refuses its storage'(page: Page) {
+    await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
+      const response = await route.fetch();
+      const body = refuse('navigator.storage.getDirectory') + (await response.text());
+      await route.fulfill({ response, body });
+    });
+  },
+  async 'refuses the lock'(page: Page) {
+    await page.addInitScript(refuse('navigator.locks.request'));
+  },
+  async 'still keeps a file for the page before'(page: Page) {
+    const other = await page.context().newPage();
+    await other.goto(`${new URL(page.url()).origin}/metadata.json`);
+    await other.evaluate(async (script) => {
+      const worker = new Worker(URL.createObjectURL(new Blob([script])));
+      await new Promise((held) => worker.addEventListener('message', held));
+    }, HOLD_A_FILE);
+  },
+};
+
+test.each(Object.keys(obstacles) as (keyof typeof obstacles)[])(
+  'the lists appear in a browser that %s',
+  async (obstacle) => {
+    const { page, url } = await openApp({
+      signedIn: true,
+      language: 'en',
+      arrange: (control) => addSession(control, { unread: 3 }),
+    });
+    const listed = page.getByRole('tab', { name: 'Projects 3 unread' });
+    await listed.waitFor();
+    await page.goto(`${url}/metadata.json`);
+    // The page that was left lets go of its files a moment later.
+    await page.waitForTimeout(1000);
+    await obstacles[obstacle](page);
+    await page.goto(url);
+    await listed.waitFor();
+  },
+);

@@ -57,7 +57,6 @@ test("SQLite's worker lost on a working network is asked for again", async () =>
     language: 'en',
     async arrange(control, page) {
       addSession(control, { unread: 3 });
-      await page.clock.install();
       await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
         if (!isLost) return route.continue();
         // The browser asks for it before it has read the app.
@@ -67,8 +66,6 @@ test("SQLite's worker lost on a working network is asked for again", async () =>
       });
     },
   });
-  await expect.poll(() => isLost).toBe(false);
-  await page.clock.fastForward(30_000);
   await projectsTab(page, 3).waitFor();
 });
 

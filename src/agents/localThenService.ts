@@ -1,4 +1,5 @@
 import { currentOnly } from '@/model/async/currentOnly';
+import { replicaLoop } from '@/sync/replica/replicaLoop';
 
 interface Source<Value> {
   /** The screen is open, and its account signed in. */
@@ -47,8 +48,19 @@ export function localThenService<Value>(source: Source<Value>) {
     await source.keep(value).catch(logLocalFailure);
   }
 
+  const following = replicaLoop({ pass: load, onFailure() {} });
+
   return {
     load,
+
+    /**
+     * Asks because something may have changed. A start alone gives half a dozen such reasons: those
+     * that come while an answer is on its way share the next request.
+     */
+    follow(): void {
+      requests.cancel();
+      void following.request();
+    },
 
     showLocal(): Promise<void> {
       localRead = source.readLocal().then((value) => {

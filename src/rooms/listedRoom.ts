@@ -1,3 +1,4 @@
+import { wasToldLately } from '@/model/account/listAnswers';
 import type { Room, RoomMember, RoomSummary } from '@/model/room/room';
 import type { Subscribable } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
@@ -9,11 +10,14 @@ import {
 /** A room's entry in the list of rooms, which the replica keeps true even where an event is lost. */
 export interface ListedRoom extends Subscribable {
   get(): RoomSummary | undefined;
+  /** The service has told the list just now, and will tell it again. */
+  isCurrent(): boolean;
 }
 
 export const listedRoom = (accountId: string, roomId: string): ListedRoom => ({
   subscribe: subscribeRoomListSnapshots,
   get: () => getRoomListSnapshot(accountId)?.rooms.find(({ id }) => id === roomId),
+  isCurrent: () => wasToldLately('rooms'),
 });
 
 const differs = (summary: RoomSummary, room: Room, members: readonly RoomMember[]): boolean =>

@@ -38,6 +38,11 @@ export function localRoomDetail(item: RoomSummary): Room {
   };
 }
 
+export const contextOf = (summary: RoomSummary): Omit<RoomContext, 'members'> => ({
+  room: localRoomDetail(summary),
+  membershipId: summary.membershipId,
+});
+
 /** Null for a room that the phone does not hold. */
 export async function readStoredRoom(
   store: Pick<StoredRoomStore, 'getRoomSummaries' | 'getRoomMembers'>,
@@ -50,11 +55,7 @@ export async function readStoredRoom(
   ]);
   const summary = summaries.find(({ id }) => id === roomId);
   if (!summary) return null;
-  return {
-    room: localRoomDetail(summary),
-    membershipId: summary.membershipId,
-    members: rows.map(({ payload }) => payload),
-  };
+  return { ...contextOf(summary), members: rows.map(({ payload }) => payload) };
 }
 
 /** The floor of the history stays as stored: the replica raises it, and removes what lies below. */

@@ -82,7 +82,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
         if (agent && machineId) {
           setState({ agent: projectAgentWorkspaceRuntimeUnavailable(agent, machineId) });
         }
-        void loader.load();
+        loader.follow();
       });
     },
     stop(): void {

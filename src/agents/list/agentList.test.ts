@@ -52,11 +52,27 @@ test('neither an older list nor a late local read replaces the newest, whose ord
   const [read, older] = [holdNext(ports.local.getAgents), holdNext(ports.client.listAgents)];
   const { list, shown, stored } = openList(ports);
   list.focus();
+  await settle();
   await list.load();
   await older([a]);
   await read([]);
   expect(shown()).toEqual(['b', 'a']);
   expect(stored.size).toBe(2);
+});
+
+test('all that tells of changes during an answer is served by one more request', async () => {
+  const ports = fakeAgentPorts(a, b);
+  const first = holdNext(ports.client.listAgents);
+  const { list, shown } = openList(ports);
+  list.focus();
+  await settle();
+  for (let told = 0; told < 3; told++) publishRoomSyncRequest('relay-reconnect');
+  await settle();
+  expect(ports.client.listAgents).toHaveBeenCalledTimes(1);
+  await first([a]);
+  await settle();
+  expect(ports.client.listAgents).toHaveBeenCalledTimes(2);
+  expect(shown()).toEqual(['a', 'b']);
 });
 
 test('a list with an unreadable record takes no agent away', async () => {
@@ -142,6 +158,7 @@ test('the agents of a removed machine are unavailable before the service answers
     payload: { machineId: 'X' },
   });
   expect(list.getState().agents).toMatchObject([{ availability: 'unavailable', sessions: [] }, b]);
+  await settle();
   expect(client.listAgents).toHaveBeenCalledOnce();
 });
 

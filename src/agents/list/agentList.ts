@@ -85,19 +85,25 @@ export function createAgentList(
     },
   });
 
-  async function load(): Promise<void> {
-    // After a failure nobody knows yet whether there are any.
+  /** After a failure nobody knows yet whether there are any. */
+  const forgetFailure = () =>
     setState(({ agents, refreshFailed, initialLoadPending }) => ({
       initialLoadPending: initialLoadPending || (refreshFailed && agents.length === 0),
       refreshFailed: false,
     }));
-    await loader.load();
-  }
 
   return {
     ...readable(store),
-    load,
-    focus: (): void => void load(),
+
+    load(): Promise<void> {
+      forgetFailure();
+      return loader.load();
+    },
+
+    focus(): void {
+      forgetFailure();
+      loader.follow();
+    },
 
     async togglePin({ id, pinnedAt: before }: Agent): Promise<void> {
       if (!isCurrent() || pendingPins.has(id)) return;
@@ -134,7 +140,7 @@ export function createAgentList(
             show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
           }
           // By itself, without a word of it.
-          void loader.load();
+          loader.follow();
         }),
       );
       void loader.showLocal();

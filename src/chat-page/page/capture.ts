@@ -42,6 +42,8 @@ async function capture(command: CaptureCommand, page: CapturedPage) {
   if (!transcript || width <= 0) throw new Error('empty');
 
   const copy = document.createElement('div');
+  // A drawing is a document of its own.
+  copy.lang = document.documentElement.lang;
   copy.className = `capture-page ${document.documentElement.className}`;
   copy.style.cssText = `${document.documentElement.style.cssText};width:${width}px`;
   copy.innerHTML = `<style></style><div id="capture-messages">${transcript}</div>${brandFooterHtml(command)}`;

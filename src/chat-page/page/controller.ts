@@ -70,6 +70,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     tailHtml: () => (rendering.shouldShowTypingIndicator() ? rendering.typingHtml() : ''),
     scrollTo: scroll.scrollTo,
     keepPlace: scroll.keepPlace,
+    staysInSight: disclosures.staysInSight,
     afterRender: previews.watch,
   });
 

@@ -34,6 +34,7 @@ export function useChatPlusMenuItems(props: ChatPlusMenuProps): ComposerMenuItem
       props.onClose();
       act();
     };
-    return { id, icon, label: t(label), onPress, active: id === 'browser' && props.fileDrawerOpen };
+    const active = id === 'browser' ? props.fileDrawerOpen : undefined;
+    return { id, icon, label: t(label), onPress, active };
   });
 }

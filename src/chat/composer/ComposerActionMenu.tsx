@@ -9,6 +9,7 @@ export interface ComposerMenuItem {
   icon: IconName;
   label: string;
   onPress(): void;
+  /** Given only where it opens something that stays beside the menu. */
   active?: boolean;
 }
 
@@ -22,6 +23,7 @@ export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem
           key={id}
           role="button"
           accessibilityLabel={label}
+          aria-expanded={active}
           onPress={onPress}
           style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
           testID={`composer-menu-${id}`}

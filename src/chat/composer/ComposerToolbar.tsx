@@ -116,6 +116,7 @@ function ChoiceButton({ fixed, children, ...props }: ChoiceButtonProps) {
   return (
     <AccessibleButton
       {...button}
+      aria-expanded={selected}
       hitSlop={{ top: 5, bottom: 5 }}
       style={({ pressed }) => [
         styles.choice,

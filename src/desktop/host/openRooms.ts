@@ -1,5 +1,7 @@
 import { emitHostEvent, signedInId } from '@/desktop/host/events';
+import { delay } from '@/model/async/delay';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
@@ -9,6 +11,8 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 interface OpenRoom extends RoomConversation {
   /** Settles when the service has been asked for the first time. Never fails. */
   asked: Promise<void>;
+  /** Settles when the newest messages are stored, or when nobody would wait for them any longer. */
+  caughtUp: Promise<void>;
 }
 
 /** The one looked at last stands last. */
@@ -33,6 +37,11 @@ function open(accountId: string, roomId: string): OpenRoom {
   /** By the write after which it was told: what one has stored, another may not have yet. */
   const told = new Map<PropertyKey, unknown[]>();
 
+  let isSaved = () => {};
+  const firstSave = new Promise<void>((resolve) => {
+    isSaved = resolve;
+  });
+
   function tellContext(write: PropertyKey): void {
     const { room, members, state } = conversation.getState();
     const now = [room, members, state];
@@ -47,8 +56,10 @@ function open(accountId: string, roomId: string): OpenRoom {
       const call: (...args: unknown[]) => Promise<unknown> = Reflect.get(target, name);
       return async (...args: unknown[]) => {
         const result = await call(...args);
-        if (name === 'saveRoomProgress') tellRevision(roomId, 'messages');
-        else if (!String(name).startsWith('get')) tellContext(name);
+        if (name === 'saveRoomProgress') {
+          isSaved();
+          tellRevision(roomId, 'messages');
+        } else if (!String(name).startsWith('get')) tellContext(name);
         return result;
       };
     },
@@ -75,7 +86,11 @@ function open(accountId: string, roomId: string): OpenRoom {
     if (conversation.getState().state === 'forbidden') tellContext('removeRoom');
   });
   conversation.start?.();
-  return { ...conversation, asked: conversation.loadInitial() };
+  const asked = conversation.loadInitial();
+  const caughtUp = ports.listed.isCurrent()
+    ? Promise.resolve()
+    : Promise.race([firstSave, asked, delay(NEWEST_PATIENCE_MS)]);
+  return { ...conversation, asked, caughtUp };
 }
 
 /**
@@ -103,6 +118,10 @@ export async function openRoomAsked(roomId: string): Promise<OpenRoom | undefine
   await room?.asked;
   return room;
 }
+
+/** The stored copy of an open room may be old until then. */
+export const openRoomCaughtUp = async (roomId: string): Promise<void> =>
+  rooms.get(roomId)?.caughtUp;
 
 /** True once the service has been asked for an open room that is not among these. */
 export async function askForMissingRooms(stored: readonly { id: string }[]): Promise<boolean> {

@@ -55,7 +55,7 @@ export const FileRow = memo(function FileRow({ entry, depth, index, panel }: Pro
         inRow
         icon={isReferenced ? 'checkmark' : 'at'}
         label={t('file_action_reference', { name })}
-        active={isReferenced}
+        on={isReferenced}
         disabled={isReferenced}
         onPress={() => panel.insertRef(path)}
       />

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FlatList, StyleSheet } from 'react-native';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryPaths';
@@ -41,12 +41,14 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   useKeyboardShortcut({ key: 'arrowup' }, !isCovered, () => list.moveSelection(-1));
 
   const scroller = useRef<FlatList<FileTreeNode>>(null);
-  useEffect(() => {
-    if (rows.length === 0) return;
-    // A folder that has just been opened has no height yet, which would put its first row too high.
-    if (selected === 0) scroller.current?.scrollToOffset({ offset: 0 });
-    else scroller.current?.scrollToIndex({ index: selected, viewPosition: 0.5 });
-  }, [selected, rows.length]);
+  const height = useRef(ROW_HEIGHT);
+  const showSelected = useEffectEvent((animated: boolean) => {
+    const above = (height.current - ROW_HEIGHT) / 2;
+    const offset = Math.max(0, selected * ROW_HEIGHT - above);
+    scroller.current?.scrollToOffset({ offset, animated });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies(selected): each new row is brought into sight
+  useEffect(() => showSelected(true), [selected]);
 
   // Files arrive by drag and drop alone; the two upload actions open no picker.
   const actions: Record<FileDrawerActionId, PanelActionProps | false> = {
@@ -56,7 +58,7 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
       adds: true,
       label: t('upload_folder'),
     },
-    tree: { icon: 'list', label: t('tree_view'), active: treeMode, onPress: list.toggleTree },
+    tree: { icon: 'list', label: t('tree_view'), on: treeMode, onPress: list.toggleTree },
     refresh: {
       icon: 'refresh',
       label: t('refresh'),
@@ -112,6 +114,10 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
           keyExtractor={keyOf}
           renderItem={({ item, index }) => <FileRow {...item} index={index} panel={panel} />}
           getItemLayout={placeOf}
+          onLayout={({ nativeEvent }) => {
+            height.current = nativeEvent.layout.height;
+          }}
+          onContentSizeChange={() => showSelected(false)}
           initialNumToRender={18}
           windowSize={7}
           keyboardShouldPersistTaps="handled"

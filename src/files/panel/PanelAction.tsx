@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { pressedState } from '@/platform/screenReader';
 import { Icon, type IconName } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
@@ -15,8 +16,10 @@ export interface PanelActionProps {
   /** Stands in place of the icon. */
   percent?: number | null;
   busy?: boolean;
-  /** Tinted: it is switched on, or at work. */
+  /** Tinted: it is at work, or its label says what it has switched on. */
   active?: boolean;
+  /** Whether it is on, for one whose label stays the same. */
+  on?: boolean;
   disabled?: boolean;
   inRow?: boolean;
   testID?: string;
@@ -24,13 +27,15 @@ export interface PanelActionProps {
 
 /** A round action of a header or a row. It can be pressed over the whole height of either. */
 export function PanelAction(props: PanelActionProps) {
-  const { icon, label, percent = null, busy, active, disabled = !props.onPress, inRow } = props;
+  const { icon, label, percent = null, busy, on, disabled = !props.onPress, inRow } = props;
+  const active = props.active || on;
   const styles = useStyles();
   const tone = active ? 'brand' : 'secondary';
   return (
     <AccessibleButton
       accessibilityLabel={label}
       accessibilityValue={percent === null ? undefined : { text: `${percent}%` }}
+      {...pressedState(on)}
       busy={busy}
       disabled={disabled}
       onPress={props.onPress}

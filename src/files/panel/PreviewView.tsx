@@ -38,7 +38,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
     'insert-ref': {
       icon: isReferenced ? 'checkmark' : 'at',
       label: t('insert_ref'),
-      active: isReferenced,
+      on: isReferenced,
       disabled: isReferenced,
       onPress: () => panel.insertRef(file.path),
     },

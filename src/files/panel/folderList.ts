@@ -35,7 +35,7 @@ export interface FolderListState extends Folders {
   rows: readonly FileTreeNode[];
   /** The place of each file among the visible files of the current folder. */
   fileOrdinals: ReadonlyMap<string, number>;
-  /** An index into `rows`. */
+  /** An index into `rows`: in a folder that has just been opened the one that led here, or the first. */
   selected: number;
 }
 
@@ -65,11 +65,12 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     const rows = rowsOf(next, next.path || shownPath());
     const files = visible(next.entries, next).filter(({ isDir }) => !isDir);
     const hasMoved = next.path !== before.path || next.treeMode !== before.treeMode;
+    const cameFrom = rows.findIndex(({ entry }) => entry.path === before.path);
     setState({
       ...change,
       rows,
       fileOrdinals: new Map(files.map(({ path }, ordinal) => [path, ordinal])),
-      selected: hasMoved ? 0 : within(rows, before.selected),
+      selected: within(rows, hasMoved ? cameFrom : before.selected),
     });
   }
 

@@ -1,7 +1,9 @@
+import { i18n } from '@/i18n/setup';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
 function page(parts: { policy: string; background: string; style: string; body: string }): string {
   return `<!doctype html>
+<html lang="${i18n.language}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=5">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; ${parts.policy}; style-src 'unsafe-inline'">

@@ -23,7 +23,7 @@ export function OfflineMachineCard({ machine, actions }: Props) {
 
   return (
     <Card style={styles.card} testID={`offline-machine-${machine.id}`}>
-      <View style={styles.header}>
+      <View style={[styles.header, styles.dimmed]}>
         <View style={styles.dot} />
         <MachineNameField name={machine.name} actions={actions} tone="secondary" />
         {!actions.editing && (
@@ -50,11 +50,12 @@ export function OfflineMachineCard({ machine, actions }: Props) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  card: { gap: 12, borderRadius: 18, opacity: 0.7 },
+  card: { gap: 12, borderRadius: 18 },
+  dimmed: { opacity: 0.7 },
   header: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   dot: { width: 9, height: 9, borderRadius: 4.5, backgroundColor: colors.groupedSeparator },
   badge: { marginLeft: 'auto', flexShrink: 0 },
-  agents: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, opacity: 0.6 },
+  agents: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, opacity: 0.42 },
   chip: {
     paddingHorizontal: 10,
     paddingVertical: 3,

@@ -20,8 +20,17 @@ export const allListsAre = (answer: ListAnswer): ListAnswers => ({
 
 export const listAnswers = createStore<ListAnswers>()(() => allListsAre('awaited'));
 
+/** Longer than it takes until the next look at a list. */
+const LATELY_MS = 60_000;
+const toldAt = new Map<AccountList, number>();
+
+/** False too for an app that has slept: what it holds may be old. */
+export const wasToldLately = (list: AccountList): boolean =>
+  Date.now() - (toldAt.get(list) ?? 0) < LATELY_MS;
+
 /** A list that has been told once goes on being known, whatever fails later. */
 export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered'): void {
+  if (answer === 'answered') toldAt.set(list, Date.now());
   const held = listAnswers.getState()[list];
   if (held !== 'answered' && held !== answer) listAnswers.setState({ [list]: answer });
 }
@@ -56,4 +65,7 @@ export function takeListAnswers(answers: ListAnswers): void {
 }
 
 /** For whoever signs in next. */
-export const forgetListAnswers = (): void => takeListAnswers(allListsAre('awaited'));
+export function forgetListAnswers(): void {
+  toldAt.clear();
+  takeListAnswers(allListsAre('awaited'));
+}

@@ -6,6 +6,12 @@ export interface RoomReadReport {
   sequence: RoomSequence;
 }
 
+/**
+ * No room has so many messages, so the newest page of any stands below it. It is the largest number
+ * that every service can read exactly.
+ */
+export const ABOVE_ANY_ROOM: RoomSequence = String(Number.MAX_SAFE_INTEGER);
+
 /** -1, 0 or 1, as integers of any size: "9" comes before "10". */
 export function compareRoomSequence(a: RoomSequence, b: RoomSequence): -1 | 0 | 1 {
   const left = toInteger(a);

@@ -52,12 +52,41 @@ export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): ()
 }
 
 /**
+ * A browser opens a file or a link that is dropped on a page in place of the page. From now on it does
+ * so nowhere; text still goes into a text field.
+ */
+export function stayOnDrops(): void {
+  const isTextField = (target: EventTarget | null) =>
+    target instanceof HTMLElement && target.matches('input, textarea');
+  const refuse = (event: DragEvent) => {
+    const { dataTransfer, target, defaultPrevented } = event;
+    if (defaultPrevented || !dataTransfer) return;
+    if (isTextField(target) && !dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    dataTransfer.dropEffect = 'none';
+  };
+  window.addEventListener('dragover', refuse);
+  window.addEventListener('drop', refuse);
+}
+
+/** For a frame that has told that something is dragged over it: this now goes to the page behind. */
+export function standAside(frame: HTMLElement): void {
+  frame.style.pointerEvents = 'none';
+  const comeBack = () => {
+    frame.style.pointerEvents = 'auto';
+  };
+  // None comes while something is dragged.
+  window.addEventListener('pointerover', comeBack, { once: true });
+}
+
+/**
  * What is dropped on a frame never reaches this page, and the browser opens it instead. So there are
- * no frames for the mouse while it is outside of the window, where every dragged file comes from.
+ * none for the mouse while it is outside of the window, where every dragged file comes from; but those
+ * that tell what is dragged over them (`standAside`) are there for every finger.
  */
 function passOverFrames(): () => void {
   const rule = document.createElement('style');
-  rule.textContent = 'iframe { pointer-events: none !important }';
+  rule.textContent = 'iframe { pointer-events: none }';
   const pass = () => document.head.append(rule);
   // None comes while something is dragged.
   const stop = () => rule.remove();

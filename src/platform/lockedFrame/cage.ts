@@ -2,8 +2,9 @@
 const STARTED = 'cage:started';
 
 /**
- * Runs in the page before its own scripts. Links stay where they are, but for anchors. Storage,
- * which a sandbox denies with an error that would end most scripts, lasts as long as the page.
+ * Runs in the page before its own scripts. Links stay where they are, but for anchors, and what is
+ * dropped on the page is not opened. Storage, which a sandbox denies with an error that would end most
+ * scripts, lasts as long as the page.
  */
 const prelude = `<base href="about:srcdoc"><script>(() => {
   parent.postMessage('${STARTED}', '*');
@@ -11,7 +12,8 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
     const link = event.composedPath().find((node) => node.matches?.('a[href], area[href]'));
     if (link && !link.getAttribute('href').startsWith('#')) event.preventDefault();
   }, true);
-  addEventListener('submit', (event) => event.preventDefault());
+  for (const type of ['submit', 'dragover', 'drop'])
+    addEventListener(type, (event) => event.preventDefault());
   for (const name of ['localStorage', 'sessionStorage']) {
     const value = Object.create({
       get length() { return Object.keys(this).length; },

@@ -1,5 +1,5 @@
 import { isForInputMethod } from '@/model/screen/keyboardShortcut';
-import { focusWebModal, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
+import { focusWebModal, isShown, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
 /** Where the focus was, so that it finds back even when that is gone. */
 export interface Place {
@@ -62,7 +62,7 @@ let standIn: HTMLElement | null = null;
 
 /** Nobody has chosen where it is, and whoever has a good place for it may take it. */
 export const isFocusFree = (): boolean =>
-  isAdrift() || document.activeElement === standIn || !document.activeElement?.checkVisibility();
+  isAdrift() || document.activeElement === standIn || !isShown(document.activeElement);
 
 /** The next Tab goes on from there, and Enter presses nothing. */
 function standsIn(region: HTMLElement): boolean {

@@ -30,8 +30,8 @@ const offers = (target: unknown, operation: string): boolean =>
 const isFocusable = (target: unknown): target is Focusable => offers(target, 'focus');
 const isContainer = (target: unknown): target is Container => offers(target, 'querySelectorAll');
 
-/** What is hidden takes no focus, and Tab would stop short of it. */
-const isShown = (target: unknown): boolean =>
+/** What is hidden takes no focus, and Tab would stop short of it. A guest's browser may not know. */
+export const isShown = (target: unknown): boolean =>
   !offers(target, 'checkVisibility') ||
   (target as Element).checkVisibility({ visibilityProperty: true });
 

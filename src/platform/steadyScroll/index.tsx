@@ -1,6 +1,7 @@
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 import { HeldRows } from './heldRows';
+import { KeyboardHolder } from './keyboardHolder';
 import type { SteadyScrollProps } from './types';
 import { watchReader } from './watchReader';
 
@@ -20,11 +21,13 @@ export function SteadyScroll(props: SteadyScrollProps) {
     const { children: drawn } = list.current as unknown as HTMLElement;
     const rows = new HeldRows(frame, () => [...drawn], first.current);
     held.current = rows;
+    const keyboard = new KeyboardHolder(frame);
     let size = '';
     settle.current = () => {
       // While another pane covers it, nothing has a height.
       if (!frame.clientHeight) return;
       rows.keep();
+      keyboard.keep();
       const newSize = `${frame.clientHeight} ${frame.scrollHeight}`;
       if (newSize === size) return;
       size = newSize;
@@ -63,6 +66,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
     });
     return () => {
       leaveReader();
+      keyboard.end();
       resizes.disconnect();
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);

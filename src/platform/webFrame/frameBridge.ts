@@ -1,6 +1,13 @@
 /** What the app and the bridge inside a browser's frame say to each other. */
-export type ToFrame = { text: string } | { script: string } | { url: string; picture?: Blob };
-export type FromFrame = { text: string } | { wantedUrl: string } | { leaving: true };
+export type ToFrame =
+  { text: string } | { script: string } | { url: string; picture?: Blob } | { areYouThere: true };
+export type FromFrame =
+  | { text: string }
+  | { wantedUrl: string }
+  /** Files are dragged over the page. */
+  | { dragged: true }
+  | { here: true }
+  | { leaving: true };
 
 /**
  * Gives the page the same way out as a web view's. It talks through a port, which belongs to this
@@ -25,6 +32,7 @@ const bridge = `<script>(() => {
   };
   app.onmessage = ({ data }) => {
     if ('script' in data) (0, eval)(data.script);
+    else if ('areYouThere' in data) app.postMessage({ here: true });
     else if ('text' in data) dispatchEvent(new MessageEvent('message', { data: loadable(data.text) }));
     else {
       lent.set(data.url, URL.createObjectURL(data.picture ?? new Blob()));
@@ -43,6 +51,12 @@ const bridge = `<script>(() => {
   addEventListener('click', (event) => {
     if (event.target.closest?.('a[href]')) event.preventDefault();
   }, true);
+  // Until the app has it, the browser would open in place of the page what is dropped here.
+  addEventListener('dragover', (event) => {
+    event.preventDefault();
+    if (event.dataTransfer.types.includes('Files')) app.postMessage({ dragged: true });
+  });
+  addEventListener('drop', (event) => event.preventDefault());
   addEventListener('pagehide', () => app.postMessage({ leaving: true }));
 })();</script>`;
 

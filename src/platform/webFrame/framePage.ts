@@ -13,7 +13,8 @@ export function createFramePage(html: string): FramePage {
   const element = document.createElement('iframe');
   // Without "allow-same-origin" the page can neither read our storage nor our document.
   element.setAttribute('sandbox', 'allow-scripts');
-  element.style.cssText = 'border: 0; width: 100%; height: 100%; flex: 1; background: transparent';
+  element.style.cssText =
+    'border: 0; width: 100%; height: 100%; flex: 1; background: transparent; pointer-events: auto';
   element.srcdoc = withBridge(html);
 
   const closing = new AbortController();

@@ -1,11 +1,15 @@
 import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { standAside } from '@/platform/fileDrop';
 import type { FromFrame, ToFrame } from './frameBridge';
-import { takePage } from './pageAhead';
+import { replacePageAhead, takePage } from './pageAhead';
 import type { WebFrameProps } from './types';
 import { useFrameLife } from './useFrameLife';
 
 export { preparePage } from './pageAhead';
+
+/** A page that is busy may take a while to say that it is there. */
+const ANSWER_MS = 5000;
 
 export function WebFrame(props: WebFrameProps) {
   const { key, restart } = useFrameLife(props.html, props.onGone);
@@ -16,6 +20,7 @@ function Frame(props: WebFrameProps) {
   const { ref, style, testID } = props;
   const box = useRef<View>(null);
   const port = useRef<MessagePort>(undefined);
+  const doubt = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const send = (message: ToFrame) => port.current?.postMessage(message);
   useImperativeHandle(ref, () => ({
@@ -23,11 +28,31 @@ function Frame(props: WebFrameProps) {
     inject: (script) => send({ script }),
   }));
 
-  const receive = useEffectEvent(async ({ data }: MessageEvent<FromFrame>) => {
+  function trust(): void {
+    clearTimeout(doubt.current);
+    doubt.current = undefined;
+  }
+
+  /**
+   * A browser tells nobody that a page's process has ended. But while a page lives, what moves over it
+   * is for the page alone to hear; so it is asked when the app hears of it.
+   */
+  const doubtLife = useEffectEvent(({ buttons }: PointerEvent) => {
+    if (buttons > 0 || doubt.current) return;
+    send({ areYouThere: true });
+    doubt.current = setTimeout(() => {
+      replacePageAhead();
+      props.onGone?.();
+    }, ANSWER_MS);
+  });
+
+  const receive = useEffectEvent(async (data: FromFrame, frame: HTMLElement) => {
     const { onMessage, onGone, appView } = props;
     if ('text' in data) onMessage?.(data.text);
     // A browser cannot keep a script from leading its frame away; the page is put back instead.
     else if ('leaving' in data) onGone?.();
+    else if ('dragged' in data) standAside(frame);
+    else if ('here' in data) trust();
     else
       send({ url: data.wantedUrl, picture: appView ? await ownBlob(data.wantedUrl) : undefined });
   });
@@ -43,9 +68,13 @@ function Frame(props: WebFrameProps) {
     else frame.append(element);
     void page.port.then((opened) => {
       port.current = opened;
-      opened.onmessage = receive;
+      opened.onmessage = ({ data }) => receive(data, element);
+      element.onpointermove = (event) => doubtLife(event);
     });
-    return page.close;
+    return () => {
+      trust();
+      page.close();
+    };
   });
   useLayoutEffect(() => open(), []);
 

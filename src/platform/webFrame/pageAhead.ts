@@ -52,6 +52,12 @@ export function preparePage(makeHtml: () => string): () => void {
   };
 }
 
+/** A page has died, and as a rule the one that runs ahead shared its process. */
+export function replacePageAhead(): void {
+  discard();
+  prepareIn(AFTER_TAKING_MS);
+}
+
 /** The page that runs ahead, if it has this document; otherwise a new one, which is in no frame yet. */
 export function takePage(html: string): FramePage {
   if (ahead?.html !== html) return createFramePage(html);

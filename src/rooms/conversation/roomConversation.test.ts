@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { ABOVE_ANY_ROOM } from '@/model/room/roomSequence';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -51,7 +52,9 @@ async function start(count: number, { replicas = true, base = 0n } = {}) {
       asked(MESSAGES)
         .filter((url) => url?.endsWith('limit=50'))
         .map((url) =>
-          url?.replace(/.*\?(\w+)=(\d+).*/, (_, way, from) => `${way} ${number(from)}`),
+          url?.replace(/.*\?(\w+)=(\d+).*/, (_, way, from) =>
+            from === ABOVE_ANY_ROOM ? 'newest' : `${way} ${number(from)}`,
+          ),
         ),
     reports: () =>
       control
@@ -96,7 +99,7 @@ describe('opening', () => {
     await room.loadOlderMessages();
     expect(room.getState()).toMatchObject({ olderLoadFailed: true, loadingOlder: false });
     await Promise.all([room.loadOlderMessages(), room.loadOlderMessages()]);
-    expect(pages()).toEqual(['before 121', 'before 71', 'before 71']);
+    expect(pages()).toEqual(['newest', 'before 71', 'before 71']);
     expect(room.shown()).toEqual(range(21, 120));
     expect(await window()).toEqual([21, 120]);
   });
@@ -178,7 +181,7 @@ describe('gaps', () => {
     control.clearFaults();
     await phone.launch();
     expect((await open()).shown()).toEqual(range(1, 43));
-    expect([pages()[0], await window()]).toEqual(['after 41', [1, 43]]);
+    expect([pages()[0], await window()]).toEqual(['newest', [1, 43]]);
   });
 
   test.each([
@@ -253,36 +256,53 @@ describe('gaps', () => {
 
 describe('far behind', () => {
   /** The phone knows the first 60 messages of 460, and each answer takes a moment. */
-  async function miss400() {
+  async function miss400({ isTold = true } = {}) {
     const world = await start(60, { replicas: false });
     const first = await world.open();
     first.stop?.();
     world.control.addRoomMessages('r', 'Ben', 400, { silent: true });
-    // As the list of rooms has told.
-    const { db } = world.phone.app;
-    await db.changeRoomSummary(userId, 'r', (room) => ({ ...room, lastSequence: '460' }));
+    // By the list of rooms.
+    const lastSequence = isTold ? '460' : '60';
+    await world.phone.app.db.changeRoomSummary(userId, 'r', (room) => ({ ...room, lastSequence }));
     world.phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
     return world;
   }
 
-  test('the newest page comes first and stays, and the read report waits for the rest', async () => {
-    const { phone, open, reports, window } = await miss400();
-    const room = await open();
-    const seen = new Set<string>();
-    room.subscribe(() => {
-      const { state } = room.getState();
-      if (state === 'ready') seen.add(`${room.shown()[0]}-${room.shown().at(-1)}`);
-    });
-    await phone.pass(250);
-    expect([[...seen], reports()]).toEqual([['411-460'], []]);
-    expect((await window())?.[0]).toBeGreaterThan(61);
+  test.each([{ isTold: true }, { isTold: false }])(
+    'the newest page comes first and stays, and the read report waits for the rest (%o)',
+    async (list) => {
+      const { phone, open, reports, window } = await miss400(list);
+      const room = await open();
+      const seen = new Set<string>();
+      room.subscribe(() => {
+        const { state } = room.getState();
+        if (state === 'ready') seen.add(`${room.shown()[0]}-${room.shown().at(-1)}`);
+      });
+      await phone.pass(250);
+      expect([[...seen], reports()]).toEqual([['411-460'], []]);
+      expect((await window())?.[0]).toBeGreaterThan(61);
 
+      await phone.pass(3000);
+      expect([[...seen], reports()]).toEqual([['411-460'], [460]]);
+      expect(await window()).toEqual([11, 460]);
+      phone.setOnline(false);
+      await room.loadOlderMessages();
+      expect(room.shown()).toEqual(range(361, 460));
+    },
+  );
+
+  test('a message in the newest page that cannot be read hides nothing of what is missing', async () => {
+    const { phone, control, open, reports } = await miss400();
+    const [first, , ...others] = control.roomMessages('r').slice(-50);
+    control.next(MESSAGES, { type: 'alter', answer: { messages: [first, {}, ...others] } });
+    const room = await open();
+    await phone.pass(700);
+    expect([room.shown().length, reports()]).toEqual([49, []]);
     await phone.pass(3000);
-    expect([[...seen], reports()]).toEqual([['411-460'], [460]]);
-    expect(await window()).toEqual([11, 460]);
+    expect(reports()).toEqual([460]);
     phone.setOnline(false);
     await room.loadOlderMessages();
-    expect(room.shown()).toEqual(range(361, 460));
+    expect(room.shown().slice(0, 51)).toEqual(range(361, 411));
   });
 
   test('an app that was killed meanwhile goes on where it was', async () => {
@@ -295,6 +315,13 @@ describe('far behind', () => {
     expect([room.shown(), reports()]).toEqual([range(411, 460), []]);
     await phone.pass(3000);
     expect([await window(), reports()]).toEqual([[11, 460], [460]]);
+  });
+
+  test('what the list has just told to be the newest waits for nobody', async () => {
+    const { phone, open } = await start(60);
+    phone.disturb = ({ kind }) => (kind === 'answer' ? 30_000 : 'pass');
+    const room = await open();
+    expect([room.getState().state, room.shown()]).toEqual(['ready', range(11, 60)]);
   });
 
   test('without an answer, what is held shows after a moment', async () => {

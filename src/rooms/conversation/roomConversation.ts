@@ -10,18 +10,29 @@ import {
 import { isBelowFloor } from '@/model/room/roomFloor';
 import { roomMembership } from '@/model/room/roomMembership';
 import {
+  ABOVE_ANY_ROOM,
   decrementRoomSequence,
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
-import { isFarBehind, NEWEST_PATIENCE_MS, withNewestPage } from '@/model/room/roomWindow';
+import {
+  isFarBehind,
+  NEWEST_PATIENCE_MS,
+  type RoomWindow,
+  withNewestPage,
+} from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
-import { dropForbiddenRoom, type RoomContext, storeFetchedRoom } from '@/rooms/storedRoom';
+import {
+  contextOf,
+  dropForbiddenRoom,
+  type RoomContext,
+  storeFetchedRoom,
+} from '@/rooms/storedRoom';
 import {
   isRoomAccountForbidden,
   isRoomAccountNotFound,
@@ -81,11 +92,13 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
  *
  *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (beyond a gap: one's own message)
  *
+ * The newest page is asked for at once: it waits for neither the store nor the list of rooms, and
+ * where the phone has not heard of the room lately, the stored copy waits a moment for it.
+ *
  * Up to the tail nothing is missing. Only a page or the very next sequence moves it; anything else
- * that is heard of asks for a catch-up. One that is far behind begins with the newest page, unless
- * the person reads older messages, and what it has left out is fetched behind the list. One pass
- * runs at a time, what is asked for meanwhile gets another, and what has failed stays owed until it
- * succeeds.
+ * that is heard of asks for a catch-up. One of more than a page begins with the newest, unless the
+ * person reads older messages, and what it has left out is fetched behind the list. One pass runs at
+ * a time, what is asked for meanwhile gets another, and what has failed stays owed until it succeeds.
  */
 export function createRoomConversation(ports: RoomConversationPorts): RoomConversation {
   const { accountId, roomId, client, store, listed } = ports;
@@ -98,8 +111,12 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   let heardOf: RoomSequence | null = null;
   /** Below the newest page, messages may be missing that the person has not seen. */
   let hasGapBelow = false;
+  /** The newest page, which the store may have refused to stand for. */
+  let newestPage: RoomWindow | null = null;
   let hasFetchedRoom = false;
-  let contextIsStored = Promise.resolve();
+  /** A room that is not stored yet takes no messages. */
+  let isStored = false;
+  let contextStep: Promise<unknown> = Promise.resolve();
   let isActive = false;
   /** The list keeps what it shows. */
   let isReadingOlder = false;
@@ -124,6 +141,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   function reportRead(): void {
     const seen = shown.getState();
     const isWhole =
+      seen.state === 'ready' &&
       !heardOf &&
       !hasGapBelow &&
       tail !== null &&
@@ -135,6 +153,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   function show(change: Partial<RoomConversationState>): void {
     if (shown.getState().state === 'forbidden') return;
     const next = { ...shown.getState(), ...change };
+    if (newestPage && next.room) next.state = 'ready';
     const from = next.room?.historyFromSequence ?? '1';
     const first = next.messages[0]?.sequence;
     if (first && !isAfter(first, from)) next.hasOlder = false;
@@ -171,8 +190,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   /** The window does not pass a message that could not be read, so the replica asks for it again. */
   async function savePage(messages: ReadList<RoomMessage>, stretch: Stretch): Promise<void> {
-    // A room that is not stored yet takes no messages.
-    await contextIsStored;
+    if (!isStored) await contextStep;
     await stored.save(messages, messages.dropped ? null : stretch);
   }
 
@@ -191,23 +209,32 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   async function showStored(): Promise<void> {
     const opening = await stored.readNewest().catch(() => null);
     if (!opening) return;
+    isStored = true;
     const { messages, hasOlder } = opening;
-    tail = opening.tail;
-    hasGapBelow = opening.hasGap;
-    shown.setState({ messages, hasOlder });
-    showContext(opening);
-    // A room whose messages have yet to come is not one without any.
-    const { room } = opening;
-    const hasHistory = !isBelowFloor(room, room.lastSequence);
-    const awaitsMessages = hasHistory && messages.length === 0 && tail === null;
-    if (awaitsMessages) return;
-    if (!isFarFromNewest()) return show({ state: 'ready' });
+    // The service may have been faster, and has told more.
+    if (!newestPage) {
+      tail = opening.tail;
+      hasGapBelow = opening.hasGap;
+      shown.setState({ messages: merged(messages), hasOlder });
+    }
+    showContext({ ...opening, members: [] });
+    void showStoredMembers(opening);
+    if (listed.isCurrent() && !isFarFromNewest()) return showWhatIsHeld();
     void delay(NEWEST_PATIENCE_MS).then(showWhatIsHeld);
   }
 
+  /** They wait for every write that is due, and no message waits for them. */
+  async function showStoredMembers(context: Omit<RoomContext, 'members'>): Promise<void> {
+    const members = await stored.readMembers().catch(() => []);
+    if (isOpen() && !hasFetchedRoom) showContext({ ...context, members });
+  }
+
   function showWhatIsHeld(): void {
-    const { state, messages } = shown.getState();
-    if (isOpen() && state === 'loading' && messages.length > 0) show({ state: 'ready' });
+    const { state, messages, room } = shown.getState();
+    if (!isOpen() || state !== 'loading' || !room) return;
+    // A room whose messages have yet to come is not one without any.
+    const hasHistory = !isBelowFloor(room, room.lastSequence);
+    if (messages.length > 0 || tail !== null || !hasHistory) show({ state: 'ready' });
   }
 
   async function refreshContext(): Promise<void> {
@@ -215,8 +242,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     showContext(context);
     const onlyIfStored = hasFetchedRoom || !isOpen();
     hasFetchedRoom = true;
-    if (isBehind(context.room)) owed.messages = true;
-    contextIsStored = storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
+    await storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
+    isStored = true;
   }
 
   /** Of those that the person may see, as far as is known. */
@@ -234,52 +261,59 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   /** Gives whether there is more to fetch. */
   async function fetchNewestPage(): Promise<boolean> {
     const { room } = shown.getState();
-    if (!room) throw new Error('The room is not known yet.');
-    const before = incrementRoomSequence(lastSequence(room));
+    const known = room ? lastSequence(room) : '0';
+    const before = maxRoomSequence(incrementRoomSequence(known), ABOVE_ANY_ROOM);
     const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
-    const from = messages[0]?.sequence ?? before;
-    const through = messages.at(-1)?.sequence ?? decrementRoomSequence(before);
+    const from = messages[0]?.sequence ?? incrementRoomSequence(known);
+    const through = messages.at(-1)?.sequence ?? known;
     const held = tail === null ? [] : shown.getState().messages;
     // What has come while the page was on its way stays.
-    const newest = mergeRoomMessages(
-      shown.getState().messages.filter(({ sequence }) => !isAfter(from, sequence)),
-      messages,
-    );
+    const newest = merged(messages).filter(({ sequence }) => !isAfter(from, sequence));
     const list = withNewestPage(held, newest, isReadingOlder);
     if (list) {
-      tail = through;
-      hasGapBelow = true;
-      const isContinued = list[0] && isAfter(from, list[0].sequence);
-      const hasOlder = isContinued ? shown.getState().hasOlder : hasMore;
-      show({ messages: list, hasOlder, room: withTail(room), state: 'ready' });
+      const isContinuing = tail !== null && !isAfter(from, incrementRoomSequence(tail));
+      if (!isContinuing) hasGapBelow = hasMore;
+      tail = maxRoomSequence(tail ?? '0', through);
+      newestPage = {
+        ...{ accountId, roomId, hasOlder: hasMore, serverLastSequence: through },
+        ...{ windowStartSequence: from, windowEndSequence: through },
+      };
+      const isLonger = list[0] && isAfter(from, list[0].sequence);
+      const now = shown.getState();
+      const hasOlder = isLonger ? now.hasOlder : hasMore;
+      show({ messages: list, hasOlder, room: now.room && withTail(now.room) });
     }
     await savePage(messages, { from, through, hasOlder: hasMore });
-    return heardOf !== null || !list;
+    return !list || (heardOf !== null && isAfter(heardOf, through));
   }
 
-  /** Gives whether there is more to fetch. */
-  async function fetchNextPage(): Promise<boolean> {
+  /**
+   * Gives whether there is more to fetch. With `isLast`, only a page that leads to the newest message
+   * is taken.
+   */
+  async function fetchNextPage(isLast: boolean): Promise<boolean> {
     const after = tail ?? '0';
     const { messages, hasMore } = await client.listMessages(roomId, { after, limit });
     const end = messages.at(-1)?.sequence ?? after;
     if (!isAfter(end, after)) return false;
-    await append(after, messages);
-    const { room } = shown.getState();
-    if (!hasMore || (room && isAfter(lastSequence(room), end))) return hasMore;
-    // How much more, only the room itself says.
-    void ask('context', 'messages');
-    return false;
+    if (!hasMore || !isLast) await append(after, messages);
+    return hasMore;
   }
 
   async function fetchMessages(): Promise<void> {
     let hasMore = true;
+    let isFar = tail === null || isFarFromNewest();
     // Once, since what was announced may not be there.
     let hasNewest = false;
     while (hasMore && isOpen()) {
-      const wantsNewest: boolean =
-        !hasNewest && (tail === null || (!isReadingOlder && isFarFromNewest()));
-      hasNewest ||= wantsNewest;
-      hasMore = await (wantsNewest ? fetchNewestPage() : fetchNextPage());
+      const mayJump = !hasNewest && !isReadingOlder;
+      if (tail === null || (isFar && mayJump)) {
+        hasNewest = true;
+        hasMore = await fetchNewestPage();
+      } else {
+        hasMore = await fetchNextPage(mayJump);
+        isFar = hasMore;
+      }
     }
     // What was announced meanwhile may lie beyond the last answer.
     if (!owed.messages) heardOf = null;
@@ -288,7 +322,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   /** Behind the list, which nothing of this moves. */
   async function closeGaps(): Promise<void> {
     const history = { accountId, api: client, store, isWanted: isOpen };
-    await fetchMissingMessages(history, roomId, { onlyGaps: true });
+    await fetchMissingMessages(history, roomId, { onlyGaps: true, held: newestPage });
     if (!isOpen()) return;
     hasGapBelow = false;
     reportRead();
@@ -318,14 +352,15 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   async function pass(): Promise<void> {
-    await settle('stored', showStored);
-    // How far the room has come, the list of rooms may know already. If not, the room itself tells.
-    const isKnown = shown.getState().room !== null;
-    if (isKnown && (tail === null || isFarFromNewest())) await settle('messages', fetchMessages);
-    if (tail === null) owed.context = true;
-    const hasContext = await settle('context', refreshContext);
-    const hasMessages = await settle('messages', fetchMessages);
-    await contextIsStored;
+    const newest = settle('messages', fetchMessages);
+    const held = settle('stored', showStored);
+    const context = held.then(() => settle('context', refreshContext));
+    contextStep = context;
+    if (!(await newest)) void held.then(showWhatIsHeld);
+    const hasContext = await context;
+    const { room } = shown.getState();
+    if (room && isBehind(room)) owed.messages = true;
+    const hasMessages = (await newest) && (await settle('messages', fetchMessages));
     if (!isOpen()) return;
     if (hasGapBelow) void gaps.request();
     reportRead();
@@ -439,6 +474,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         () => retry.reset(),
         readReport.stop,
       );
+      const summary = listed.get();
+      if (summary) showContext({ ...contextOf(summary), members: [] });
       void ask('context', 'messages');
     },
 

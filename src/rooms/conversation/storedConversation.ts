@@ -1,7 +1,7 @@
-import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import type { RoomMember, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { decrementRoomSequence, isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasGap, holdsMessages, mergeRoomSyncWindow } from '@/model/room/roomWindow';
-import { type RoomContext, readStoredRoom, type StoredRoomStore } from '@/rooms/storedRoom';
+import { contextOf, type RoomContext, type StoredRoomStore } from '@/rooms/storedRoom';
 import type { db } from '@/storage/database/db';
 import { withIncomingMessage } from '@/storage/documents/roomListSnapshot';
 import type { RoomHistoryPorts } from '@/sync/replica/rooms/roomHistory';
@@ -19,7 +19,7 @@ export interface Stretch {
   hasOlder: boolean;
 }
 
-export interface StoredOpening extends RoomContext {
+export interface StoredOpening extends Omit<RoomContext, 'members'> {
   messages: RoomMessage[];
   hasOlder: boolean;
   /** Up to here nothing is missing; null when the store does not say, or has next to nothing. */
@@ -47,11 +47,12 @@ export function storedConversation(store: ConversationStore, accountId: string, 
   return {
     async readNewest(): Promise<StoredOpening | null> {
       // The window first: rows only come before the window that stands for them.
-      const [context, stored] = await Promise.all([
-        readStoredRoom(store, accountId, roomId),
+      const [summaries, stored] = await Promise.all([
+        store.getRoomSummaries(accountId),
         store.getRoomSyncState(accountId, roomId),
       ]);
-      if (!context) return null;
+      const summary = summaries.find(({ id }) => id === roomId);
+      if (!summary) return null;
       const window = holdsMessages(stored) ? stored : null;
       const rows = await store.getRoomMessages(accountId, roomId, { limit: ROOM_PAGE_SIZE + 1 });
       // A catch-up closes the gaps above the window. Below it, or without one, nothing would.
@@ -64,12 +65,16 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       const messages = [...lower, ...upper].slice(-ROOM_PAGE_SIZE);
       const isPage = messages.length === ROOM_PAGE_SIZE || !window?.hasOlder;
       return {
-        ...context,
+        ...contextOf(summary),
         messages,
         hasOlder: rows.length > messages.length || Boolean(window?.hasOlder),
         tail: (isPage && window?.windowEndSequence) || null,
         hasGap: hasGap(window),
       };
+    },
+
+    async readMembers(): Promise<RoomMember[]> {
+      return (await store.getRoomMembers(accountId, roomId)).map(({ payload }) => payload);
     },
 
     /** At most a page, and only as far as the rows continue a list that begins at `before`. */

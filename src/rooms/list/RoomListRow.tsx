@@ -81,6 +81,7 @@ export function RoomListRow(props: RoomListRowProps) {
     <SwipeRow
       id={room.id}
       accessibilityLabel={visibleName(room.name)}
+      aria-current={active || undefined}
       onPress={props.onPress}
       onLongPress={offerActions}
       onDelete={remove}

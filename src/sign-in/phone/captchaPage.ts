@@ -1,3 +1,4 @@
+import { i18n } from '@/i18n/setup';
 import { CAPTCHA_SCRIPT_URL } from '@/service/settings';
 
 export type CaptchaOutcome =
@@ -14,7 +15,7 @@ const attribute = (text: string): string =>
 
 export function buildCaptchaPage(appId: string, scriptUrl = CAPTCHA_SCRIPT_URL): string {
   return `<!doctype html>
-<html>
+<html lang="${i18n.language}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">

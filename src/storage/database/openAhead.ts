@@ -49,8 +49,9 @@ function askAhead(driver: DatabaseDriver): DatabaseDriver {
  * the app. A file that lacks something fails some of it, and the app asks again.
  */
 export async function openAhead(workerUrl: string): Promise<void> {
+  // A native shell has a database of its own.
+  if ('vantorelDesktop' in globalThis) return;
   const call = await startWorker(() => new Worker(workerUrl));
   if (!call) return;
-  const { opening, driver } = connect(call, DATABASE_FILE);
-  openedAhead.set(DATABASE_FILE, { opening, driver: askAhead(driver) });
+  openedAhead.set(DATABASE_FILE, askAhead(connect(call, DATABASE_FILE)));
 }

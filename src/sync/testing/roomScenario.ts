@@ -14,8 +14,8 @@ interface Memory {
   typed: string[];
   /** Those that the phone has had on disk. Of the others, a kill may leave nothing. */
   saved: Set<string>;
-  /** The service has dropped messages that the phone may still have. */
-  hasExpired?: boolean;
+  /** The texts that the service has dropped, which the phone may still have. */
+  expired?: string[];
 }
 
 const ROOM = 'room_open';
@@ -96,8 +96,11 @@ export const roomScenario = scenario<Memory>({
     },
     expireInRoom({ control }, memory, pick) {
       if (pick % 4 > 0) return;
+      const texts = () => control.roomMessages(ROOM).map(({ text }) => text);
+      const held = texts();
       control.expireRoomMessages(ROOM, 1 + (pick % 300));
-      memory.hasExpired = true;
+      const kept = new Set(texts());
+      memory.expired = [...(memory.expired ?? []), ...held.filter((text) => !kept.has(text))];
     },
     leaveEnd: (world, memory, pick) =>
       inRoom(world, memory).conversation.setActive(pick % 2 === 0, pick % 2 === 1),
@@ -114,7 +117,7 @@ export const roomScenario = scenario<Memory>({
 
   /** The person returns to the newest message, and sends what still stands in the composer. */
   async settle(world, memory) {
-    if (memory.hasExpired) {
+    if (memory.expired) {
       // Only a page tells of that, and the open list keeps what it shows.
       world.control.addRoomMessage(ROOM, 'Ben', 'Anybody here?');
       await world.phone.pass(16_000);
@@ -131,6 +134,7 @@ export const roomScenario = scenario<Memory>({
   async atRest(world, memory) {
     const { phone, control } = world;
     for (const text of memory.typed) {
+      if (memory.expired?.includes(text)) continue;
       const times = control.roomMessages(ROOM).filter((message) => message.text === text).length;
       const expected = memory.saved.has(text) ? [1] : [0, 1];
       expect(expected, `times that "${text}" stands in the room`).toContain(times);

@@ -54,6 +54,8 @@ export interface SwipeRowProps extends AccessibilityProps {
   /** The page's own unless given. It covers the action, so it must be opaque. */
   backgroundColor?: string;
   pressedColor?: string;
+  /** What it leads to is open beside the list. */
+  'aria-current'?: true;
   style?: StyleProp<ViewStyle>;
   /** The action gets `-delete` after it. */
   testID?: string;
@@ -122,7 +124,7 @@ export function SwipeRow(props: SwipeRowProps) {
           style={[
             styles.action,
             styles.words,
-            !destructive && { backgroundColor: colors.brandDark },
+            !destructive && { backgroundColor: fixedColors.action },
           ]}
           testID={row.testID && `${row.testID}-${name}`}
         >

@@ -31,11 +31,13 @@ export function createDisclosures({
 }: DisclosuresConfig) {
   /** What the reader has opened (true) or closed, however often it is drawn anew. */
   const choices = new Map<string, boolean>();
-  /** How many tools a group shows, or may show once more have joined it. */
-  const toolLimits = new Map<string, number>();
+  /** The last tool that a group shows, and how many more it may show once they have joined it. */
+  const lastTools = new Map<string, number>();
 
   /** The message whose text the reader is selecting. */
   let selectedId: string | undefined;
+  /** The messages whose text a reader has before them who does not follow the newest. */
+  let readIds = new Set<string>();
 
   const messagesIn = (ids = '') => ids.split(',').flatMap((id) => conversation.find(id) ?? []);
   const contentOf = (details: Element) =>
@@ -55,8 +57,11 @@ export function createDisclosures({
   }
 
   function toolLimitOf(group: HTMLElement): number {
-    const opened = idsIn(group).findLastIndex(isOpened);
-    return Math.max(toolLimits.get(keyOf(group)) ?? TOOL_PAGE_SIZE, opened + 1);
+    const limits = idsIn(group).map((id, index) => {
+      const more = lastTools.get(id) ?? (isOpened(id) ? 0 : undefined);
+      return more === undefined ? 0 : index + 1 + more;
+    });
+    return Math.max(TOOL_PAGE_SIZE, ...limits);
   }
 
   /** Adds to the tools that are shown, which stay as they are. */
@@ -74,7 +79,9 @@ export function createDisclosures({
     );
     content.dataset.renderedCount = String(count);
     // A group that shows all its tools goes on showing those that join it.
-    toolLimits.set(keyOf(group), count < messages.length ? count : count + TOOL_PAGE_SIZE);
+    for (const { id } of messages) lastTools.delete(id);
+    const last = messages[count - 1];
+    if (last) lastTools.set(last.id, count < messages.length ? 0 : TOOL_PAGE_SIZE);
   }
 
   /** Opened again, a group begins anew. */
@@ -84,8 +91,10 @@ export function createDisclosures({
     content.replaceChildren();
     content.dataset.loaded = 'false';
     delete content.dataset.renderedCount;
-    toolLimits.delete(keyOf(group));
-    for (const id of idsIn(group)) choices.delete(`tool:${id}`);
+    for (const id of idsIn(group)) {
+      lastTools.delete(id);
+      choices.delete(`tool:${id}`);
+    }
   }
 
   function setOpen(details: HTMLDetailsElement, open: boolean): void {
@@ -99,11 +108,18 @@ export function createDisclosures({
 
   const isOpened = (messageId: string) =>
     ['tool', 'tool-group', 'thinking'].some((kind) => choices.get(`${kind}:${messageId}`)) ||
-    messageId === selectedId;
+    messageId === selectedId ||
+    readIds.has(messageId);
 
-  /** A fold that takes in what the reader has opened, or is selecting, opens with it. */
-  const isWanted = (details: HTMLElement) =>
-    choices.get(keyOf(details)) ?? idsIn(details).some(isOpened);
+  /** A fold is named after its first message: another one, once older messages have joined it. */
+  function choiceFor(details: HTMLElement): boolean | undefined {
+    const [kind] = keyOf(details).split(':');
+    const names = [keyOf(details), ...idsIn(details).map((id) => `${kind}:${id}`)];
+    return choices.get(names.find((name) => choices.has(name)) ?? '');
+  }
+
+  /** A fold that takes in what the reader has opened, selects or reads opens with it. */
+  const isWanted = (details: HTMLElement) => choiceFor(details) ?? idsIn(details).some(isOpened);
 
   function reopen(root: HTMLElement): void {
     for (const details of all<HTMLDetailsElement>(root, 'details:not([open])')) {
@@ -161,6 +177,9 @@ export function createDisclosures({
   return {
     /** Opens in a block that was drawn afresh what the reader has open. */
     reopen,
+    staysInSight(messageIds: string[]): void {
+      readIds = new Set(messageIds.filter((id) => conversation.find(id)?.content));
+    },
     /** Whether the reader has opened a tool of this message whose details are still to come. */
     awaitsDetails: ({ id, toolCalls }: ChatWebViewMessage): boolean =>
       !!choices.get(`tool:${id}`) &&

@@ -5,14 +5,24 @@ const NO_LANDMARK = '.chat-virtual-spacer, .msg-copy-btn, span';
 /** The fold's own title stays in sight. */
 const FOLDED = 'details:not([open]) > :not(summary)';
 
+interface Landmark {
+  element: Element;
+  /** Which part of its height lies above the point that is held. */
+  part: number;
+  offset: number;
+}
+
 /**
  * What the reader has in sight, by where it lies in the content. Unlike an offset this tells how far
  * a change elsewhere has pushed it, whether or not the reader has scrolled since.
  */
 export class HeldPlace {
-  private landmarks: { element: Element; offset: number }[] = [];
+  private landmarks: Landmark[] = [];
   /** What the reader last opened, closed or selected counts before all else while it is in sight. */
   private chosen?: Element;
+  /** The line at the top of the screen. All others are broken anew when the width changes. */
+  private firstLine?: Landmark;
+  private width = 0;
 
   constructor(private readonly root: HTMLElement) {}
 
@@ -24,23 +34,35 @@ export class HeldPlace {
     const isCut = (element: Element) => element.getBoundingClientRect().top < top;
     const [whole, cut] = [seen.filter((it) => !isCut(it)), seen.filter(isCut)];
     this.landmarks = [this.chosen, ...whole, ...cut].flatMap((element) =>
-      element ? { element, offset: this.offsetOf(element) } : [],
+      element ? this.landmarkAt(element) : [],
     );
+    const box = seen[0]?.getBoundingClientRect();
+    this.firstLine = seen[0] && box && this.landmarkAt(seen[0], (top - box.top) / box.height);
+    this.width = this.root.clientWidth;
   }
 
   forget(): void {
     this.landmarks = [];
+    this.firstLine = undefined;
   }
 
   /** How far it has been pushed down since, or nothing when none of it is shown any more. */
   shift(): number | undefined {
-    const left = this.landmarks.find(({ element }) => element.isConnected && !isFolded(element));
-    return left && this.offsetOf(left.element) - left.offset;
+    const isTurned = this.root.clientWidth !== this.width;
+    const landmarks =
+      isTurned && this.firstLine ? [this.firstLine, ...this.landmarks] : this.landmarks;
+    const left = landmarks.find(({ element }) => element.isConnected && !isFolded(element));
+    return left && this.offsetOf(left.element, left.part) - left.offset;
   }
 
-  private offsetOf(element: Element): number {
-    const top = element.getBoundingClientRect().top - this.root.getBoundingClientRect().top;
-    return top + this.root.scrollTop;
+  private landmarkAt(element: Element, above = 0): Landmark {
+    const part = Math.max(0, above);
+    return { element, part, offset: this.offsetOf(element, part) };
+  }
+
+  private offsetOf(element: Element, part: number): number {
+    const { top, height } = element.getBoundingClientRect();
+    return top + part * height - this.root.getBoundingClientRect().top + this.root.scrollTop;
   }
 }
 

@@ -35,6 +35,8 @@ export class ScrollFollow {
   private fingers = 0;
   /** From the first touch, turn of the wheel or press until all has come to rest. */
   private gesture?: { moved: boolean };
+  /** The reader has last used a finger, not a wheel. */
+  private byTouch = false;
   private selecting = false;
   /** Where the page has put itself, or was last seen. Any other offset is the reader's doing. */
   private lastTop = 0;
@@ -44,7 +46,7 @@ export class ScrollFollow {
   private glide?: { target: () => number; distance: number; began: number };
   private settleTimer?: ReturnType<typeof setTimeout>;
   private reportTimer?: ReturnType<typeof setTimeout>;
-  /** By how much less than a pixel the content is pushed down. */
+  /** By how much the content is pushed down: less than a pixel, except while a finger's fling lasts. */
   private nudge = 0;
   private readonly root: HTMLElement;
   private readonly place: HeldPlace;
@@ -89,16 +91,21 @@ export class ScrollFollow {
     change?.();
     const shift = this.place.shift();
     if (shift !== undefined) {
-      let top = before + shift;
-      if (top !== before) {
-        // Offsets are whole pixels of the device; the content itself makes up for the rest.
-        const exact = top - this.nudge;
-        top = Math.max(0, Math.ceil(exact));
-        this.nudge = (top - exact) % 1;
-        this.config.container.style.marginTop = `${this.nudge}px`;
+      let top = before;
+      if (shift !== 0) {
+        const exact = before + shift - this.nudge;
+        if (this.isCarried() && exact > 0) this.setNudge(before - exact);
+        else {
+          // Offsets are whole pixels of the device; the content itself makes up for the rest.
+          top = Math.max(0, Math.ceil(exact));
+          this.setNudge((top - exact) % 1);
+        }
       }
       this.setRoom(top - this.bottom());
-      if (this.root.scrollTop !== top) this.root.scrollTop = top;
+      const now = this.root.scrollTop;
+      // Drawn beyond one of its ends, the page springs back by itself.
+      const springs = top === before && (now < 0 || now > top);
+      if (now !== top && !springs) this.root.scrollTop = top;
       this.lastTop = top;
     }
     this.place.take();
@@ -135,6 +142,7 @@ export class ScrollFollow {
     this.gesture = undefined;
     this.selecting = false;
     this.endLeftAlone = undefined;
+    this.unloadNudge();
     this.following = following;
     this.setRoom(0);
     this.report();
@@ -155,6 +163,30 @@ export class ScrollFollow {
   /** The offset at which the last line stands at the foot of the screen. */
   private bottom = (): number =>
     Math.max(0, this.root.scrollHeight - this.room.offsetHeight - this.root.clientHeight);
+
+  /**
+   * While a finger or its momentum moves the page, an iPhone takes a new offset for the end of that.
+   * Until then the content makes way instead, unless the reader comes to where it would show.
+   */
+  private isCarried(): boolean {
+    return this.byTouch && !!this.gesture?.moved && this.root.scrollTop > 0;
+  }
+
+  private setNudge(distance: number): void {
+    this.nudge = distance;
+    this.config.container.style.marginTop = `${distance}px`;
+  }
+
+  /** Gives the content its own place again, and the page the offset that belongs to it. */
+  private unloadNudge(): void {
+    const pixels = Math.trunc(this.nudge);
+    if (pixels === 0) return;
+    const top = this.root.scrollTop - pixels;
+    this.setNudge(this.nudge - pixels);
+    this.root.scrollTop = top;
+    this.lastTop = this.root.scrollTop;
+    this.place.take();
+  }
 
   private setRoom(height: number): void {
     const style = `${Math.max(0, Math.ceil(height))}px`;
@@ -229,6 +261,7 @@ export class ScrollFollow {
   private touched(startY: number) {
     this.fingers += 1;
     this.began();
+    this.byTouch = true;
     let lastY = startY;
     return {
       move: ({ y }: { y: number }) => {
@@ -263,6 +296,7 @@ export class ScrollFollow {
 
   private wheeled(deltaY: number): void {
     if (!deltaY) return;
+    this.byTouch = false;
     this.began();
     this.moved(deltaY);
     this.settle();
@@ -277,6 +311,7 @@ export class ScrollFollow {
       this.lastTop = top;
       this.place.take();
       this.config.handleHistoryScroll();
+      if (top <= Math.max(0, this.nudge)) this.unloadNudge();
     }
     if (this.gesture) this.settle();
     this.report();
@@ -300,15 +335,24 @@ export class ScrollFollow {
   private settle(): void {
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => {
-      if (this.fingers > 0 || !this.gesture) return;
-      if (this.gesture.moved) {
-        this.following = this.distanceFromBottom() < NEAR_BOTTOM_PX;
-        this.selecting &&= !this.following;
-        this.endLeftAlone = undefined;
-      }
-      this.gesture = undefined;
-      this.schedule();
+      this.settleTimer = undefined;
+      // A busy page hears only with its next frame that it is still being scrolled.
+      requestAnimationFrame(() => {
+        if (this.settleTimer === undefined) this.settled();
+      });
     }, SETTLE_MS);
+  }
+
+  private settled(): void {
+    if (this.fingers > 0 || !this.gesture) return;
+    if (this.gesture.moved) {
+      this.following = this.distanceFromBottom() < NEAR_BOTTOM_PX;
+      this.selecting &&= !this.following;
+      this.endLeftAlone = undefined;
+    }
+    this.gesture = undefined;
+    this.unloadNudge();
+    this.schedule();
   }
 
   private report(): void {

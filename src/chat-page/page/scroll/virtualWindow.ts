@@ -25,6 +25,8 @@ export interface VirtualWindowConfig {
   scrollTo: (top: number) => void;
   /** Makes a change around what is being read; false when nothing of that is left. */
   keepPlace: (change: () => void) => boolean;
+  /** These messages are before the reader while the conversation is drawn again. */
+  staysInSight: (messageIds: string[]) => void;
   afterRender: () => void;
 }
 
@@ -60,6 +62,8 @@ export class VirtualWindow {
   /** Draws what has changed in the conversation: at its end, or around what is being read. */
   refresh(atBottom: boolean): void {
     const places = atBottom ? [] : this.placesOnScreen();
+    const seen = places.map(({ messageId }) => messageId).filter(this.rowOf);
+    this.config.staysInSight(seen);
     const size = this.end - this.start;
     const reachedEnd = this.end === this.count;
     const countBefore = this.count;

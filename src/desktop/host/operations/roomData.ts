@@ -1,6 +1,11 @@
 import { signedInId } from '@/desktop/host/events';
 import { roomListIsKnown } from '@/desktop/host/knownRoomList';
-import { askForMissingRooms, openRoom, openRoomAsked } from '@/desktop/host/openRooms';
+import {
+  askForMissingRooms,
+  openRoom,
+  openRoomAsked,
+  openRoomCaughtUp,
+} from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { boundTo } from '@/model/async/boundTo';
 import type { RoomMessageDraft, RoomSequence } from '@/model/room/room';
@@ -83,6 +88,7 @@ export const roomQueries: Operations = {
 
   /** Only what is stored without a gap. Whoever reads beyond it waits for the service. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
+    await openRoomCaughtUp(roomId);
     let held = await heldWithoutGap(accountId, roomId);
     if (
       held &&

@@ -3,10 +3,15 @@ import { MemoryVFS } from 'wa-sqlite/MemoryVFS';
 import { Factory, SQLITE_ROW } from 'wa-sqlite/sqlite-api';
 import createModule from 'wa-sqlite/wa-sqlite';
 import wasm from 'wa-sqlite/wa-sqlite.wasm';
+import { delay } from '@/model/async/delay';
 import { MEMORY_DATABASE, type SqlValue } from '@/platform/database/types';
 
 const MEMORY = 'memory';
 const POOL = { folder: 'expo-sqlite', files: 6 };
+
+/** On a busy machine, a page that was left holds its files for a moment longer than its lock. */
+const PATIENCE_MS = 5000;
+const RETRY_MS = 100;
 
 /** Works once for everybody; after a failure, once more for the next who asks. */
 function once<Result>(work: () => Promise<Result>): () => Promise<Result> {
@@ -41,17 +46,26 @@ async function completeFilePool(): Promise<void> {
   }
 }
 
+async function openPool(module: object, giveUpAt = Date.now() + PATIENCE_MS) {
+  const files = new AccessHandlePoolVFS(POOL.folder, module);
+  try {
+    await files.isReady();
+    return files;
+  } catch (error) {
+    // Some are still on their way. Nobody could have those again, unless they are closed too.
+    await delay(RETRY_MS);
+    await files.close();
+    const isHeld = error instanceof DOMException && error.name === 'NoModificationAllowedError';
+    if (!isHeld || Date.now() > giveUpAt) throw error;
+    return openPool(module, giveUpAt);
+  }
+}
+
 /** From then on, no other page can open them. */
 const takeFiles = once(async () => {
   await completeFilePool();
   const { module, sqlite } = await loadSqlite();
-  const files = new AccessHandlePoolVFS(POOL.folder, module);
-  try {
-    await files.isReady();
-  } catch (error) {
-    await files.close();
-    throw error;
-  }
+  const files = await openPool(module);
   sqlite.vfs_register(files, true);
   return files;
 });
@@ -68,7 +82,9 @@ async function connect(name: string) {
   if (name === MEMORY_DATABASE) {
     return { sqlite, connection: await sqlite.open_v2(name, undefined, MEMORY) };
   }
-  await takeFiles();
+  await takeFiles().catch((error) => {
+    throw new Error(`Could not open database files: ${error}`);
+  });
   const connection = await sqlite.open_v2(name, undefined, POOL.folder);
   // Without shared memory, a write-ahead log works only for a connection that is alone.
   await sqlite.exec(connection, 'PRAGMA locking_mode = exclusive');

@@ -5,6 +5,10 @@ const PATIENCE_MS = 2000;
 /** On a busy machine, a page that was left holds the files for a while. It no longer answers. */
 const PATIENCE_WITH_SILENCE_MS = 15_000;
 
+const LOAD_AGAIN_MS = 1000;
+/** After so many failures in a row, those who wait are told. */
+const LOADS_UNTIL_TOLD = 10;
+
 type Result<Name extends keyof SqliteCalls> = Awaited<ReturnType<SqliteCalls[Name]>>;
 
 type Call = <Name extends keyof SqliteCalls>(
@@ -12,14 +16,8 @@ type Call = <Name extends keyof SqliteCalls>(
   ...values: Parameters<SqliteCalls[Name]>
 ) => Promise<Result<Name>>;
 
-export interface Connection {
-  /** Need not be awaited: what is asked next follows it, and fails with it. */
-  opening: Promise<void>;
-  driver: DatabaseDriver;
-}
-
 /** Those that the page's head has opened for the app, by the names of their files. */
-export const openedAhead = new Map<string, Connection>();
+export const openedAhead = new Map<string, DatabaseDriver>();
 
 let claim: Promise<boolean> | null = null;
 let call: Call | null = null;
@@ -45,53 +43,85 @@ export function claimFiles(): Promise<boolean> {
       tabs.onmessage = ({ data }) => data === 'who has it?' && tabs.postMessage('I do');
       return new Promise<never>(() => resolve(true));
     };
-    navigator.locks.request('local-database', { signal: giveUp.signal }, holdForGood).catch(() => {
+    const request = async () =>
+      navigator.locks.request('local-database', { signal: giveUp.signal }, holdForGood);
+    request().catch(() => {
       stopAsking();
       tabs.close();
-      claim = null;
-      resolve(false);
+      // Otherwise the browser refuses the lock itself: no other tab can have it.
+      const isElsewhere = giveUp.signal.aborted;
+      if (isElsewhere) claim = null;
+      resolve(!isElsewhere);
     });
   });
   return claim;
 }
 
-/** Gives the worker's calls as functions of the page. */
-function callsOf(worker: Worker): Call {
-  const waiting = new Map<number, (answer: SqliteAnswer) => void>();
+/**
+ * Gives the worker's calls as functions of the page. A worker that does not load is made again, and is
+ * asked all that still waits for an answer.
+ */
+function callsOf(create: () => Worker): Call {
+  const waiting = new Map<number, { request: SqliteRequest; take(answer: SqliteAnswer): void }>();
   let latest = 0;
-  worker.addEventListener('message', ({ data }: MessageEvent<SqliteAnswer>) => {
-    waiting.get(data.id)?.(data);
-    waiting.delete(data.id);
-  });
+  let failures = 0;
+
+  function take(answer: SqliteAnswer): void {
+    waiting.get(answer.id)?.take(answer);
+    waiting.delete(answer.id);
+  }
+
+  function start(): Worker {
+    const worker = create();
+    let isLoaded = false;
+    worker.addEventListener('message', ({ data }: MessageEvent<SqliteAnswer>) => {
+      isLoaded = true;
+      take(data);
+    });
+    worker.addEventListener('error', () => {
+      if (isLoaded) return;
+      worker.terminate();
+      failures += 1;
+      if (failures % LOADS_UNTIL_TOLD === 0) {
+        for (const id of waiting.keys()) take({ id, error: "SQLite's worker does not load." });
+      }
+      setTimeout(() => {
+        current = start();
+      }, LOAD_AGAIN_MS);
+    });
+    for (const { request } of waiting.values()) worker.postMessage(request);
+    return worker;
+  }
+
+  let current = start();
   return <Name extends keyof SqliteCalls>(name: Name, ...values: Parameters<SqliteCalls[Name]>) =>
     new Promise<Result<Name>>((resolve, reject) => {
-      const id = ++latest;
-      waiting.set(id, ({ result, error }) =>
-        error === undefined ? resolve(result as Result<Name>) : reject(new Error(error)),
-      );
-      worker.postMessage({ id, call: name, values } satisfies SqliteRequest);
+      const request: SqliteRequest = { id: ++latest, call: name, values };
+      waiting.set(request.id, {
+        request,
+        take: ({ result, error }) =>
+          error === undefined ? resolve(result as Result<Name>) : reject(new Error(error)),
+      });
+      current.postMessage(request);
     });
 }
 
 /** SQLite's worker reaches for all the files at once, so it waits for them. Null: another tab has them. */
 export async function startWorker(create: () => Worker): Promise<Call | null> {
   if (!(await claimFiles())) return null;
-  call ??= callsOf(create());
+  call ??= callsOf(create);
   return call;
 }
 
-export function connect(call: Call, name: string): Connection {
+/** What is asked of the file follows its opening, and fails with it. */
+export function connect(call: Call, name: string): DatabaseDriver {
   const database = ++latestDatabase;
-  const opening = call('open', database, name);
-  opening.catch(() => {});
+  call('open', database, name).catch(() => {});
   return {
-    opening,
-    driver: {
-      exec: (script) => call('exec', database, script),
-      run: (sql, parameters) => call('run', database, sql, parameters),
-      all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
-        call('all', database, sql, parameters) as Promise<Row[]>,
-      close: () => call('close', database),
-    },
+    exec: (script) => call('exec', database, script),
+    run: (sql, parameters) => call('run', database, sql, parameters),
+    all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
+      call('all', database, sql, parameters) as Promise<Row[]>,
+    close: () => call('close', database),
   };
 }

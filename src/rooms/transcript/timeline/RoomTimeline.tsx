@@ -43,6 +43,8 @@ interface Props {
   /** Whether the person is reading along at the end. Until told otherwise, they are. */
   onFollowing?(follows: boolean): void;
   onDrag?(): void;
+  /** For a short list: every row is drawn, and the browser's own search finds it. */
+  drawsAll?: boolean;
   ref?: Ref<RoomTimelineHandle>;
   rowStyle?: StyleProp<ViewStyle>;
   testID: string;
@@ -91,14 +93,15 @@ export function RoomTimeline(props: Props) {
     [messages],
   );
   const [first, last] = drawn.map((id) => indexes.get(id));
-  const span =
-    first === undefined || last === undefined
-      ? rowsFromEnd(heightOf, count, (1 + SPARE) * USUAL_VIEW)
-      : { from: first, to: last + 1 };
+  let span: RowSpan;
+  if (props.drawsAll) span = { from: 0, to: count };
+  else if (first !== undefined && last !== undefined) span = { from: first, to: last + 1 };
+  else span = rowsFromEnd(heightOf, count, (1 + SPARE) * USUAL_VIEW);
 
   /** The row at the top of the view, and how far the view begins below its top. */
   const place = useRef<{ id: string | undefined; within: number }>(null);
   const viewHeight = useRef(USUAL_VIEW);
+  const hasMarkedText = useRef(false);
 
   function notePlace(position: ScrollPosition): void {
     viewHeight.current = position.viewHeight;
@@ -123,7 +126,14 @@ export function RoomTimeline(props: Props) {
         bottom: top + (1 + views) * viewHeight.current,
       });
     const needed = reach(SPARE);
-    if (needed.from < span.from || needed.to > span.to) setDrawn(idsOf(reach(DRAWN)));
+    if (needed.from >= span.from && needed.to <= span.to) return;
+    const next = reach(DRAWN);
+    // With its row, marked text would be gone.
+    if (hasMarkedText.current) {
+      next.from = Math.min(next.from, span.from);
+      next.to = Math.max(next.to, span.to);
+    }
+    setDrawn(idsOf(next));
   }
 
   const newest = messages.at(-1)?.id;
@@ -145,6 +155,10 @@ export function RoomTimeline(props: Props) {
         follower.onResize(position, hasNews);
         own().draw();
         latest().onPosition?.(position);
+      },
+      onSelect(selected) {
+        hasMarkedText.current = selected;
+        follower.onSelect(selected);
       },
     }),
   );

@@ -6,7 +6,7 @@ import {
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
 } from '@/model/room/roomSequence';
-import { hasGap, isFarBehind, mergeRoomSyncWindow } from '@/model/room/roomWindow';
+import { hasGap, isFarBehind, mergeRoomSyncWindow, type RoomWindow } from '@/model/room/roomWindow';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { db } from '@/storage/database/db';
 import { withLatestMessage } from '@/storage/documents/roomListSnapshot';
@@ -127,13 +127,17 @@ export async function fetchOlderMessages(ports: RoomHistoryPorts, roomId: string
   if (window?.hasOlder) await fetchBelow(ports, roomOf(window), window.windowStartSequence);
 }
 
-/** What is missing below the newest messages, from there downwards: all of it, or only the gaps. */
+/**
+ * What is missing below the newest messages, from there downwards: all of it, or only the gaps.
+ * `held` is a page that somebody has, and that the stored window need not stand for.
+ */
 export async function fetchMissingMessages(
   ports: RoomHistoryPorts,
   roomId: string,
-  { onlyGaps = false } = {},
+  { onlyGaps = false, held = null }: { onlyGaps?: boolean; held?: RoomWindow | null } = {},
 ): Promise<void> {
   let window = await ports.store.getRoomSyncState(ports.accountId, roomId);
+  if (held) window = mergeRoomSyncWindow(window, held);
   while (window && ports.isWanted() && (onlyGaps ? hasGap(window) : window.hasOlder)) {
     const page = await fetchBelow(ports, roomOf(window), window.windowStartSequence);
     if (page.last) incrementRuntimeMetric('room_replica.backfill_pages');

@@ -69,6 +69,7 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
         </View>
       }
       active
+      drawsAll
       rowStyle={styles.row}
       testID="room-messages"
     />

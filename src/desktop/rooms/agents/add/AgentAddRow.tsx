@@ -26,6 +26,8 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
   const { t } = useTranslation();
   const user = useAuthStore((auth) => auth.user);
   const isChecked = inRoom || !!mode;
+  // The line below the name says why, and has to be read.
+  const dimmed = (disabled || inRoom) && styles.disabled;
   return (
     <View style={styles.agent}>
       <Pressable
@@ -38,13 +40,13 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.choice,
           hovered && !disabled && !inRoom && styles.lit,
-          (disabled || inRoom) && styles.disabled,
         ]}
       >
         <Icon
           name={isChecked ? 'checkbox' : 'square-outline'}
           size={20}
           tone={isChecked ? 'brand' : 'tertiary'}
+          style={dimmed}
         />
         <RoomIdentityAvatar
           agent
@@ -55,7 +57,7 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
           ownerName={user?.name}
         />
         <View style={styles.words}>
-          <Text step="desktop.body" numberOfLines={1}>
+          <Text step="desktop.body" numberOfLines={1} style={dimmed}>
             {visibleName(agent.displayName)}
           </Text>
           {inRoom || agent.description ? (

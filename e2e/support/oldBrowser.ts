@@ -1,0 +1,47 @@
+import type { Page } from 'playwright-core';
+
+/** Calls that came to Safari after 15.4, from which on guests are served. */
+const TAKEN_AWAY: Record<string, readonly string[]> = {
+  AbortSignal: ['any', 'timeout'],
+  Array: ['fromAsync'],
+  'Array.prototype': ['toReversed', 'toSorted', 'toSpliced', 'with'],
+  'Element.prototype': ['checkVisibility', 'getHTML', 'moveBefore', 'setHTMLUnsafe'],
+  'HTMLElement.prototype': ['hidePopover', 'showPopover', 'togglePopover'],
+  'HTMLInputElement.prototype': ['showPicker'],
+  Intl: ['DurationFormat'],
+  'Iterator.prototype': ['filter', 'find', 'forEach', 'map', 'reduce', 'some', 'take', 'toArray'],
+  Map: ['groupBy'],
+  Object: ['groupBy'],
+  Promise: ['try', 'withResolvers'],
+  Response: ['json'],
+  'Set.prototype': ['difference', 'intersection', 'isSubsetOf', 'union'],
+  'String.prototype': ['isWellFormed', 'toWellFormed'],
+  URL: ['canParse', 'parse'],
+  window: [
+    'CompressionStream',
+    'OffscreenCanvas',
+    'cookieStore',
+    'requestIdleCallback',
+    'scheduler',
+  ],
+};
+
+/**
+ * Makes the browser as old as the oldest that a guest may come with, as far as the app's calls go. The
+ * journey's own scripts run in the same page, and keep theirs.
+ */
+export const makeOld = (page: Page) =>
+  page.context().addInitScript((taken) => {
+    type Holder = Record<string, unknown>;
+    for (const [path, names] of Object.entries(taken)) {
+      const holder = path
+        .split('.')
+        .reduce<Holder | undefined>((at, name) => at?.[name] as Holder, window as never);
+      for (const name of names) {
+        const call = holder?.[name];
+        if (!holder || call === undefined) continue;
+        const get = () => (new Error().stack?.includes('/_expo/static/') ? undefined : call);
+        Object.defineProperty(holder, name, { get, configurable: true });
+      }
+    }
+  }, TAKEN_AWAY);
