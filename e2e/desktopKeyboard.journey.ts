@@ -191,7 +191,7 @@ test('model, effort and capability are chosen, and a question goes with the sess
   await walk(page, [['Enter', 'Not now']]);
   control.revokeRefreshTokens();
   control.expireAccessTokens();
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+  control.closeSockets(1006);
   await at(page, 'phone-input').waitFor();
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
   await signIn(page);
