@@ -6,7 +6,7 @@ import type { Surface } from '@/platform/surface';
 import { darkColors, lightColors } from '@/ui/theme/theme';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { CONSENTED } from './support/conversation';
+import { CONSENTED, openLaunchPanel, say } from './support/conversation';
 
 const open = {
   phone: surfaceApp('phone'),
@@ -14,33 +14,58 @@ const open = {
   browser: surfaceApp('browser'),
 };
 
-const screens: [Surface, string[]][] = [
+type Step = (page: Page) => Promise<unknown>;
+
+/** Presses a control, and waits for what that opens. */
+const press =
+  (control: string, opened: string): Step =>
+  async (page) => {
+    await at(page, control).first().click();
+    await at(page, opened).first().waitFor();
+  };
+const askForTests: Step = async (page) => {
+  await say(page, '运行测试');
+  await at(page, 'acp-permission-notice').waitFor();
+};
+
+/** An address, and steps from there. What each of them brings is looked at too. */
+const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
   [
     'phone',
     [
-      '/',
-      '/spaces',
-      '/agents',
-      '/profile',
-      '/machines',
-      `/machine/${HOME.machineId}`,
-      '/chat/sess_login',
-      '/room-workspace?roomId=room_launch',
-      '/agents/agent_writer',
-      '/spaces/create',
+      [
+        '/spaces',
+        press('root-tab-projects', 'project-row'),
+        press('project-row', 'project-screen'),
+        openLaunchPanel,
+      ],
+      ['/create-project'],
+      ['/agents'],
+      ['/agents/agent_writer'],
+      ['/agents/new'],
+      ['/profile'],
+      ['/general-settings'],
+      ['/machines'],
+      [`/machine/${HOME.machineId}`],
+      ['/chat/sess_login', askForTests],
+      ['/room-workspace?roomId=room_launch', press('room-details', 'room-name')],
+      ['/spaces/create'],
     ],
   ],
   [
     'desktop',
     [
-      '/chat/sess_login',
-      '/room-workspace?roomId=room_launch',
-      '/agents/agent_writer',
-      '/profile',
-      '/machines',
+      ['/chat/sess_login', askForTests],
+      [
+        '/room-workspace?roomId=room_launch',
+        press('desktop-room-details', 'desktop-room-page-overview'),
+      ],
+      ['/agents/agent_writer'],
+      ['/profile'],
+      ['/machines', press('sidebar-projects-section-action', 'desktop-create-project')],
     ],
   ],
-  ['browser', ['/spaces/room_product', '/docs', '/support']],
+  ['browser', [['/spaces/room_product', press('room-more', 'room-menu')], ['/docs'], ['/support']]],
 ];
 
 /** Colours of the palette that are known to be faint, by name. */
@@ -91,7 +116,7 @@ const hasCome = (page: Page) =>
       !!document.querySelector('#root :is([data-testid], [role])') &&
       !document.querySelector('[role=progressbar]'),
     undefined,
-    { polling: 200 },
+    { polling: 200, timeout: 90_000 },
   );
 
 /** A theme draws the conversation's page anew, and its frame goes while it is looked at. */
@@ -120,11 +145,11 @@ async function lastingFaultsOn(page: Page): Promise<string[]> {
 test.each(screens)(
   'a checker finds nothing on the %s that keeps somebody out',
   { timeout: 240_000 },
-  async (surface, paths) => {
+  async (surface, walks) => {
     const isGuest = surface === 'browser';
     const { page, url } = await open[surface]({
       ...{ signedIn: !isGuest, demo: true, stored: CONSENTED },
-      path: paths[0],
+      path: walks[0]?.[0],
     });
     if (isGuest) {
       await at(page, 'phone-input').fill('13900000001');
@@ -133,13 +158,15 @@ test.each(screens)(
       await at(page, 'room-input').waitFor();
     }
     const faults = new Set<string>();
-    for (const path of paths) {
+    for (const [path, ...steps] of walks) {
       await page.goto(url + path);
-      await hasCome(page);
-      for (const colorScheme of ['light', 'dark'] as const) {
-        await page.emulateMedia({ colorScheme });
-        const found = await lastingFaultsOn(page);
-        for (const fault of found) faults.add(`${path}, ${colorScheme}: ${fault}`);
+      for (const [index, step] of [hasCome, ...steps].entries()) {
+        await step(page);
+        for (const colorScheme of ['light', 'dark'] as const) {
+          await page.emulateMedia({ colorScheme });
+          const found = await lastingFaultsOn(page);
+          for (const fault of found) faults.add(`${path}, step ${index}, ${colorScheme}: ${fault}`);
+        }
       }
     }
     expect([...faults]).toEqual([]);

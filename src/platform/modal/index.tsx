@@ -30,6 +30,7 @@ const ENTRANCES = {
 
 function PresentModal({ visible, animationType, ...props }: ModalProps & { onLeft(): void }) {
   const { transparent, onShow, onRequestClose, onLeft, children, ...view } = props;
+  const role = visible ? (view.role ?? 'dialog') : 'none';
   const layer = useRef<View>(null);
   // Read before anything of the modal is there: a field in it may focus itself.
   const [opener] = useState(currentPlace);
@@ -60,8 +61,8 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onLef
     <View
       {...view}
       ref={layer}
-      role={visible ? (view.role ?? 'dialog') : 'none'}
-      aria-modal={visible}
+      role={role}
+      aria-modal={role === 'dialog' || undefined}
       tabIndex={-1}
       style={[styles.layer, !transparent && styles.opaque, !visible && styles.leaving]}
     >

@@ -132,6 +132,19 @@ function setTheme(mode: ThemeMode): void {
 
 const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';
 
+/**
+ * All that is drawn hears of a change at once. Between two listeners of its own a browser lets React
+ * draw, hundreds of times, and rows kept the old colours beside new ones.
+ */
+const schemeListeners = new Set<() => void>();
+subscribeColorScheme(() => {
+  for (const listener of schemeListeners) listener();
+});
+function subscribeSystemScheme(listener: () => void): () => void {
+  schemeListeners.add(listener);
+  return () => schemeListeners.delete(listener);
+}
+
 export interface Theme {
   mode: ThemeMode;
   isDark: boolean;
@@ -146,7 +159,7 @@ export function useTheme(): Theme {
   const fixed = useContext(FixedTheme);
   const chosen = useChosenMode((state) => state.mode ?? 'system');
   const mode = fixed ?? chosen;
-  const systemIsDark = useSyncExternalStore(subscribeColorScheme, systemIsDarkNow);
+  const systemIsDark = useSyncExternalStore(subscribeSystemScheme, systemIsDarkNow);
   const isDark = mode === 'system' ? systemIsDark : mode === 'dark';
   return { mode, isDark, setTheme, colors: isDark ? darkColors : lightColors };
 }

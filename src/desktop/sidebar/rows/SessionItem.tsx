@@ -112,7 +112,11 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
           step="desktop.sidebarItem"
           tone={isCalling ? 'brand' : 'primary'}
           numberOfLines={1}
-          style={[styles.title, isExternal && styles.external]}
+          style={[
+            styles.title,
+            isActive && isCalling && styles.activeCalling,
+            isExternal && styles.external,
+          ]}
         >
           {title}
         </Text>
@@ -174,7 +178,7 @@ function ChannelBadge({ type }: { type: string | undefined }) {
   );
 }
 
-const useStyles = themedStyles((colors) => ({
+const useStyles = themedStyles((colors, isDark) => ({
   row: {
     minHeight: desktopControlMetrics.compactControlHeight,
     flexDirection: 'row',
@@ -192,6 +196,8 @@ const useStyles = themedStyles((colors) => ({
   active: { backgroundColor: colors.selectionBackground },
   offline: { opacity: 0.74 },
   title: { flexShrink: 1, marginRight: 'auto' },
+  // The plain brand colour is too dark for the ground of a selection there.
+  activeCalling: isDark ? { color: colors.brandMuted } : {},
   rail: {
     ...StyleSheet.absoluteFill,
     top: 8,

@@ -20,6 +20,7 @@ interface Props {
   loadOlder(): void;
   /** A new one leads to the newest message. */
   sent: object;
+  onFollowing(follows: boolean): void;
   onOpenAttachment(attachmentId: string): void;
 }
 
@@ -69,6 +70,7 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
         </View>
       }
       active
+      onFollowing={props.onFollowing}
       drawsAll
       rowStyle={styles.row}
       testID="room-messages"
