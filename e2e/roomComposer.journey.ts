@@ -26,8 +26,7 @@ async function pressSend(page: Page) {
 test('an agent is picked, asked with consent, and answers', async () => {
   const { page, control, input, agentId } = await openRoom();
   await input.click();
-  await page.keyboard.type('@');
-  await at(page, 'mention-search').fill('助手');
+  await page.keyboard.type('@助手');
   await expect.poll(() => page.getByTestId(/^mention-member-/).count()).toBe(2);
   await at(page, `mention-member-${agentId}`).click();
 

@@ -10,6 +10,8 @@ export const focused = (page: Page): Promise<string> =>
     const name = (element.dataset.testid ?? element.ariaLabel ?? element.textContent)
       // The machine's folders lie elsewhere each time.
       .replace(/\/\S*\/home\//, '~/')
+      // An icon is a letter of a font of its own.
+      .replace(/\p{Co}/gu, '')
       .trim();
     const { outlineStyle, outlineWidth } = getComputedStyle(element);
     const hasSign = outlineStyle !== 'none' && Number.parseFloat(outlineWidth) > 0;

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { hasFinePointer } from '@/platform/browserPage';
 import { MemberRow } from '@/rooms/members/MemberRow';
 import {
   filterRoomMemberGroups,
@@ -18,8 +19,6 @@ interface Props {
   visible: boolean;
   members: readonly RoomMember[];
   currentUserId: string | null;
-  /** For somebody with a keyboard, who types on behind the "@": the search has the focus at once. */
-  searches?: boolean;
   /** The picker does not close itself. */
   onSelect(member: RoomMember): void;
   onClose(): void;
@@ -31,9 +30,11 @@ const STEADY_HEIGHT = 440;
 
 /** A room's people, each with the agents that they have brought. */
 export function RoomMentionPicker(props: Props) {
-  const { members, currentUserId, searches, onSelect, ...sheet } = props;
+  const { members, currentUserId, onSelect, ...sheet } = props;
   const styles = useStyles();
   const { t } = useTranslation();
+  /** Somebody with a keyboard types on behind the "@": the search has the focus at once. */
+  const searches = hasFinePointer();
   const [search, setSearch] = useState('');
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {

@@ -57,6 +57,6 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
 
 const useStyles = themedStyles((colors) => ({
   whole: { flex: 1 },
-  edge: { left: -3 },
+  edge: { left: -1 },
   side: { flex: 1, borderLeftWidth: 1, borderColor: colors.border },
 }));

@@ -137,7 +137,6 @@ export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inp
           visible={pickerOpen}
           members={members}
           currentUserId={currentUserId}
-          searches={hasFinePointer()}
           onSelect={composer.pickMention}
           onClose={composer.closePicker}
           onDismiss={picker.onDismiss}
