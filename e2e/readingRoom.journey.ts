@@ -91,7 +91,7 @@ const hands: Record<string, (page: Page, view: ReturnType<typeof at>) => Promise
   },
   async keys(page, view) {
     // Beside the rows: the keys scroll what was clicked last.
-    await view.click({ position: { x: 3, y: 300 } });
+    await view.click({ position: { x: 10, y: 300 } });
     await page.keyboard.press('PageUp');
   },
   async bar(page, view) {
