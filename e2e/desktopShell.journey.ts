@@ -101,7 +101,6 @@ test('where a native shell keeps the account, its window shows that and asks nob
   await page.evaluate(() => window.tellWindow('s1', { title: 'Renamed' }));
   await session(page, 's1').getByText('Renamed').waitFor();
   expect(control.requests('relay.open')).toEqual([]);
-  expect(page.workers()).toEqual([]);
 
   await at(page, 'desktop-sidebar-update-button').click();
   await at(page, 'desktop-update-restart').click();

@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
-import { longAnswer } from '@/chat-page/recorded/long';
+import { longAnswer, manyTurns } from '@/chat-page/recorded/long';
 import { agent, conversation, type Step, shell, tool, user } from '@/chat-page/recorded/messages';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { phoneApp } from './support/app';
@@ -221,5 +221,84 @@ describe.each(devices)('on a $device', (device) => {
     await show(page, { runPhase: 'idle' });
     expect(await selectedText(chat)).toBe('words');
     expect(await distance()).toBeGreaterThan(1000);
+  });
+});
+
+describe('on a phone', () => {
+  const [phone] = devices;
+  if (!phone) throw new Error('There is no phone.');
+
+  test('what is read between two tools stays when its turn folds and when older ones load', async () => {
+    const text = (name: string) => agent(`## ${name}\n\n${'It says more. '.repeat(120)}`);
+    const steps = [user('Go'), text('One'), shell('ls', ''), text('Two'), shell('ls', '')];
+    const messages = conversation('m', [...steps, agent(longAnswer(2000))]);
+    const { page, chat, scroll, rest, movements } = await openReader(phone, []);
+    const titles = () => chat.locator('.process-collapse').count();
+    await show(page, { messages: messages.slice(3), runPhase: 'tool_running' });
+    await scroll(-500);
+    const title = chat.getByRole('heading', { name: 'Two' });
+    for (let y = -1; y < 0; y = (await title.boundingBox())?.y ?? 0) await scroll(-300);
+    await movements();
+
+    await show(page, { runPhase: 'idle' });
+    await show(page, { messages });
+    await rest();
+    expect(await titles()).toBe(1);
+    expect(await movements()).toEqual([]);
+  });
+
+  test('the momentum of a fling is not cut short by older items that come in', async () => {
+    const { page, chat, rest } = await openReader(phone, manyTurns(100));
+    const log = await chat.evaluateHandle(() => {
+      const events: string[] = [];
+      const root = document.getElementById('scroll-root') as HTMLElement;
+      root.addEventListener('scroll', () => events.push('scrolled'));
+      const offset = Object.getOwnPropertyDescriptor(Element.prototype, 'scrollTop');
+      Object.defineProperty(root, 'scrollTop', {
+        get: () => offset?.get?.call(root),
+        set(top) {
+          events.push('set');
+          offset?.set?.call(root, top);
+        },
+      });
+      return events;
+    });
+    const input = await page.context().newCDPSession(page);
+    const began = Date.now() / 1000;
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', step: number) =>
+      input.send('Input.dispatchTouchEvent', {
+        type,
+        timestamp: began + step * 0.016,
+        touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y: 200 + step * 60 }],
+      });
+    const sent = [touch('touchStart', 0)];
+    for (let step = 1; step <= 8; step++) sent.push(touch('touchMove', step));
+    await Promise.all([...sent, touch('touchEnd', 8.2)]);
+    await rest(3000);
+    const events = await log.jsonValue();
+    expect(events.length).toBeGreaterThan(10);
+    // Once all has come to rest, the page may put itself right, which is a last scroll.
+    expect(events.slice(0, -2)).not.toContain('set');
+    expect(await chat.locator('.chat-virtual-item').count()).toBeGreaterThan(16);
+  });
+
+  test('a turned phone shows the same words', async () => {
+    const words = Array.from({ length: 900 }, (_, index) => `w${index}`).join(' ');
+    const { page, chat, scroll, rest } = await openReader(phone, [user('Go'), agent(words)]);
+    const firstWord = () =>
+      chat.evaluate(() => {
+        const { startContainer, startOffset } = document.caretRangeFromPoint(60, 12) as Range;
+        return Number(/\d+/.exec((startContainer as Text).data.slice(startOffset))?.[0]);
+      });
+    await scroll(-500);
+    const before = await firstWord();
+    for (const [width, height] of [
+      [844, 390],
+      [390, 844],
+    ] as const) {
+      await page.setViewportSize({ width, height });
+      await rest();
+      expect(Math.abs((await firstWord()) - before)).toBeLessThan(25);
+    }
   });
 });

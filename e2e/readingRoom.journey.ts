@@ -168,3 +168,31 @@ test.each(surfaces)(
     expect(await marked()).toBe(text);
   },
 );
+
+test.each(surfaces)(
+  '$name: what is marked, and what the keys scroll, outlives the row that has left the view',
+  async ({ open, list }) => {
+    const { page } = await open();
+    const view = at(page, list);
+    await view.getByText('No. 300').dblclick({ position: { x: 5, y: 5 } });
+    const marked = () => page.evaluate(() => getSelection()?.toString().trim());
+    const word = await marked();
+    expect(word).toMatch(/\w/);
+    const turnPages = async () => {
+      for (let turn = 0; turn < 6; turn++) {
+        const before = await fromEnd(view);
+        await page.keyboard.press('PageUp');
+        await expect.poll(() => fromEnd(view), PATIENTLY).toBeGreaterThan(before + 100);
+      }
+    };
+    await turnPages();
+    expect(await marked()).toBe(word);
+    // The mark is gone with the next press, and soon the pressed row as well.
+    await view
+      .getByText(/^No. \d+/)
+      .filter({ visible: true })
+      .last()
+      .click();
+    await turnPages();
+  },
+);

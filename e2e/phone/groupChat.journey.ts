@@ -53,16 +53,25 @@ test.each(platforms)(
           .filter(({ frame }) => frame.y + frame.height > 0 && frame.y < 700)
           .map(({ text, frame }) => [text, frame.y]),
       );
+    /** How far the rows have moved that were in sight before. */
+    const waysFrom = (before: Map<string, number>) => {
+      const now = places();
+      const ways = [...before].map(([text, y]) => Math.round((now.get(text) ?? Number.NaN) - y));
+      return [...new Set(ways.filter((way) => !Number.isNaN(way)))];
+    };
     // Past the newest fifty, with which the room has opened.
-    for (let turn = 0; turn < 20; turn++) {
+    const isPast = () => [...places().keys()].some((text) => /^No. 1[0-4]\d /.test(text));
+    for (let turn = 0; !isPast(); turn++) {
       const before = places();
       await phone.drag('room-messages', 400);
-      const after = places();
-      const ways = [...after].flatMap(([text, y]) => y - (before.get(text) ?? Number.NaN) || []);
-      if (turn > 0) expect(new Set(ways.map(Math.round))).toEqual(new Set([400]));
+      // The finger reaches the top before an older page is there.
+      const ways = waysFrom(before);
+      if (turn > 0) expect(ways.filter((way) => way < 0 || way > 400)).toEqual([]);
+      if (turn > 0) expect(ways.length).toBeLessThan(2);
+      const rested = places();
       for (let look = 0; look < 10; look++) {
         await pause(16);
-        expect(places()).toEqual(after);
+        expect(waysFrom(rested)).toEqual([0]);
       }
     }
   },

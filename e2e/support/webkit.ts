@@ -61,6 +61,9 @@ export async function openWebKit(driverPath: string) {
 
   return {
     evaluate,
+    /** Moves of one input device, as the protocol writes them. */
+    act: (device: { type: string; parameters?: object; actions: object[] }) =>
+      command('actions', { actions: [{ id: device.type, ...device }] }),
     open: (url: string) => command('url', { url }),
     click: async (testId: string) => command(`element/${await find(testId)}/click`),
     type: async (testId: string, text: string) =>

@@ -40,6 +40,8 @@ export class HeldRows {
   /** A scroll event has come. Tells whether it was the reader who scrolled. */
   scrolled(): { position: ScrollPosition; byReader: boolean } {
     const position = this.position();
+    // Not every browser tells that a view has come to rest.
+    if (position.fromEnd < 0.5) this.endGlide();
     if (this.glides || this.wanted !== null) return { position, byReader: false };
     const { scrollTop } = this.view;
     const moved = this.readerMoved + scrollTop - this.scrollTop;

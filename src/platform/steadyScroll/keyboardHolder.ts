@@ -8,7 +8,7 @@ export class KeyboardHolder {
   private last: Node | null = null;
 
   constructor(private readonly view: HTMLElement) {
-    for (const way of ['pointerdown', 'focusin']) {
+    for (const way of ['mousedown', 'focusin']) {
       document.addEventListener(
         way,
         ({ target }) => {

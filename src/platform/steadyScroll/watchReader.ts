@@ -7,8 +7,18 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   const ending = new AbortController();
   const { signal } = ending;
   const passively = { signal, passive: true };
-  let touches = 0;
+  let hands = 0;
   let isMarked = false;
+
+  function take(): void {
+    if (hands++ === 0) listener.onTouch(true);
+  }
+  /** On a busy page, what the hand has scrolled is told only with the next frame. */
+  function leave(): void {
+    requestAnimationFrame(() => {
+      if (--hands === 0 && !signal.aborted) listener.onTouch(false);
+    });
+  }
 
   view.addEventListener('wheel', () => listener.onReach(), passively);
   // What was clicked last is what the keys scroll, though it has no focus.
@@ -17,7 +27,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
 
   view.addEventListener('touchstart', touched, passively);
   function touched({ target }: TouchEvent): void {
-    if (touches++ === 0) listener.onTouch(true);
+    take();
     const once = new AbortController();
     // The row under the finger may leave the document, and its events then reach nobody else.
     for (const end of ['touchend', 'touchcancel']) {
@@ -25,7 +35,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     }
     function left(): void {
       once.abort();
-      if (--touches === 0 && !signal.aborted) listener.onTouch(false);
+      leave();
     }
   }
 
@@ -34,14 +44,14 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     'pointerdown',
     ({ pointerType, button }) => {
       if (pointerType === 'touch' || button !== 0) return;
-      listener.onTouch(true);
+      take();
       const once = new AbortController();
       for (const end of ['pointerup', 'pointercancel', 'dragend']) {
         window.addEventListener(
           end,
           () => {
             once.abort();
-            listener.onTouch(false);
+            leave();
           },
           { signal: AbortSignal.any([signal, once.signal]), capture: true },
         );

@@ -43,8 +43,8 @@ interface Props {
   /** Whether the person is reading along at the end. Until told otherwise, they are. */
   onFollowing?(follows: boolean): void;
   onDrag?(): void;
-  /** For a short list: every row is drawn, and the browser's own search finds it. */
-  drawsAll?: boolean;
+  /** So few rows are all drawn, and the browser's own search finds them. */
+  wholeUpTo?: number;
   ref?: Ref<RoomTimelineHandle>;
   rowStyle?: StyleProp<ViewStyle>;
   testID: string;
@@ -61,7 +61,7 @@ const USUAL_VIEW = 800;
  * drawn; the header and the footer grow by the height of the others.
  */
 export function RoomTimeline(props: Props) {
-  const { messages, renderRow, opensAt = 0 } = props;
+  const { messages, renderRow, opensAt = 0, wholeUpTo = 0 } = props;
   const scroll = useRef<SteadyScrollHandle>(null);
   const [heights] = useState(() => new RowHeights());
   const latest = useLatest(props);
@@ -93,10 +93,10 @@ export function RoomTimeline(props: Props) {
     [messages],
   );
   const [first, last] = drawn.map((id) => indexes.get(id));
-  let span: RowSpan;
-  if (props.drawsAll) span = { from: 0, to: count };
-  else if (first !== undefined && last !== undefined) span = { from: first, to: last + 1 };
-  else span = rowsFromEnd(heightOf, count, (1 + SPARE) * USUAL_VIEW);
+  const span =
+    first === undefined || last === undefined
+      ? rowsFromEnd(heightOf, count, (1 + SPARE) * USUAL_VIEW)
+      : { from: first, to: last + 1 };
 
   /** The row at the top of the view, and how far the view begins below its top. */
   const place = useRef<{ id: string | undefined; within: number }>(null);
@@ -121,10 +121,12 @@ export function RoomTimeline(props: Props) {
         ? total - viewHeight.current
         : heightBetween(heightOf, { from: 0, to: index }) + place.current.within;
     const reach = (views: number) =>
-      rowsWithin(heightOf, count, {
-        top: top - views * viewHeight.current,
-        bottom: top + (1 + views) * viewHeight.current,
-      });
+      count <= wholeUpTo
+        ? { from: 0, to: count }
+        : rowsWithin(heightOf, count, {
+            top: top - views * viewHeight.current,
+            bottom: top + (1 + views) * viewHeight.current,
+          });
     const needed = reach(SPARE);
     if (needed.from >= span.from && needed.to <= span.to) return;
     const next = reach(DRAWN);

@@ -64,6 +64,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
         loadingOlder={state.loadingOlder}
         loadOlder={conversation.loadOlder}
         sent={state.sent}
+        onFollowing={conversation.follow}
         onOpenAttachment={conversation.openAttachment}
       />
       <View>

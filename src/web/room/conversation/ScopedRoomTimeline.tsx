@@ -20,8 +20,12 @@ interface Props {
   loadOlder(): void;
   /** A new one leads to the newest message. */
   sent: object;
+  onFollowing(follows: boolean): void;
   onOpenAttachment(attachmentId: string): void;
 }
+
+/** As many messages as most guests ever load. More would slow a lively room. */
+const SEARCHED = 200;
 
 /** The messages of a room, the newest at the bottom. */
 export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props) {
@@ -69,7 +73,8 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
         </View>
       }
       active
-      drawsAll
+      onFollowing={props.onFollowing}
+      wholeUpTo={SEARCHED}
       rowStyle={styles.row}
       testID="room-messages"
     />

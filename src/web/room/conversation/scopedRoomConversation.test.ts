@@ -96,14 +96,26 @@ test.each([
   ['the page was hidden', () => setHidden(true), () => setHidden(false)],
   ['nobody noticed anything', () => {}, () => vi.advanceTimersByTimeAsync(45_000)],
   ['an event was lost', () => {}, () => announce({ message: messages.at(-1) })],
-])('120 messages that were missed are all there, once: %s', async (_, goAway, comeBack) => {
-  const room = await open();
-  await goAway();
-  write(120);
-  await comeBack();
-  expect(room.texts()).toEqual(inOrder());
-  expect(reportRead).toHaveBeenLastCalledWith(at(121));
-});
+])(
+  'of 120 messages that were missed the newest show first, and none is lost to a reader of older ones: %s',
+  async (_, goAway, comeBack) => {
+    const room = await open();
+    const shown = new Set(['No. 1']);
+    room.subscribe(() => shown.add(room.texts().at(-1) ?? ''));
+    await goAway();
+    write(120);
+    await comeBack();
+    expect([room.texts(), [...shown]]).toEqual([inOrder().slice(-50), ['No. 1', 'No. 121']]);
+    expect(room.getState().hasOlder).toBe(true);
+    expect(reportRead).toHaveBeenLastCalledWith(at(121));
+
+    room.follow(false);
+    await goAway();
+    write(120);
+    await comeBack();
+    expect(room.texts()).toEqual(inOrder().slice(71));
+  },
+);
 
 test('what lies behind a gap is not reported as read until a repeated catch-up has closed it', async () => {
   const room = await open();

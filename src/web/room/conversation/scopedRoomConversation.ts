@@ -94,6 +94,8 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
   let stopFollowing = () => {};
   let stopExpiry = () => {};
 
+  /** The list keeps what it shows. */
+  let isReadingOlder = false;
   /** A refusal is being checked. */
   let isDoubted = false;
 
@@ -169,13 +171,33 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       if (!isWanted()) return;
       const end = page.at(-1)?.sequence ?? '0';
       const isFurther = isAfter(end, tail);
+      const isLast = !isFurther || listedCount(page) < SCOPED_ROOM_PAGE_SIZE;
+      if (!isLast && !isReadingOlder && (await beginAnew())) continue;
+      if (!isWanted()) return;
       if (isFurther) {
         tail = end;
         add(page);
       }
-      if (!isFurther || listedCount(page) < SCOPED_ROOM_PAGE_SIZE) break;
+      if (isLast) break;
     }
     catchUpRetry.reset();
+  }
+
+  /**
+   * So much was missed that the newest messages come first, as when the page was opened. False where
+   * the service does not have them at hand.
+   */
+  async function beginAnew(): Promise<boolean> {
+    const isWanted = isOpen;
+    const { messages, hasOlder } = await client.bootstrap();
+    const end = messages.at(-1)?.sequence;
+    if (!isWanted() || !end || !isAfter(end, tail)) return false;
+    tail = end;
+    // What has come while they were on their way stays.
+    const newer = getState().messages.filter(({ sequence }) => isAfter(sequence, end));
+    setState({ messages: mergeRoomMessages(messages, newer), hasOlder });
+    reportRead();
+    return true;
   }
 
   function catchUpFailed(error: unknown): void {
@@ -258,6 +280,11 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
       stopFollowing = follow();
     },
     stop: () => close('loading'),
+
+    /** Whether the newest messages are in view. */
+    follow(follows: boolean): void {
+      isReadingOlder = !follows;
+    },
 
     async loadOlder(): Promise<void> {
       const { messages, hasOlder, loadingOlder } = getState();
