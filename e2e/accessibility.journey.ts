@@ -47,15 +47,16 @@ const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
       ['/general-settings'],
       ['/machines'],
       [`/machine/${HOME.machineId}`],
-      ['/chat/sess_login', askForTests],
       ['/room-workspace?roomId=room_launch', press('room-details', 'room-name')],
       ['/spaces/create'],
+      // Last: its agent goes on waiting for the answer.
+      ['/chat/sess_login', askForTests],
     ],
   ],
   [
     'desktop',
     [
-      ['/chat/sess_login', askForTests],
+      ['/chat/sess_login'],
       [
         '/room-workspace?roomId=room_launch',
         press('desktop-room-details', 'desktop-room-page-overview'),
