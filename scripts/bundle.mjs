@@ -1,7 +1,5 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { startDatabaseEarly } from './lib/earlyDatabase.mjs';
 import { fingerprint } from './lib/fingerprint.mjs';
-import { refuseTooNew } from './lib/oldestBrowser.mjs';
 import { bin, main, quietEnv, root, run } from './lib/run.mjs';
 import { surfaceNamed } from './lib/surfaces.mjs';
 
@@ -43,6 +41,15 @@ export function isBundleFresh(surface) {
   return existsSync(mark) && readFileSync(mark, 'utf8') === sourcesOf(surface);
 }
 
+/** What this needs is imported only now: whoever calls for a bundle may have to install it first. */
+async function finish(surface, folder) {
+  const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');
+  const { refuseTooNew } = await import('./lib/oldestBrowser.mjs');
+  startDatabaseEarly(folder);
+  // Guests bring whatever browser they have; the other surfaces need one that runs SQLite.
+  if (surface === 'browser') refuseTooNew(folder);
+}
+
 /** The app of one surface as a folder of files, with the workbench that the journeys use. */
 export async function bundleWeb(surface, workers) {
   // Taken first: an edit during the build leaves the bundle stale.
@@ -52,9 +59,7 @@ export async function bundleWeb(surface, workers) {
   const draft = `${folder}.${process.pid}`;
   try {
     await exportApp(['--platform', 'web', '--output-dir', draft], workers, webEnv(surface));
-    startDatabaseEarly(draft);
-    // Guests bring whatever browser they have; the other surfaces need one that runs SQLite.
-    if (surface === 'browser') refuseTooNew(draft);
+    await finish(surface, draft);
     writeFileSync(`${draft}/.sources`, sources);
     rmSync(folder, { recursive: true, force: true });
     renameSync(draft, folder);
