@@ -106,7 +106,7 @@ test('a room with 20,000 messages on the desktop', { timeout: 900_000 }, async (
   const opening = median(openings);
   const [early, late] = [first, last].map((news) => median(news.map(({ time }) => time)));
   const rowsDrawn = median(last.map(({ rows }) => rows));
-  const inDocument = await list.locator('[data-id]').count();
+  const inDocument = await list.getByRole('article').count();
   report('A room with 20,000 messages on the desktop', [
     {
       what: 'From opening to its newest message',
