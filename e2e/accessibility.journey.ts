@@ -87,11 +87,12 @@ function isKnown({ any }: NodeResult): boolean {
   );
 }
 
-async function faultsIn(frame: Frame): Promise<string[]> {
+async function faultsIn(frame: Frame, colorScheme: 'light' | 'dark'): Promise<string[]> {
   await frame.evaluate(axe.source);
   const { violations } = await frame.evaluate(
-    () =>
+    (onlyColors) =>
       (globalThis as unknown as { axe: typeof axe }).axe.run({
+        ...(onlyColors && { runOnly: ['color-contrast'] }),
         resultTypes: ['violations'],
         // Each frame is looked at by itself. A frame has its title outside.
         iframes: false,
@@ -101,6 +102,8 @@ async function faultsIn(frame: Frame): Promise<string[]> {
           'label-content-name-mismatch': { enabled: false },
         },
       }) as Promise<AxeResults>,
+    // The dark theme has the same controls in other colours.
+    colorScheme === 'dark',
   );
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
@@ -121,24 +124,26 @@ const hasCome = (page: Page) =>
   );
 
 /** A theme draws the conversation's page anew, and its frame goes while it is looked at. */
-async function faultsOn(page: Page): Promise<string[]> {
+async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
   const frames = page.frames();
   const faults = await Promise.all(
     frames.map((frame) =>
-      faultsIn(frame).catch((error) => {
+      faultsIn(frame, colorScheme).catch((error) => {
         if (frame.isDetached()) return null;
         throw error;
       }),
     ),
   );
-  return faults.includes(null) ? faultsOn(page) : faults.flatMap((found) => found ?? []);
+  return faults.includes(null)
+    ? faultsOn(page, colorScheme)
+    : faults.flatMap((found) => found ?? []);
 }
 
 /** What fades in or changes its colour is at fault only when it has come to rest. */
-async function lastingFaultsOn(page: Page): Promise<string[]> {
+async function lastingFaultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
   for (let looks = 1; ; looks++) {
-    const faults = await faultsOn(page);
-    if (faults.length === 0 || looks === 8) return faults;
+    const faults = await faultsOn(page, colorScheme);
+    if (faults.length === 0 || looks === 20) return faults;
     await page.waitForTimeout(500);
   }
 }
@@ -165,7 +170,7 @@ test.each(screens)(
         await step(page);
         for (const colorScheme of ['light', 'dark'] as const) {
           await page.emulateMedia({ colorScheme });
-          const found = await lastingFaultsOn(page);
+          const found = await lastingFaultsOn(page, colorScheme);
           for (const fault of found) faults.add(`${path}, step ${index}, ${colorScheme}: ${fault}`);
         }
       }

@@ -28,14 +28,17 @@ const own = {
   },
 } as const;
 
+/** All have the same list, each in a frame of its own: one of them is scrolled in every way. */
 const surfaces = [
-  { name: 'phone', room: 'team', list: 'room-messages', open: () => openPhone(own) },
+  { name: 'phone', room: 'team', list: 'room-messages', ways: /./, open: () => openPhone(own) },
   {
     ...{ name: 'desktop', room: 'team', list: 'desktop-room-public-messages' },
+    ways: /^(keys|bar)$/,
     open: () => openDesktop(own),
   },
   {
     ...{ name: 'guest', room: 'room_product', list: 'room-messages' },
+    ways: /^(wheel|finger)$/,
     async open() {
       const app = await openBrowser({
         ...{ path: '/spaces/room_product', demo: true, language: 'en' },
@@ -142,6 +145,7 @@ test.each(surfaces)(
     };
 
     for (const [hand, scrollUp] of Object.entries(hands)) {
+      if (!surface.ways.test(hand)) continue;
       await returnToEnd();
       await scrollUp(page, view);
       await page.waitForTimeout(400);

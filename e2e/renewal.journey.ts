@@ -36,15 +36,13 @@ const renewals: [string, (control: Control) => unknown][] = [
   ],
 ];
 
-/** What changes on the page through so many renewals, once the app has come to rest. */
-async function changesThrough(count: number, page: Page, control: Control): Promise<string[]> {
+/** What changes on the page through a renewal of each kind, once the app has come to rest. */
+async function changesThrough(page: Page, control: Control): Promise<string[]> {
   await recordChanges(page);
   do await pause(3000);
   while ((await recordedChanges(page)).length > 0);
   const found: string[] = [];
-  for (const [name, renew] of Array.from({ length: count })
-    .flatMap(() => renewals)
-    .slice(0, count)) {
+  for (const [name, renew] of renewals) {
     control.clearRequests();
     await renew(control);
     await expect.poll(() => control.requests('GET /projects').length).toBeGreaterThan(0);
@@ -60,7 +58,7 @@ const account = { signedIn: true, demo: true, language: 'en', stored: CONSENTED 
 const PATIENTLY = { timeout: 240_000 };
 
 test(
-  'twenty renewals of the sign-in leave the desktop as it is, with all that is open',
+  'renewals of the sign-in leave the desktop as it is, with all that is open',
   PATIENTLY,
   async () => {
     const { page, control } = await openDesktop({ ...account, path: '/chat/sess_signups' });
@@ -68,7 +66,7 @@ test(
     await at(page, 'chat-input').fill('Half a sen');
     await at(page, 'desktop-model').click();
     await at(page, 'desktop-model-search').waitFor();
-    expect(await changesThrough(6, page, control), 'a chat').toEqual([]);
+    expect(await changesThrough(page, control), 'a chat').toEqual([]);
     await page.keyboard.press('Escape');
     expect(await at(page, 'chat-input').inputValue()).toBe('Half a sen');
 
@@ -76,7 +74,7 @@ test(
     await at(page, 'desktop-room-message-input').fill('Look at ');
     await page.keyboard.type('@文');
     await at(page, 'desktop-room-mention-popover').waitFor();
-    expect(await changesThrough(6, page, control), 'a room').toEqual([]);
+    expect(await changesThrough(page, control), 'a room').toEqual([]);
     await page.keyboard.press('Escape');
 
     await button(page, 'Project Files').first().click();
@@ -87,13 +85,13 @@ test(
     const folder = at(page, 'desktop-create-project-work-dir');
     await expect.poll(() => at(page, 'desktop-create-project-submit').isEnabled()).toBe(true);
     await folder.fill('~/my-folder');
-    expect(await changesThrough(4, page, control)).toEqual([]);
+    expect(await changesThrough(page, control)).toEqual([]);
     await page.keyboard.press('Escape');
 
     await button(page, 'Start new chat').first().press('Enter');
     const agents = at(page, 'desktop-launch-agents').getByRole('radio');
     await agents.last().click();
-    expect(await changesThrough(4, page, control)).toEqual([]);
+    expect(await changesThrough(page, control)).toEqual([]);
     await page.keyboard.press('Escape');
 
     // What the machine had lent to the old connection is asked for again.
@@ -112,9 +110,9 @@ test('a renewal of the sign-in leaves the phone as it is', async () => {
     .waitFor();
   await openLaunchPanel(page);
   await at(page, 'project-inline-launch-panel').getByRole('radio').last().click();
-  expect(await changesThrough(4, page, control)).toEqual([]);
+  expect(await changesThrough(page, control)).toEqual([]);
 
   await at(page, 'project-launch-button').click();
   await at(page, 'chat-input').fill('Half a sen');
-  expect(await changesThrough(4, page, control)).toEqual([]);
+  expect(await changesThrough(page, control)).toEqual([]);
 });

@@ -48,7 +48,10 @@ const journeys = (chromium, ...args) =>
   });
 
 /** The longest walks through the web's pages, for the lane that is done first. */
-const walks = ['everyRoute', 'hostileLinks', 'renewal'].map((name) => `${name}.journey.ts`);
+const walks = [
+  ...['everyRoute', 'hostileLinks', 'renewal'],
+  ...['accessibility', 'reading', 'readingRoom'],
+].map((name) => `${name}.journey.ts`);
 
 async function inNode(chromium) {
   await step('types and lint', check);
