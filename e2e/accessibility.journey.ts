@@ -164,12 +164,12 @@ test.each(screens)(
       await at(page, 'room-input').waitFor();
     }
     const faults = new Set<string>();
-    for (const [path, ...steps] of walks) {
-      await page.goto(url + path);
-      for (const [index, step] of [hasCome, ...steps].entries()) {
-        await step(page);
-        for (const colorScheme of ['light', 'dark'] as const) {
-          await page.emulateMedia({ colorScheme });
+    for (const colorScheme of ['light', 'dark'] as const) {
+      await page.emulateMedia({ colorScheme });
+      for (const [path, ...steps] of walks) {
+        await page.goto(url + path);
+        for (const [index, step] of [hasCome, ...steps].entries()) {
+          await step(page);
           const found = await lastingFaultsOn(page, colorScheme);
           for (const fault of found) faults.add(`${path}, step ${index}, ${colorScheme}: ${fault}`);
         }
