@@ -2,13 +2,13 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type * as thumbnailCache from '@/sync/previews/nativeImagePreviewCache';
+import type * as thumbnailCache from '@/sync/previews/imagePreviewCache';
 import { phoneApp } from './support/app';
 
 declare const thumbnails: typeof thumbnailCache;
 
 const openApp = phoneApp();
-const source = new URL('../src/sync/previews/nativeImagePreviewCache.ts', import.meta.url);
+const source = new URL('../src/sync/previews/imagePreviewCache.ts', import.meta.url);
 
 async function addThumbnailCache(page: Page): Promise<void> {
   const { outputFiles } = await build({

@@ -31,7 +31,7 @@ export async function scopedRoomApi<T = unknown>(
 }
 
 /** Likewise, for what others wait for: a call that never ended would hold them up. */
-export const promptScopedRoomApi = (
+export const promptGuestRoomApi = (
   roomId: string,
   path: string,
   request?: ApiRequest,

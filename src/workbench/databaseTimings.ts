@@ -5,7 +5,7 @@ import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import { publishEveryReadySession } from '@/storage/bodies/personalSessionBodySchema';
 import { createPersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { prepareDatabase } from '@/storage/database/database';
-import { MobileSQLiteStore } from '@/storage/sessions/mobileSQLiteStore';
+import { MobileSQLiteStore } from '@/storage/sessions/sessionIndexStore';
 
 /** Milliseconds: ours, and those of plain statements on the same binding, run by run. */
 export interface Timings {

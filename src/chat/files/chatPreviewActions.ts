@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import { buildImageGalleryPaths } from '@/files/gallery/imageGalleryPaths';
 import { downloadRemoteFile, type SaveFile } from '@/files/transfer/downloadRemoteFile';
 import type { MachineSend } from '@/files/transfer/machineSend';
-import type { MediaSaveResult } from '@/files/transfer/nativeSave';
+import type { MediaSaveResult } from '@/files/transfer/saveToDevice';
 import {
   type Attachment,
   type AttachmentKind,

@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
-import { saveNativeImageToLibrary, writeNativeTempFile } from '@/files/transfer/nativeSave';
+import { saveNativeImageToLibrary, writeNativeTempFile } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
 import { copyText } from '@/platform/clipboard';
 import { alert } from '@/platform/dialogs';

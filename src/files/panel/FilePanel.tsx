@@ -1,6 +1,6 @@
 import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import { View } from 'react-native';
-import { saveNativeBytes } from '@/files/transfer/nativeSave';
+import { saveNativeBytes } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
 import { themedStyles } from '@/ui/theme/themedStyles';

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
-import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
+import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { describeFailed } from '@/i18n/describeFailure';
 import {
   getParentDirectoryPath,

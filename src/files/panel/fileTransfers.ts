@@ -8,7 +8,7 @@ import {
 } from '@/files/transfer/downloadRemoteFile';
 import { guessMimeType } from '@/files/transfer/fileNames';
 import type { OnProgress } from '@/files/transfer/machineSend';
-import type { DocumentSaveResult } from '@/files/transfer/nativeSave';
+import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
 import { describeFailed, describeFailure } from '@/i18n/describeFailure';

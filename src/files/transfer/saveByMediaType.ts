@@ -2,7 +2,7 @@ import { bareMimeType, isInlineImage } from '@/model/message/attachment';
 import type { MediaType } from '@/platform/photoLibrary/types';
 import type { SaveFile } from './downloadRemoteFile';
 import { withExtension } from './fileNames';
-import { type NativeSaveResult, saveNativeBytes, saveNativeMediaToLibrary } from './nativeSave';
+import { type NativeSaveResult, saveNativeBytes, saveNativeMediaToLibrary } from './saveToDevice';
 
 /** None for what the photo library does not take. */
 export function getNativeMediaType(file: { name: string; mimeType: string }): MediaType | null {

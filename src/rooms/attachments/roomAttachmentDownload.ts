@@ -1,5 +1,5 @@
-import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
+import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { readAttachmentDownload } from '@/model/read/readRoomTransfer';
 import type { RoomMessageAttachment } from '@/model/room/room';
 import { withDeadline } from '@/service/http/requestDeadline';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { NativeSaveResult } from '@/files/transfer/nativeSave';
+import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { createRoomAttachmentSave } from './roomAttachmentSave';
 
 const download = vi.fn<() => Promise<NativeSaveResult>>();

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { NativeSaveResult } from '@/files/transfer/nativeSave';
+import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { readable } from '@/model/screen/screenModel';
 
 export const ROOM_ATTACHMENT_SAVE_NOTICE_MS = 5000;

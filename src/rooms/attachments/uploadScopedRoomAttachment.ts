@@ -1,5 +1,5 @@
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import { promptScopedRoomApi } from '@/service/scopedRoomApi';
+import { promptGuestRoomApi } from '@/service/scopedRoomApi';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
@@ -11,9 +11,9 @@ export function uploadScopedRoomAttachment(
 ): Promise<string> {
   const steps: RoomUploadSteps = {
     initialize: (request) =>
-      promptScopedRoomApi(roomId, '/attachments/init', jsonRequest('POST', request)),
+      promptGuestRoomApi(roomId, '/attachments/init', jsonRequest('POST', request)),
     complete: (attachmentId) =>
-      promptScopedRoomApi(roomId, apiPath`/attachments/${attachmentId}/complete`, {
+      promptGuestRoomApi(roomId, apiPath`/attachments/${attachmentId}/complete`, {
         method: 'POST',
       }),
   };

@@ -1,6 +1,6 @@
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { type ApiRequest, api } from '@/service/http/httpClient';
-import type { ScopedNicknameSetup } from '@/service/sign-in/nicknameSetup';
+import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
 /** A computer's command-line client that waits to be signed in. */
 export interface DeviceAuthorizationIntent {
@@ -20,7 +20,7 @@ export const lookUpIntent = (intentId: string) =>
 
 /** `phone` has its country code. */
 export const approveIntentByPhone = (intentId: string, phone: string, code: string) =>
-  ask<{ nicknameSetup?: ScopedNicknameSetup | null }>(
+  ask<{ nicknameSetup?: GuestNicknameSetup | null }>(
     intentId,
     'verify-phone',
     jsonRequest('POST', { phone, code }),

@@ -21,7 +21,7 @@ export interface NicknamePrompt extends NicknameSetupRequest {
 }
 
 /** Comes with a verified phone number whose owner has no nickname yet. */
-export interface ScopedNicknameSetup {
+export interface GuestNicknameSetup {
   token: string;
   name: string;
 }
@@ -65,7 +65,7 @@ export function offerAccountNicknameSetup(user: AuthUser): void {
 
 /** Asks a guest, who has no account here: the setup's own token stands for the person. */
 export async function offerScopedNicknameSetup(
-  setup: ScopedNicknameSetup | null | undefined,
+  setup: GuestNicknameSetup | null | undefined,
 ): Promise<void> {
   if (!setup) return;
   await requestNicknameSetup({

@@ -11,7 +11,7 @@ import {
   requestDesktopPhoneCode,
 } from '@/service/sign-in/desktopCredentials';
 import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
-import type { ScopedNicknameSetup } from '@/service/sign-in/nicknameSetup';
+import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
 /** What the service tells everybody about signing in. */
 export interface AuthPublicConfig {
@@ -109,7 +109,7 @@ export async function signInWithPhone(phone: string, code: string): Promise<Auth
   return signIn.user;
 }
 
-export interface ScopedRoomVerification {
+export interface GuestRoomVerification {
   /** The room whose access is verified. */
   scopedRoomId?: string;
   /** The room of the invitation that is accepted. */
@@ -120,8 +120,8 @@ export interface ScopedRoomVerification {
   scopedJoinMessage?: string;
 }
 
-export interface ScopedRoomAnswer {
-  nicknameSetup?: ScopedNicknameSetup | null;
+export interface GuestRoomAnswer {
+  nicknameSetup?: GuestNicknameSetup | null;
   /** Where the room is now open to this browser. */
   scopedPath?: string;
   [field: string]: unknown;
@@ -131,8 +131,8 @@ export interface ScopedRoomAnswer {
 export function verifyScopedRoom(
   phone: string,
   code: string,
-  { scopedRoomId, scopedInviteRoomId, ...options }: ScopedRoomVerification,
-): Promise<ScopedRoomAnswer> {
+  { scopedRoomId, scopedInviteRoomId, ...options }: GuestRoomVerification,
+): Promise<GuestRoomAnswer> {
   const invitePath = options.deferScopedInviteJoin
     ? '/room-invites/scoped/verify-phone'
     : '/room-invites/scoped/verify-phone-and-join';

@@ -7,19 +7,19 @@ import {
 } from '@/service/sign-in/nicknameSetup';
 import {
   type CaptchaProof,
+  type GuestRoomAnswer,
+  type GuestRoomVerification,
   getSendCodeErrorTranslationKey,
   getVerifyCodeErrorTranslationKey,
   internationalPhone,
   isPhoneLoginCodeComplete,
   isPhoneLoginNumberComplete,
   requestPhoneCode,
-  type ScopedRoomAnswer,
-  type ScopedRoomVerification,
   signInWithPhone,
   verifyScopedRoom,
 } from '@/service/sign-in/phoneLogin';
 
-export interface PhoneLoginOptions extends ScopedRoomVerification {
+export interface PhoneLoginOptions extends GuestRoomVerification {
   /** With an id, a captcha is solved before each code. */
   captchaAppId?: string;
   redirectTo?: string;
@@ -30,7 +30,7 @@ export interface PhoneLoginOptions extends ScopedRoomVerification {
   /** Called after every attempt on a room, failed or not. */
   onScopedAttempt?(): void;
   /** Sees the room's answer first; true ends the matter there. */
-  onScopedResult?(answer: ScopedRoomAnswer): boolean | undefined;
+  onScopedResult?(answer: GuestRoomAnswer): boolean | undefined;
 }
 
 export interface PhoneLoginState {

@@ -1,7 +1,7 @@
 import { getDb } from '@/storage/database/database';
 import { createRoomAgentStore } from '@/storage/rooms/roomAgentStore';
-import { MobileSQLiteStore } from '@/storage/sessions/mobileSQLiteStore';
 import { createSessionChanges } from '@/storage/sessions/sessionChanges';
+import { MobileSQLiteStore } from '@/storage/sessions/sessionIndexStore';
 import { createSessionLookups } from '@/storage/sessions/sessionLookups';
 
 /** The phone's index of sessions, machines and projects, and its replica of rooms and agents. */

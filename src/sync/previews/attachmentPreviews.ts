@@ -16,7 +16,7 @@ import {
 import {
   cacheNativeLocalImagePreview,
   clearNativeImagePreviewCache,
-} from '@/sync/previews/nativeImagePreviewCache';
+} from '@/sync/previews/imagePreviewCache';
 import { recentCache } from '@/sync/previews/recentCache';
 
 export interface AttachmentPreviewOptions {

@@ -5,8 +5,8 @@ import {
   failedPreview,
   previewOf,
 } from '@/sync/previews/filePreview';
+import { loadNativeImagePreview } from '@/sync/previews/imagePreviewCache';
 import { inChunks } from '@/sync/previews/machineFiles';
-import { loadNativeImagePreview } from '@/sync/previews/nativeImagePreviewCache';
 
 export type ImageAttachment = Pick<Attachment, 'path'> &
   Partial<Pick<Attachment, 'mimeType' | 'previewData'>>;

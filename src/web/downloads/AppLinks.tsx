@@ -4,7 +4,7 @@ import { getServerUrl } from '@/service/http/serverAddress';
 import { TextLink } from '@/ui/text/TextLink';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { mobileTypography } from '@/ui/theme/typography';
-import { mobileAppDownloadUrl } from './mobileApp';
+import { mobileAppDownloadUrl } from './phoneAppDownload';
 
 /** Where somebody gets the app who has only a browser so far. */
 export function AppLinks() {

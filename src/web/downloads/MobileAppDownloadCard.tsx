@@ -10,7 +10,7 @@ import { Card } from '@/ui/list/Card';
 import { QrCode } from '@/ui/picture/QrCode';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { mobileAppDownloadUrl } from './mobileApp';
+import { mobileAppDownloadUrl } from './phoneAppDownload';
 
 interface Props {
   platform: AppPlatform;

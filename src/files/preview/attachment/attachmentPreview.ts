@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { NativeSaveResult } from '@/files/transfer/nativeSave';
+import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';

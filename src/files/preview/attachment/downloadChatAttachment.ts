@@ -1,7 +1,7 @@
 import { downloadRemoteFile, downloadRemoteFolder } from '@/files/transfer/downloadRemoteFile';
 import type { MachineSend, OnProgress } from '@/files/transfer/machineSend';
-import type { NativeSaveResult } from '@/files/transfer/nativeSave';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
+import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import type { Attachment } from '@/model/message/attachment';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';

@@ -1,1 +1,1 @@
-export { ScopedRoomScreen as default } from '@/web/room/ScopedRoomScreen';
+export { GuestRoomScreen as default } from '@/web/room/GuestRoomScreen';

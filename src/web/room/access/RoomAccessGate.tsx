@@ -53,17 +53,17 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
     { inputs: enter },
   );
   const { phase, roomName } = state;
-  const isScoped = phase === 'scoped';
+  const isGuest = phase === 'scoped';
   const login = usePhoneLogin({
     captchaAppId: useAuthPublicConfig().tencentCaptchaAppId ?? '',
     verifyScopedRoom: true,
     scopedInviteRoomId: roomId,
-    scopedRoomId: isScoped ? roomId : undefined,
+    scopedRoomId: isGuest ? roomId : undefined,
     deferScopedInviteJoin: true,
     onScopedResult(answer) {
       const refusal = access.take(answer.outcome);
       if (!refusal) enter(answer.scopedPath);
-      else if (isScoped && refusal !== 'pending') {
+      else if (isGuest && refusal !== 'pending') {
         login.setError(t(refusal === 'closed' ? 'room_invite_closed' : 'spaces_no_permission'));
       }
       return true;
@@ -90,7 +90,7 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
       {phase === 'pending' && (
         <Words title={t('room_invite_pending_title')} text={t('room_invite_pending_body')} />
       )}
-      {isScoped && (
+      {isGuest && (
         <>
           <Words
             title={

@@ -10,7 +10,7 @@ import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 export const SCOPED_ROOM_MESSAGE_MAX_LENGTH = 20_000;
 
 /** What the page around a composer gives it. */
-export interface ScopedRoomComposerInputs {
+export interface GuestRoomComposerInputs {
   currentUserId: string;
   members: readonly RoomMember[];
   readOnly: boolean;
@@ -35,9 +35,9 @@ const noDictation: VoiceDraft = {
 };
 
 /** `whenWritten`: of `useInputMethod`. */
-export function createScopedRoomComposer(
+export function createGuestRoomComposer(
   roomId: string,
-  inputs: () => ScopedRoomComposerInputs,
+  inputs: () => GuestRoomComposerInputs,
   whenWritten: () => Promise<void>,
 ) {
   let isOpen = false;

@@ -12,17 +12,17 @@ import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { ErrorLine } from '@/ui/status/ErrorLine';
-import { ScopedRoomComposer } from '@/web/room/composer/ScopedRoomComposer';
-import { ScopedRoomMenu } from '@/web/room/menu/ScopedRoomMenu';
-import type { ScopedRoomAccess } from '@/web/room/scopedRoomClient';
-import { ScopedRoomTimeline } from './ScopedRoomTimeline';
-import type { ScopedRoomConversation, ScopedRoomState } from './scopedRoomConversation';
+import { GuestRoomComposer } from '@/web/room/composer/GuestRoomComposer';
+import type { GuestRoomAccess } from '@/web/room/guestRoomClient';
+import { GuestRoomMenu } from '@/web/room/menu/GuestRoomMenu';
+import { GuestRoomTimeline } from './GuestRoomTimeline';
+import type { GuestRoomConversation, GuestRoomState } from './guestRoomConversation';
 
 export interface LiveRoomProps {
   roomId: string;
-  access: ScopedRoomAccess;
-  state: ScopedRoomState;
-  conversation: ScopedRoomConversation;
+  access: GuestRoomAccess;
+  state: GuestRoomState;
+  conversation: GuestRoomConversation;
 }
 
 /** The room itself, for as long as the browser has access to it. */
@@ -55,7 +55,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
         />
       }
     >
-      <ScopedRoomTimeline
+      <GuestRoomTimeline
         messages={state.messages}
         members={members}
         currentUserId={currentUser.id}
@@ -69,7 +69,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
       />
       <View>
         <PageFileDrops>
-          <ScopedRoomComposer
+          <GuestRoomComposer
             roomId={roomId}
             currentUserId={currentUser.id}
             currentUserName={currentUser.name}
@@ -87,7 +87,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
         />
       </View>
       {menuOpen && (
-        <ScopedRoomMenu
+        <GuestRoomMenu
           access={access}
           onJoinPolicy={conversation.setJoinPolicy}
           onClose={() => setMenuOpen(false)}

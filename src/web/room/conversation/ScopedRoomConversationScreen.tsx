@@ -8,9 +8,9 @@ import { openRelaySocket } from '@/sync/relay/connection/relaySocket';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
-import { createScopedRoomClient } from '@/web/room/scopedRoomClient';
+import { createGuestRoomClient } from '@/web/room/guestRoomClient';
+import { createGuestRoomConversation } from './guestRoomConversation';
 import { LiveRoomOnUse } from './LiveRoomOnUse';
-import { createScopedRoomConversation } from './scopedRoomConversation';
 
 interface Props {
   roomId: string;
@@ -19,9 +19,9 @@ interface Props {
 }
 
 const openConversation = (roomId: string) =>
-  createScopedRoomConversation({
+  createGuestRoomConversation({
     roomId,
-    client: createScopedRoomClient(roomId),
+    client: createGuestRoomClient(roomId),
     url: scopedRoomEventsUrl(roomId),
     openSocket: openRelaySocket,
     isHidden: () => getAppActivity() === 'background',

@@ -9,7 +9,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-import { createScopedRoomClient } from '@/web/room/scopedRoomClient';
+import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 import { createBrowserLogout } from './browserLogout';
 
 interface Props {
@@ -27,7 +27,7 @@ export function RoomBrowserLogoutButton({ roomId, variant = 'icon' }: Props) {
   const styles = useStyles();
   const [{ busy, failed }, logout] = useModel(
     () =>
-      createBrowserLogout(createScopedRoomClient(roomId).logOut, () => reloadAt(roomPath(roomId))),
+      createBrowserLogout(createGuestRoomClient(roomId).logOut, () => reloadAt(roomPath(roomId))),
     [roomId],
   );
   const error = failed ? t('room_browser_logout_failed') : null;

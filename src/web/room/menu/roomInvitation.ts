@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import type { ScopedRoomClient } from '@/web/room/scopedRoomClient';
+import type { GuestRoomClient } from '@/web/room/guestRoomClient';
 
 export interface RoomInvitationState {
   /** Empty when there is none to pass on. */
@@ -11,7 +11,7 @@ export interface RoomInvitationState {
 
 /** The link that the menu shares, asked for anew whenever that opens. */
 export function createRoomInvitation(
-  client: Pick<ScopedRoomClient, 'invitation'>,
+  client: Pick<GuestRoomClient, 'invitation'>,
   onJoinPolicy: (policy: RoomJoinPolicy) => void,
 ) {
   const store = createStore<RoomInvitationState>(() => ({ url: '', loading: true }));

@@ -1,16 +1,16 @@
 import { jsonRequest } from '@/service/http/apiRequests';
 import { scopedRoomApi } from '@/service/scopedRoomApi';
-import { createScopedRoomComposer } from '@/web/room/composer/guestComposerModel';
-import { createScopedRoomConversation } from '@/web/room/conversation/scopedRoomConversation';
-import { createScopedRoomClient } from '@/web/room/scopedRoomClient';
+import { createGuestRoomComposer } from '@/web/room/composer/guestComposerModel';
+import { createGuestRoomConversation } from '@/web/room/conversation/guestRoomConversation';
+import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
 /** The room as a member's browser holds it, without its events: it looks for news now and then. */
 export async function openGuestRoom(phone: string, roomId: string) {
   const proof = jsonRequest('POST', { phone, code: '123456' });
   await scopedRoomApi(roomId, `/${roomId}/scoped/verify-phone`, proof);
-  const conversation = createScopedRoomConversation({
+  const conversation = createGuestRoomConversation({
     roomId,
-    client: createScopedRoomClient(roomId),
+    client: createGuestRoomClient(roomId),
     url: '',
     openSocket: () => ({ send() {}, close() {} }),
     isHidden: () => false,
@@ -21,7 +21,7 @@ export async function openGuestRoom(phone: string, roomId: string) {
     ...{ currentUserId: '', readOnly: false, conversation },
     members: conversation.getState().access?.members ?? [],
   });
-  const composer = createScopedRoomComposer(roomId, inputs, async () => {});
+  const composer = createGuestRoomComposer(roomId, inputs, async () => {});
   void conversation.start();
   composer.start();
   return {

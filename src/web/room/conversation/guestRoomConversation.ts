@@ -28,18 +28,18 @@ import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {
+  type GuestRoomAccess,
+  type GuestRoomClient,
   SCOPED_ROOM_PAGE_SIZE,
-  type ScopedRoomAccess,
   type ScopedRoomBootstrap,
-  type ScopedRoomClient,
-} from '@/web/room/scopedRoomClient';
+} from '@/web/room/guestRoomClient';
 import { followRoomEvents, type RoomEventStreamPorts } from './roomEventStream';
 
-export interface ScopedRoomState {
+export interface GuestRoomState {
   /** "failed": nobody has said whether this browser has access. */
   phase: 'loading' | 'live' | 'unavailable' | 'failed';
   /** Set while the room is live. */
-  access: ScopedRoomAccess | null;
+  access: GuestRoomAccess | null;
   /** Each once, in ascending sequence. */
   messages: readonly RoomMessage[];
   hasOlder: boolean;
@@ -50,15 +50,15 @@ export interface ScopedRoomState {
   sent: object;
 }
 
-export interface ScopedRoomPorts
+export interface GuestRoomPorts
   extends Pick<RoomEventStreamPorts, 'url' | 'openSocket' | 'isHidden' | 'onVisibility'> {
   roomId: string;
-  client: ScopedRoomClient;
+  client: GuestRoomClient;
   /** Opens an address that is still being asked for. */
   openAddress(address: Promise<string>): Promise<void>;
 }
 
-const CLOSED: Omit<ScopedRoomState, 'phase'> = {
+const CLOSED: Omit<GuestRoomState, 'phase'> = {
   access: null,
   messages: [],
   hasOlder: false,
@@ -74,7 +74,7 @@ const REOPEN_MS = 1500;
 const endsAccess = (error: unknown, ...statuses: number[]): boolean =>
   statuses.includes(apiErrorStatus(error) ?? 0);
 
-export type ScopedRoomConversation = ReturnType<typeof createScopedRoomConversation>;
+export type GuestRoomConversation = ReturnType<typeof createGuestRoomConversation>;
 
 /**
  * A guest's view of one room. It holds what the service has told since the page was opened, and
@@ -83,9 +83,9 @@ export type ScopedRoomConversation = ReturnType<typeof createScopedRoomConversat
  * Up to the tail no message is missing. Only a page or the very next sequence moves it; whatever
  * lies beyond asks for a catch-up, and nothing beyond it is reported as read.
  */
-export function createScopedRoomConversation(ports: ScopedRoomPorts) {
+export function createGuestRoomConversation(ports: GuestRoomPorts) {
   const { roomId, client } = ports;
-  const store = createStore<ScopedRoomState>(() => ({ phase: 'loading', ...CLOSED }));
+  const store = createStore<GuestRoomState>(() => ({ phase: 'loading', ...CLOSED }));
   const { getState, setState } = store;
   const visits = currentOnly();
   const refreshes = currentOnly();
@@ -104,7 +104,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
   const catchUpRetry = new RetryTimer(() => void catchUps.request());
   const refreshRetry = new RetryTimer(() => void refresh());
 
-  function close(phase: ScopedRoomState['phase']): void {
+  function close(phase: GuestRoomState['phase']): void {
     visits.cancel();
     catchUpRetry.reset();
     refreshRetry.reset();
@@ -133,7 +133,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
     return client.bootstrap();
   }
 
-  function hold(next: ScopedRoomAccess, change?: Partial<ScopedRoomState>): void {
+  function hold(next: GuestRoomAccess, change?: Partial<GuestRoomState>): void {
     const { access: held } = getState();
     const members = orHeld(held?.members ?? [], keepingHeld(next.members, held?.members ?? []));
     const access = { ...next, members };
@@ -147,7 +147,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
     expire();
   }
 
-  function add(messages: readonly RoomMessage[], change?: Partial<ScopedRoomState>): void {
+  function add(messages: readonly RoomMessage[], change?: Partial<GuestRoomState>): void {
     setState({ messages: mergeRoomMessages(getState().messages, messages), ...change });
     reportRead();
   }
@@ -157,7 +157,7 @@ export function createScopedRoomConversation(ports: ScopedRoomPorts) {
   }
 
   /** One message that was announced, or that the guest has sent. */
-  function take(message: RoomMessage, change?: Partial<ScopedRoomState>): void {
+  function take(message: RoomMessage, change?: Partial<GuestRoomState>): void {
     const isNext = !isAfter(message.sequence, incrementRoomSequence(tail));
     if (isNext) tail = maxRoomSequence(tail, message.sequence);
     add([message], change);

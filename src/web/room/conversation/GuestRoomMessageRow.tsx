@@ -23,7 +23,7 @@ interface Props {
   onOpenAttachment(attachmentId: string): void;
 }
 
-export const ScopedRoomMessageRow = memo(function ScopedRoomMessageRow(props: Props) {
+export const GuestRoomMessageRow = memo(function GuestRoomMessageRow(props: Props) {
   const { message, typography } = props;
   const { t } = useTranslation();
   const styles = useStyles();

@@ -17,10 +17,10 @@ import type {
 } from '@/model/room/room';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import type { ApiRequest } from '@/service/http/httpClient';
-import { promptScopedRoomApi } from '@/service/scopedRoomApi';
+import { promptGuestRoomApi } from '@/service/scopedRoomApi';
 
 /** What a guest's browser is given of its room. */
-export interface ScopedRoomAccess {
+export interface GuestRoomAccess {
   room: Room;
   /** The guest. */
   currentUser: { id: string; name: string };
@@ -31,7 +31,7 @@ export interface ScopedRoomAccess {
   browserLogoutAvailable: boolean;
 }
 
-export interface ScopedRoomBootstrap extends ScopedRoomAccess {
+export interface ScopedRoomBootstrap extends GuestRoomAccess {
   /** The newest ones. */
   messages: ReadList<RoomMessage>;
   hasOlder: boolean;
@@ -39,10 +39,10 @@ export interface ScopedRoomBootstrap extends ScopedRoomAccess {
 
 export const SCOPED_ROOM_PAGE_SIZE = 50;
 
-const readAccess = read.record<Omit<ScopedRoomAccess, 'members'>>({
+const readAccess = read.record<Omit<GuestRoomAccess, 'members'>>({
   room: read.needed(readRoom),
   currentUser: read.needed(
-    read.record<ScopedRoomAccess['currentUser']>({ id: read.id, name: read.textOrEmpty }),
+    read.record<GuestRoomAccess['currentUser']>({ id: read.id, name: read.textOrEmpty }),
   ),
   membershipId: read.orNull(read.text),
   expiresAt: read.textOrEmpty,
@@ -58,11 +58,11 @@ const readInvitation = read.record<{ url: string; joinPolicy?: RoomJoinPolicy }>
   joinPolicy: readJoinPolicy,
 });
 
-export type ScopedRoomClient = ReturnType<typeof createScopedRoomClient>;
+export type GuestRoomClient = ReturnType<typeof createGuestRoomClient>;
 
 /** One room at the service, for a browser whose cookies open that room alone. */
-export function createScopedRoomClient(roomId: string) {
-  const call = (path: string, request?: ApiRequest) => promptScopedRoomApi(roomId, path, request);
+export function createGuestRoomClient(roomId: string) {
+  const call = (path: string, request?: ApiRequest) => promptGuestRoomApi(roomId, path, request);
   const page = (query: string) => call(`/messages?${query}&limit=${SCOPED_ROOM_PAGE_SIZE}`);
 
   return {

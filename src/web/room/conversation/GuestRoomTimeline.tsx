@@ -7,7 +7,7 @@ import type { RoomMember, RoomMessage } from '@/model/room/room';
 import { isHiddenRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
 import { Button } from '@/ui/input/Button';
-import { ScopedRoomMessageRow } from './ScopedRoomMessageRow';
+import { GuestRoomMessageRow } from './GuestRoomMessageRow';
 
 interface Props {
   /** In ascending sequence. */
@@ -28,7 +28,7 @@ interface Props {
 const SEARCHED = 200;
 
 /** The messages of a room, the newest at the bottom. */
-export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props) {
+export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
   const { messages, members, currentUserId, typography, onOpenAttachment, sent } = props;
   const { t } = useTranslation();
   const timeline = useRef<RoomTimelineHandle>(null);
@@ -44,7 +44,7 @@ export const ScopedRoomTimeline = memo(function ScopedRoomTimeline(props: Props)
   );
   const renderRow = useCallback(
     (message: RoomMessage) => (
-      <ScopedRoomMessageRow
+      <GuestRoomMessageRow
         message={message}
         member={membersById.get(message.author.membershipId)}
         {...{ currentUserId, typography, onOpenAttachment }}

@@ -4,7 +4,7 @@ import { cacheFolder, readFileBytes } from '@/platform/files';
 import {
   clearNativeImagePreviewCache,
   loadNativeImagePreview,
-} from '@/sync/previews/nativeImagePreviewCache';
+} from '@/sync/previews/imagePreviewCache';
 import type { FileChunk } from '@/sync/previews/readFileChunks';
 
 const DAY = 24 * 60 * 60 * 1000;

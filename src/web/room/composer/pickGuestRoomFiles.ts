@@ -4,5 +4,5 @@ import {
   type RoomAttachmentSource,
 } from '@/rooms/attachments/roomAttachmentSource';
 
-export const pickScopedRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
+export const pickGuestRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
   (await pickDocuments(types)).map(buildRoomPickedDocument);

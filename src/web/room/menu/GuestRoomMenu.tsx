@@ -2,24 +2,24 @@ import { useState } from 'react';
 import type { RoomJoinPolicy } from '@/model/room/room';
 import { roomAddress } from '@/rooms/roomNavigation';
 import { useModel } from '@/ui/useModel';
-import { createScopedRoomClient, type ScopedRoomAccess } from '@/web/room/scopedRoomClient';
+import { createGuestRoomClient, type GuestRoomAccess } from '@/web/room/guestRoomClient';
 import { createRoomInvitation } from './roomInvitation';
 import { ScheduleDetailsModal } from './ScheduleDetailsModal';
 import { ScopedRoomDialogs } from './ScopedRoomDialogs';
 
 interface Props {
-  access: ScopedRoomAccess;
+  access: GuestRoomAccess;
   /** The service tells the room's policy with its invitation. */
   onJoinPolicy(policy: RoomJoinPolicy): void;
   onClose(): void;
 }
 
 /** Open for as long as it is mounted. */
-export function ScopedRoomMenu({ access, onJoinPolicy, onClose }: Props) {
+export function GuestRoomMenu({ access, onJoinPolicy, onClose }: Props) {
   const { room, members, currentUser } = access;
   const [showsSchedules, setShowsSchedules] = useState(false);
   const [{ url, loading }, invitation] = useModel(
-    () => createRoomInvitation(createScopedRoomClient(room.id), onJoinPolicy),
+    () => createRoomInvitation(createGuestRoomClient(room.id), onJoinPolicy),
     [room.id, onJoinPolicy],
   );
   if (showsSchedules) {

@@ -9,7 +9,7 @@ import {
   readFileChunks,
 } from '@/sync/previews/readFileChunks';
 
-export interface NativeImagePreviewRequest extends ChunkedFile {
+export interface ImagePreviewRequest extends ChunkedFile {
   cacheKey: string;
   /** An SVG is kept as it is; every other picture becomes a small JPEG. */
   svg: boolean;
@@ -32,7 +32,7 @@ let generation = 0;
 export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
 
 /** Gives the URI of the thumbnail of a picture on a machine. */
-export function loadNativeImagePreview(request: NativeImagePreviewRequest): Promise<string> {
+export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<string> {
   return ensureThumbnail(request, async (digest) => {
     const part = `${digest}.part`;
     partsInUse.add(part);
@@ -64,7 +64,7 @@ const thumbnailOf = (uri: string, svg: boolean) =>
   svg ? readFileBytes(uri) : resizeToJpeg(uri, THUMBNAIL);
 
 function ensureThumbnail(
-  { cacheKey, svg, refresh }: Omit<NativeImagePreviewRequest, keyof ChunkedFile>,
+  { cacheKey, svg, refresh }: Omit<ImagePreviewRequest, keyof ChunkedFile>,
   make: (digest: string) => Promise<Uint8Array<ArrayBuffer>>,
 ): Promise<string> {
   const startedIn = generation;

@@ -5,7 +5,7 @@ import { RoomAccessGate } from './access/RoomAccessGate';
 import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversationScreen';
 
 /** A room's page in a browser: the room itself, or the gate while the browser has no access to it. */
-export function ScopedRoomScreen() {
+export function GuestRoomScreen() {
   const roomId = textOrEmpty(useRouteParams().roomId);
   // A room that was unavailable stays so: it is opened anew instead.
   const [visit, setVisit] = useState(0);

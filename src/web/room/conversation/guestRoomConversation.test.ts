@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RoomMessage } from '@/model/room/room';
 import { ApiError } from '@/service/http/apiError';
 import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
-import type { ScopedRoomBootstrap, ScopedRoomClient } from '@/web/room/scopedRoomClient';
-import { createScopedRoomConversation } from './scopedRoomConversation';
+import type { GuestRoomClient, ScopedRoomBootstrap } from '@/web/room/guestRoomClient';
+import { createGuestRoomConversation } from './guestRoomConversation';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -20,10 +20,10 @@ let room: { name: string; expiresAt: string };
 let page: { hidden: boolean; changed(): void };
 let sockets: ReturnType<typeof scriptedSockets<never>>;
 
-const bootstrap = vi.fn<ScopedRoomClient['bootstrap']>();
-const newer = vi.fn<ScopedRoomClient['newer']>();
-const send = vi.fn<ScopedRoomClient['send']>();
-const reportRead = vi.fn<ScopedRoomClient['reportRead']>();
+const bootstrap = vi.fn<GuestRoomClient['bootstrap']>();
+const newer = vi.fn<GuestRoomClient['newer']>();
+const send = vi.fn<GuestRoomClient['send']>();
+const reportRead = vi.fn<GuestRoomClient['reportRead']>();
 const opened: { stop(): void }[] = [];
 
 const answer = (): ScopedRoomBootstrap =>
@@ -55,9 +55,9 @@ afterEach(() => {
 });
 
 async function open() {
-  const conversation = createScopedRoomConversation({
+  const conversation = createGuestRoomConversation({
     roomId: 'r',
-    client: { bootstrap, newer, send, reportRead } as Partial<ScopedRoomClient> as ScopedRoomClient,
+    client: { bootstrap, newer, send, reportRead } as Partial<GuestRoomClient> as GuestRoomClient,
     url: 'ws://service/events',
     openSocket: sockets.environment.openSocket,
     isHidden: () => page.hidden,

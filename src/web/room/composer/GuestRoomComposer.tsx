@@ -29,27 +29,26 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import {
-  createScopedRoomComposer,
+  createGuestRoomComposer,
+  type GuestRoomComposerInputs,
   SCOPED_ROOM_MESSAGE_MAX_LENGTH,
-  type ScopedRoomComposerInputs,
 } from './guestComposerModel';
-import { pickScopedRoomFiles } from './pickScopedRoomFiles';
+import { pickGuestRoomFiles } from './pickGuestRoomFiles';
 
-interface Props extends ScopedRoomComposerInputs {
+interface Props extends GuestRoomComposerInputs {
   roomId: string;
   currentUserName: string;
   typography: ChatTypography;
 }
 
 /** The foot of a guest's room. Nothing of it outlives the page. */
-export function ScopedRoomComposer({ roomId, currentUserName, typography, ...inputs }: Props) {
+export function GuestRoomComposer({ roomId, currentUserName, typography, ...inputs }: Props) {
   const { members, currentUserId, readOnly } = inputs;
   const { t } = useTranslation();
   const input = useRef<TextInput>(null);
   const whenWritten = useInputMethod(input);
   const [state, composer] = useModel(
-    (latest: () => ScopedRoomComposerInputs) =>
-      createScopedRoomComposer(roomId, latest, whenWritten),
+    (latest: () => GuestRoomComposerInputs) => createGuestRoomComposer(roomId, latest, whenWritten),
     [roomId, whenWritten],
     { inputs },
   );
@@ -161,7 +160,7 @@ function AttachMenu({ composer }: { composer: RoomComposerModel }) {
       items={CHOICES.map(({ labelKey, types, ...item }) => ({
         ...item,
         label: t(labelKey),
-        onPress: () => void composer.attach(() => pickScopedRoomFiles(types && [...types])),
+        onPress: () => void composer.attach(() => pickGuestRoomFiles(types && [...types])),
       }))}
     />
   );
