@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { anAgent, holdNext, settle, started } from '@/agents/testing/agentFixtures';
-import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
 import { createDesktopAgentDetail } from '@/desktop/agents/detail/desktopAgentDetail';
 import { createDesktopAgentList } from '@/desktop/agents/list/desktopAgentList';
+import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import {
   clearAgentListSnapshots,
   getAgentListSnapshot,

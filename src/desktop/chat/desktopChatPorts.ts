@@ -1,9 +1,9 @@
 import type { ChatPorts } from '@/chat/chat';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
-import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
-import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
-import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import { deleteDesktopSession } from '@/desktop/window/deleteSession';
+import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { createSessionPromoter } from '@/sync/account/ensureLocalSession';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
+import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { readDesktopChatHistory } from './readDesktopChatHistory';
 

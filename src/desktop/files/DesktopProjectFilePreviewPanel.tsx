@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { FilePreview } from '@/files/preview/FilePreview';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { describeFailure } from '@/i18n/describeFailure';
@@ -10,6 +9,7 @@ import type { DesktopSavedFile } from '@/platform/desktopHost/files';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { readsFile } from '@/ui/desktop/rowList';
 import { movesWindow } from '@/ui/desktop/windowDrag';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { getPreviewFileType } from '@/files/preview/previewFileType';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { rowOf } from '@/ui/desktop/rowList';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';

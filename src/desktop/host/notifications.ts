@@ -3,7 +3,7 @@ import {
   isDesktopNotificationNavigationRoute,
   routeOfTarget,
 } from '@/desktop/notifications/notificationRoutes';
-import { desktopNavigationGuard } from '@/desktop/shell/navigation/desktopNavigationGuard';
+import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 
 let hasAsked = false;

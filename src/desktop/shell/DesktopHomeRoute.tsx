@@ -2,14 +2,14 @@ import { type Href, Redirect } from 'expo-router';
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDesktopAccountSync } from '@/desktop/bridge/desktopAccountActions';
-import { deletedSessionIds } from '@/desktop/shell/deleteSession';
-import { readDesktopCrashRecoveryRoute } from '@/desktop/shell/place/crashRecovery';
+import { selectDesktopRootSession } from '@/desktop/sidebar/place/selectDesktopRootSession';
+import { deletedSessionIds } from '@/desktop/window/deleteSession';
+import { readDesktopCrashRecoveryRoute } from '@/desktop/window/place/crashRecovery';
 import {
   isDesktopWorkspaceRoot,
   resolveDesktopRecoveryHref,
-} from '@/desktop/shell/place/recoveryHref';
-import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
-import { selectDesktopRootSession } from '@/desktop/sidebar/place/selectDesktopRootSession';
+} from '@/desktop/window/place/recoveryHref';
+import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { type ListAnswer, useListAnswer } from '@/model/account/listAnswers';
 import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';

@@ -15,11 +15,11 @@ import { startDesktopNotifications } from '@/desktop/notifications/desktopNotifi
 import { DesktopCreateProjectSheet } from '@/desktop/projects/create/DesktopCreateProjectSheet';
 import { DesktopProjectLaunchSheet } from '@/desktop/projects/launch/DesktopProjectLaunchSheet';
 import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
-import { deleteDesktopSession } from '@/desktop/shell/deleteSession';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
-import { keepNearTheTop } from '@/desktop/shell/navigation/keepNearTheTop';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
+import { deleteDesktopSession } from '@/desktop/window/deleteSession';
+import { keepNearTheTop } from '@/desktop/window/navigation/keepNearTheTop';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';

@@ -1,6 +1,6 @@
 import { type Href, useRouter } from 'expo-router';
-import { getDesktopSettingsReturnLocation } from '@/desktop/shell/place/settingsReturn';
 import { DesktopVersionRow } from '@/desktop/update/DesktopVersionRow';
+import { getDesktopSettingsReturnLocation } from '@/desktop/window/place/settingsReturn';
 import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { ProfileScreen } from '@/settings/ProfileScreen';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';

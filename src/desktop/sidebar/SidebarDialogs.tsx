@@ -4,7 +4,7 @@ import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import type { SessionRename } from '@/chat/header/sessionRename';
 import { useSessionRename } from '@/chat/header/useSessionRename';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { type SidebarRoomDialog, SidebarRoomDialogs } from './rows/SidebarRoomDialogs';
 

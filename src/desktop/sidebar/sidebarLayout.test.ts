@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createDesktopShellSnapshot } from '@/desktop/shell/windowState/snapshot';
+import { createDesktopShellSnapshot } from '@/desktop/window/windowState/snapshot';
 import {
   DesktopNavigationScrollRestoration,
   isDesktopNavigationResizeClamp,

@@ -1,11 +1,11 @@
 import type { FlashListRef } from '@shopify/flash-list';
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import type { DesktopShellNavigation } from '@/desktop/shell/windowState/snapshot';
+import type { DesktopShellNavigation } from '@/desktop/window/windowState/snapshot';
 import {
   desktopShellWindowState,
   useDesktopWindowState,
-} from '@/desktop/shell/windowState/windowState';
+} from '@/desktop/window/windowState/windowState';
 import {
   DesktopNavigationScrollRestoration,
   isDesktopNavigationResizeClamp,

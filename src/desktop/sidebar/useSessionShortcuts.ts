@@ -1,5 +1,5 @@
-import { noteWalkByKey } from '@/desktop/shell/navigation/keyWalk';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { noteWalkByKey } from '@/desktop/window/navigation/keyWalk';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Session } from '@/model/session/session';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { shouldEnableProjectSessionShortcuts, stepToSession } from './projects/projectNavigation';

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
 import { desktopLaunchContext } from '@/desktop/projects/launch/desktopProjectLaunchDefaults';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { setProjectPinned } from '@/projects/projectPrefs';
 import { accountRuntime } from '@/sync/account/accountRuntime';

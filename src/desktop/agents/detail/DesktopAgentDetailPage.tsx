@@ -7,13 +7,13 @@ import {
   AgentParticipationMutationBoundary,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
-import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { DesktopRoomAgentParticipation } from '@/desktop/rooms/agents/DesktopRoomAgentParticipation';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
 import { DesktopSplitResizeHandle } from '@/desktop/rooms/workspace/DesktopSplitResizeHandle';
 import { useDesktopSplitWidth } from '@/desktop/rooms/workspace/useDesktopSplitWidth';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';

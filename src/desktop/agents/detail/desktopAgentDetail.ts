@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
 import { readable } from '@/model/screen/screenModel';
 

@@ -1,8 +1,8 @@
 import { useNavigation } from 'expo-router';
 import { useAccountId } from '@/agents/agentPorts';
-import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevisions';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
 import { useAuthStore } from '@/service/sign-in/authStore';

@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
 import { isDraftComplete } from '@/agents/form/agentDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
-import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { isClientMissing } from '@/desktop/projects/machineReadiness';
 import type { ProfileAvatar } from '@/model/account/authUser';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { anAgent, holdNext, machineWith, started } from '@/agents/testing/agentFixtures';
-import type { DesktopAgent } from '@/desktop/agents/desktopAgentPort';
+import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { createDesktopAgentEditor, type DesktopAgentEditorPorts } from './desktopAgentEditor';
 
 const codex = {

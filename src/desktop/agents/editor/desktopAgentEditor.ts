@@ -8,7 +8,7 @@ import {
 } from '@/agents/form/agentDraft';
 import type { FormSurroundings } from '@/agents/form/formSurroundings';
 import { withEdits } from '@/agents/form/unsavedChanges';
-import type { DesktopAgent, desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
+import type { DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { DesktopAgentSaveRequest } from '@/desktop/agents/desktopAgentPort';
+import type { DesktopAgentSaveRequest } from '@/desktop/bridge/desktopAgentPort';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { createDesktopAgentSaveController } from './saveController';
 

@@ -1,7 +1,7 @@
 import type {
   DesktopAgentSaveRequest,
   DesktopAgentSaveResult,
-} from '@/desktop/agents/desktopAgentPort';
+} from '@/desktop/bridge/desktopAgentPort';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { errorMessage } from '@/model/failure/errorMessage';
 

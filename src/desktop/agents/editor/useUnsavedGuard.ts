@@ -1,7 +1,7 @@
 import { useFocusEffect, useNavigation } from 'expo-router';
 import { usePreventRemove } from 'expo-router/react-navigation';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { desktopNavigationGuard } from '@/desktop/shell/navigation/desktopNavigationGuard';
+import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 import { useLatest } from '@/ui/useLatest';
 
 type Navigation = () => void;

@@ -1,8 +1,8 @@
 import { useAccountId } from '@/agents/agentPorts';
 import { resolveAgentListUiState } from '@/agents/list/agentListRules';
-import { desktopAgentPort } from '@/desktop/agents/desktopAgentPort';
 import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevisions';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
+import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { useModel } from '@/ui/useModel';

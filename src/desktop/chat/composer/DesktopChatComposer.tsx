@@ -12,7 +12,7 @@ import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
-import { isWalkingByKey } from '@/desktop/shell/navigation/keyWalk';
+import { isWalkingByKey } from '@/desktop/window/navigation/keyWalk';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';

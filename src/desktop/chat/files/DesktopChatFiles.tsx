@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
-import { useDesktopFilePanelWidth } from '@/desktop/shell/filePanel/useDesktopFilePanelWidth';
-import { DesktopResizeHandle } from '@/desktop/shell/resize/DesktopResizeHandle';
+import { useDesktopFilePanelWidth } from '@/desktop/window/filePanel/useDesktopFilePanelWidth';
+import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { themedStyles } from '@/ui/theme/themedStyles';

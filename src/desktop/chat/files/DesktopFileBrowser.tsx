@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, ScrollView, View } from 'react-native';
-import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { canGoUp, getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusTestId } from '@/ui/desktop/focusTestId';
+import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { holdFocusInRows, rowOf, rowsOfFolder, useFocusOnFirstRow } from '@/ui/desktop/rowList';
 import { Icon } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';

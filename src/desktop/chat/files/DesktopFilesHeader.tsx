@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { MiddleEllipsisText } from '@/desktop/sidebar/rows/MiddleEllipsisText';
 import { visibleName } from '@/model/text/visibleText';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';

@@ -3,7 +3,7 @@ import {
   agentWorkspaceRequiresValidation,
 } from '@/agents/form/agentDraft';
 import { VALIDATION_WAITS } from '@/agents/validationWaits';
-import type { DesktopAgentSaveRequest } from '@/desktop/agents/desktopAgentPort';
+import type { DesktopAgentSaveRequest } from '@/desktop/bridge/desktopAgentPort';
 import { signedInId } from '@/desktop/host/events';
 import { changingAgents } from '@/desktop/host/operations/agentRevision';
 import { operationsOnce } from '@/desktop/host/operations/once';

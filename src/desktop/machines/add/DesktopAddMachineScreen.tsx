@@ -1,7 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View } from 'react-native';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { machineHref } from '@/machines/machineRoutes';
 import { invitationHref } from '@/machines/pairing/machineCode';
 import { useAuthStore } from '@/service/sign-in/authStore';

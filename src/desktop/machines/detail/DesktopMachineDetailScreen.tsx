@@ -6,7 +6,7 @@ import { useMachineStatus } from '@/desktop/machines/machineStatus';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { DesktopMachineUpgradeDialog } from '@/desktop/machines/upgrade/DesktopMachineUpgradeDialog';
 import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';

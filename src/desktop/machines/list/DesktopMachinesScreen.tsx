@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { machineHref } from '@/machines/machineRoutes';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { Project } from '@/model/project/project';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { machineHref } from '@/machines/machineRoutes';
 import { describeExpiry } from '@/machines/sharing/describeExpiry';
 import { sortGrants } from '@/machines/sharing/grantRules';

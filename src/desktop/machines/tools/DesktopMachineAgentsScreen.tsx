@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
 import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { createMachineTools } from '@/machines/tools/machineTools';

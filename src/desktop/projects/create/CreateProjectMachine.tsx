@@ -14,7 +14,7 @@ import {
   isThisComputer,
   isViewOnly,
 } from '@/desktop/projects/machineReadiness';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';

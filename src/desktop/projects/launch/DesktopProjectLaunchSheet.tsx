@@ -12,7 +12,7 @@ import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDeskt
 import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
 import { isAccountReady, isClientMissing, isViewOnly } from '@/desktop/projects/machineReadiness';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Machine } from '@/model/machine/machine';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
 import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';

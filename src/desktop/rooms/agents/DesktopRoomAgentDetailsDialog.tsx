@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet } from 'react-native';
 import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentParticipationMutationBoundary } from '@/agents/participation/AgentParticipationMutationBoundary';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { DesktopDetailsFrame } from '@/ui/desktop/DesktopDetailsFrame';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';

@@ -5,7 +5,7 @@ import { useAccountId } from '@/agents/agentPorts';
 import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { RoomAgentParticipationProps } from '@/rooms/agents/participation/RoomAgentParticipation';
 import { mayManageRoomAgent } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';

@@ -2,7 +2,7 @@ import { memo, type Ref, useCallback, useImperativeHandle, useMemo, useRef, useS
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { ScrollToLatestButton } from '@/chat/transcript/ScrollToLatestButton';
-import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
 import type { ScrollPosition } from '@/platform/steadyScroll/types';
 import type { RoomConversationState } from '@/rooms/conversation/roomConversationState';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';

@@ -1,4 +1,4 @@
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { DesktopRoomManagementPanel } from './DesktopRoomManagementPanel';
 import type { DesktopRoomManagementPage } from './managementPage';

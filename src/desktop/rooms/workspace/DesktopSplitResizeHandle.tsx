@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { DesktopResizeHandle } from '@/desktop/shell/resize/DesktopResizeHandle';
+import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
 import type { useDesktopSplitWidth } from './useDesktopSplitWidth';
 
 /** The edge of the left one of two panes. Its owner keys it by account and available width. */

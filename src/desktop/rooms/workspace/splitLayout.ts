@@ -1,8 +1,8 @@
 import {
   DESKTOP_SIDEBAR_DEFAULT_WIDTH,
   DESKTOP_SIDEBAR_MAX_WIDTH,
-} from '@/desktop/shell/sidebarWidth';
-import type { DesktopSplitPanel } from '@/desktop/shell/windowState/windowState';
+} from '@/desktop/window/sidebarWidth';
+import type { DesktopSplitPanel } from '@/desktop/window/windowState/windowState';
 
 /** The narrowest workspace that shows the room and an agent side by side. */
 export const DESKTOP_ROOM_SPLIT_BREAKPOINT = 720;

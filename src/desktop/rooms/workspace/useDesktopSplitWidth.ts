@@ -1,9 +1,9 @@
-import { useWidthPreview } from '@/desktop/shell/resize/useWidthPreview';
+import { useWidthPreview } from '@/desktop/window/resize/useWidthPreview';
 import {
   type DesktopSplitPanel,
   desktopShellWindowState,
   useDesktopWindowState,
-} from '@/desktop/shell/windowState/windowState';
+} from '@/desktop/window/windowState/windowState';
 import { getDesktopSplitWidth } from './splitLayout';
 
 /** The movable edge between two panes, as `DesktopSplitResizeHandle` takes it. */

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Room } from '@/model/room/room';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 

@@ -9,24 +9,24 @@ import { DesktopScrollbarStyles } from '@/desktop/shell/frame/DesktopScrollbarSt
 import { NavigationRail } from '@/desktop/shell/frame/NavigationRail';
 import { useHostCommands } from '@/desktop/shell/frame/useHostCommands';
 import { useNavigationPane } from '@/desktop/shell/frame/useNavigationPane';
-import { useDesktopNavigationRouter } from '@/desktop/shell/navigation/useDesktopNavigationRouter';
-import { isDesktopSettingsPathname } from '@/desktop/shell/place/recoveryHref';
-import { useFocusOnPage } from '@/desktop/shell/place/useFocusOnPage';
-import { useRememberedPlace } from '@/desktop/shell/place/useRememberedPlace';
-import { useSettingsFocus } from '@/desktop/shell/place/useSettingsFocus';
-import { DesktopSidebarResizeHandle } from '@/desktop/shell/resize/DesktopSidebarResizeHandle';
-import { useWidthPreview } from '@/desktop/shell/resize/useWidthPreview';
+import { DesktopSidebar } from '@/desktop/sidebar/DesktopSidebar';
+import { SidebarDialogs, type SidebarDialogsHandle } from '@/desktop/sidebar/SidebarDialogs';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { isDesktopSettingsPathname } from '@/desktop/window/place/recoveryHref';
+import { useFocusOnPage } from '@/desktop/window/place/useFocusOnPage';
+import { useRememberedPlace } from '@/desktop/window/place/useRememberedPlace';
+import { useSettingsFocus } from '@/desktop/window/place/useSettingsFocus';
+import { DesktopSidebarResizeHandle } from '@/desktop/window/resize/DesktopSidebarResizeHandle';
+import { useWidthPreview } from '@/desktop/window/resize/useWidthPreview';
 import {
   DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH,
   getCompactDesktopSidebarWidth,
   getDesktopSidebarWidth,
-} from '@/desktop/shell/sidebarWidth';
+} from '@/desktop/window/sidebarWidth';
 import {
   desktopShellWindowState,
   useDesktopWindowState,
-} from '@/desktop/shell/windowState/windowState';
-import { DesktopSidebar } from '@/desktop/sidebar/DesktopSidebar';
-import { SidebarDialogs, type SidebarDialogsHandle } from '@/desktop/sidebar/SidebarDialogs';
+} from '@/desktop/window/windowState/windowState';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH } from '@/desktop/shell/sidebarWidth';
+import { DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH } from '@/desktop/window/sidebarWidth';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keyboardRing } from '@/ui/desktop/focusRing';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';

@@ -1,11 +1,11 @@
 import { usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { useWindowDimensions } from 'react-native';
-import { shouldUseCompactDesktopNavigation } from '@/desktop/shell/sidebarWidth';
+import { shouldUseCompactDesktopNavigation } from '@/desktop/window/sidebarWidth';
 import {
   desktopShellWindowState,
   useDesktopWindowState,
-} from '@/desktop/shell/windowState/windowState';
+} from '@/desktop/window/windowState/windowState';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';

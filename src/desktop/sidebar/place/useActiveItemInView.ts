@@ -1,7 +1,7 @@
 import type { FlashListRef, ViewToken } from '@shopify/flash-list';
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
-import { isDesktopWorkspaceRoot } from '@/desktop/shell/place/recoveryHref';
 import type { SidebarTreeItem } from '@/desktop/sidebar/sidebarTree';
+import { isDesktopWorkspaceRoot } from '@/desktop/window/place/recoveryHref';
 
 interface Shown {
   items: readonly SidebarTreeItem[];

@@ -1,6 +1,6 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
-import { agentIdOfPath, sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import { getActiveSidebarProjectKey } from '@/desktop/sidebar/projects/projectNavigation';
+import { agentIdOfPath, sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
 import type { OpenPlace } from './activeSidebarItem';

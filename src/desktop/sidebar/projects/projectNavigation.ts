@@ -1,5 +1,5 @@
-import { sessionIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import type { SidebarFileRow, SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
+import { sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import {

@@ -1,4 +1,4 @@
-import { isDesktopWorkspaceRoot } from '@/desktop/shell/place/recoveryHref';
+import { isDesktopWorkspaceRoot } from '@/desktop/window/place/recoveryHref';
 
 interface Seen {
   accountId: string;

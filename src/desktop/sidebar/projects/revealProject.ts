@@ -1,5 +1,5 @@
-import type { DesktopShellNavigation } from '@/desktop/shell/windowState/snapshot';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
+import type { DesktopShellNavigation } from '@/desktop/window/windowState/snapshot';
 import { initializeDesktopProjectExpansion } from './projectExpansion';
 import { SESSIONS_PER_STEP } from './projectNavigation';
 

@@ -5,6 +5,7 @@ import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
 import { visibleName } from '@/model/text/visibleText';
 import { confirm } from '@/platform/dialogs';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
 import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
 import { Icon } from '@/ui/Icon';
@@ -12,7 +13,6 @@ import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { Text } from '@/ui/Text';
 import { getPinnedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { MiddleEllipsisText } from './MiddleEllipsisText';
 import { SidebarIconButton } from './SidebarIconButton';
 
 interface Props {

@@ -3,13 +3,13 @@ import { memo, type ReactNode, type Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type View } from 'react-native';
 import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
-import { agentIdOfPath } from '@/desktop/shell/place/recoveryHref';
 import type {
   SidebarFileRow,
   SidebarProjectBranch,
   SidebarSection,
   SidebarTreeItem,
 } from '@/desktop/sidebar/sidebarTree';
+import { agentIdOfPath } from '@/desktop/window/place/recoveryHref';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { RoomPendingRequestRow } from '@/rooms/list/RoomListRow';

@@ -1,12 +1,12 @@
 import {
   clampFilePanelWidth,
   getFilePanelWidthBounds,
-} from '@/desktop/shell/filePanel/filePanelWidth';
-import { useWidthPreview } from '@/desktop/shell/resize/useWidthPreview';
+} from '@/desktop/window/filePanel/filePanelWidth';
+import { useWidthPreview } from '@/desktop/window/resize/useWidthPreview';
 import {
   desktopShellWindowState,
   useDesktopWindowState,
-} from '@/desktop/shell/windowState/windowState';
+} from '@/desktop/window/windowState/windowState';
 
 /** The width of a chat's files beside the conversation, as `DesktopResizeHandle` takes it. */
 export function useDesktopFilePanelWidth(accountId: string, available: number) {

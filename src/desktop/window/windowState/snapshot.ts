@@ -2,8 +2,11 @@ import {
   type DesktopDraftReference,
   getDesktopDraftReferences,
   sanitizeDesktopRecoveryHref,
-} from '@/desktop/shell/place/recoveryHref';
-import { DESKTOP_SIDEBAR_MAX_WIDTH, DESKTOP_SIDEBAR_MIN_WIDTH } from '@/desktop/shell/sidebarWidth';
+} from '@/desktop/window/place/recoveryHref';
+import {
+  DESKTOP_SIDEBAR_MAX_WIDTH,
+  DESKTOP_SIDEBAR_MIN_WIDTH,
+} from '@/desktop/window/sidebarWidth';
 import * as read from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 import type { ChatScrollPosition, ReadingPlace } from '@/storage/documents/scrollPositions';

@@ -1,4 +1,4 @@
-import { namesSession, sanitizeDesktopRecoveryHref } from '@/desktop/shell/place/recoveryHref';
+import { namesSession, sanitizeDesktopRecoveryHref } from '@/desktop/window/place/recoveryHref';
 import * as read from '@/model/read/fields';
 import { windowStorage } from '@/platform/windowStorage';
 

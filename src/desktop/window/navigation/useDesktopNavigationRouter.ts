@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useMemo } from 'react';
-import { desktopNavigationGuard } from '@/desktop/shell/navigation/desktopNavigationGuard';
+import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 
 /** The router of all that leads away from an open screen, which may have unsaved work to hold it. */
 export function useDesktopNavigationRouter(): ReturnType<typeof useRouter> {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { resolveDesktopSettingsReturnFocusTestId } from '@/desktop/shell/place/settingsReturn';
+import { resolveDesktopSettingsReturnFocusTestId } from '@/desktop/window/place/settingsReturn';
 import { focusTestId } from '@/ui/desktop/focusTestId';
 
 /** The focus goes into the settings with the person, and back to where it was in the workspace. */

@@ -3,7 +3,7 @@ import {
   getDesktopDraftReferences,
   namesSession,
   sanitizeDesktopRecoveryHref,
-} from '@/desktop/shell/place/recoveryHref';
+} from '@/desktop/window/place/recoveryHref';
 import {
   createDesktopShellSnapshot,
   type DesktopShellNavigation,
@@ -19,7 +19,7 @@ import {
   readScrollOffset,
   readSplitWidth,
   storableNavigation,
-} from '@/desktop/shell/windowState/snapshot';
+} from '@/desktop/window/windowState/snapshot';
 import { type WindowStorage, windowStorage } from '@/platform/windowStorage';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
 

@@ -1,4 +1,4 @@
-import { isDesktopSettingsPathname } from '@/desktop/shell/place/recoveryHref';
+import { isDesktopSettingsPathname } from '@/desktop/window/place/recoveryHref';
 import { windowStorage } from '@/platform/windowStorage';
 
 const KEY = 'vantorel.desktop.settingsReturn.v1';

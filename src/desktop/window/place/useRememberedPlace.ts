@@ -4,13 +4,13 @@ import { useStore } from 'zustand';
 import {
   forgetDesktopCrashRecoveryRoute,
   recordDesktopCrashRecoveryRoute,
-} from '@/desktop/shell/place/crashRecovery';
-import { isDesktopWorkspaceRoot } from '@/desktop/shell/place/recoveryHref';
+} from '@/desktop/window/place/crashRecovery';
+import { isDesktopWorkspaceRoot } from '@/desktop/window/place/recoveryHref';
 import {
   captureDesktopSettingsReturnLocation,
   readDesktopWindowHref,
-} from '@/desktop/shell/place/settingsReturn';
-import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+} from '@/desktop/window/place/settingsReturn';
+import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { gonePlace } from '@/ui/frame/GonePlace';
 
 /** Remembers where the account is in the workspace, for the next start and for leaving settings. */

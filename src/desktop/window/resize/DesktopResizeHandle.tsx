@@ -5,7 +5,7 @@ import {
   type ResizeDrag,
   resizedByKey,
   startResizeDrag,
-} from '@/desktop/shell/resize/resizeDrag';
+} from '@/desktop/window/resize/resizeDrag';
 import { keepsWindow } from '@/ui/desktop/windowDrag';
 import { themedStyles } from '@/ui/theme/themedStyles';
 

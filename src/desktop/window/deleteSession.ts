@@ -1,6 +1,6 @@
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
-import { forgetDesktopCrashRecoverySession } from '@/desktop/shell/place/crashRecovery';
-import { desktopShellWindowState } from '@/desktop/shell/windowState/windowState';
+import { forgetDesktopCrashRecoverySession } from '@/desktop/window/place/crashRecovery';
+import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 /** Deleted from this window. The host may take them from the list a moment later. */

@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
-import { DesktopResizeHandle } from '@/desktop/shell/resize/DesktopResizeHandle';
+import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
 import {
   DESKTOP_SIDEBAR_MAX_WIDTH,
   DESKTOP_SIDEBAR_MIN_WIDTH,
   getDesktopSidebarWidth,
-} from '@/desktop/shell/sidebarWidth';
+} from '@/desktop/window/sidebarWidth';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 
 interface Props {
