@@ -5,6 +5,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import type { Project, ProjectDefaults } from '@/model/project/project';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
+import { desktopProjectLaunchDefaults } from './launchRules';
 import type { MachineLaunch, MachineLaunchState } from './machineLaunch';
 
 /** The id is empty for a project that is known only from its sessions. */
@@ -18,12 +19,14 @@ export interface LaunchPanelCalls {
   refreshAgents(machineId: string, failureMessage: string): Promise<void>;
 }
 
-/** What a launch in the project starts from: its defaults, else its latest session. */
-export const projectLaunchStart = (project: ProjectGroup) => ({
-  initialWorkDir: project.workDir,
-  initialAgentType: project.defaultAgentType || project.latestAgentType,
-  initialModelId: project.defaultAgentType ? project.defaultModelId : project.latestModelId,
-});
+export function projectLaunchStart(project: ProjectGroup) {
+  const { preferredAgentType, preferredModelId } = desktopProjectLaunchDefaults(project);
+  return {
+    initialWorkDir: project.workDir,
+    initialAgentType: preferredAgentType,
+    initialModelId: preferredModelId,
+  };
+}
 
 export const isProjectDefault = (
   project: Pick<ProjectGroup, 'defaultAgentType' | 'defaultModelId'>,

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
 import type { Machine } from '@/model/machine/machine';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import { getLastLaunch, type LastLaunch, saveLastLaunch } from './launchMemory';
@@ -111,4 +112,12 @@ test('a launch that fails says why, opens nothing and can be tried again', async
   await launch.handleLaunch();
   expect(launch.getState().error).toBe('');
   expect(steps.openSession).toHaveBeenCalledOnce();
+});
+
+test('on a machine that the person may only look at, no draft is made', async () => {
+  const { launch, machine, steps } = open();
+  launch.setMachine({ ...machine, role: 'granted', permission: 'view' });
+  await launch.handleLaunch();
+  expect(launch.getState().error).toBe(i18n.t('failure_forbidden'));
+  expect(steps.createSession).not.toHaveBeenCalled();
 });

@@ -1,25 +1,27 @@
 import { createStore } from 'zustand/vanilla';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
-import {
-  FALLBACK_LAUNCH_AGENT,
-  resolveInitialLaunchAgent,
-} from '@/machines/resolveInitialLaunchAgent';
-import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { deepEqual } from '@/model/value/deepEqual';
-import { getMachineAgentInfo, getMachineAgentModels, resolveModelId } from './agentModels';
+import { getMachineAgentInfo, getMachineAgentModels } from './agentModels';
 import {
   getLastLaunch,
-  getLastPreferredModel,
+  getLastWorkDir,
   type LastLaunch,
   saveLastLaunch,
   subscribeLastLaunch,
 } from './launchMemory';
 import { buildSessionLaunchPayload, type SessionMode } from './launchPayload';
+import {
+  getLaunchAgents,
+  resolveInitialLaunchAgent,
+  selectLaunchModel,
+  startingAgent,
+} from './launchRules';
 
 interface Preselection {
   initialAgentType?: string | null;
@@ -54,27 +56,11 @@ export interface MachineLaunchState {
   error: string;
 }
 
-/** The service's own agent is never launched. */
-export function getLaunchAgents({ agentList }: Pick<Machine, 'agentList'>): string[] {
-  const offered = filterAvailableAgentTypes(agentList).filter((type) => type !== 'pi');
-  return offered.length > 0 ? offered : [FALLBACK_LAUNCH_AGENT];
-}
-
-function getPreferredModel(machineId: string, agentType: string): string | null | undefined {
-  const last = getLastLaunch(machineId);
-  const lastModel = last?.agentType === agentType ? last.modelId : null;
-  return getLastPreferredModel(machineId, agentType) ?? lastModel;
-}
-
 export type MachineLaunch = ReturnType<typeof createMachineLaunch>;
 
-/**
- * The choice for one new session on a machine, and its launch. What the person chooses is
- * remembered; what is only corrected, because the machine no longer offers it, is not.
- */
-export function createMachineLaunch(options: MachineLaunchOptions, steps: LaunchSteps) {
+/** What a machine offers for a launch, and the choice that fits it. */
+function createLaunchOffer(options: MachineLaunchOptions) {
   const { includeModelSelection = false, allowManagerMode = false } = options;
-  const machineId = options.machine.id;
 
   const modelsOf = (machine: Machine, agentType: string) =>
     includeModelSelection ? getMachineAgentModels(machine, agentType) : [];
@@ -85,29 +71,43 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
   const fitted = (machine: Machine, agent: string, mode?: SessionMode, model?: string | null) => ({
     machine,
     selectedAgent: agent,
-    selectedModel: resolveModelId(
-      modelsOf(machine, agent),
-      model ?? getPreferredModel(machineId, agent),
-    ),
-    sessionMode: (supportsManagerMode(machine, agent) && mode) || 'standard',
+    selectedModel: selectLaunchModel(machine.id, agent, modelsOf(machine, agent), model),
+    sessionMode: (supportsManagerMode(machine, agent) && mode) || ('standard' as const),
   });
 
-  let last = getLastLaunch(machineId);
+  return {
+    modelsOf,
+    supportsManagerMode,
+    fitted,
 
-  function firstChoice(machine: Machine, { initialAgentType, initialModelId }: Preselection) {
-    const agentList = getLaunchAgents(machine);
-    const lastAgentType = last?.agentType;
-    const agent = resolveInitialLaunchAgent({ agentList, initialAgentType, lastAgentType });
-    return fitted(machine, agent, last?.sessionMode, initialModelId);
-  }
+    firstChoice(machine: Machine, { initialAgentType, initialModelId }: Preselection) {
+      const agent = startingAgent(machine.id, getLaunchAgents(machine), initialAgentType);
+      return fitted(machine, agent, getLastLaunch(machine.id)?.sessionMode, initialModelId);
+    },
 
+    /** Most news of a machine leave alone what there is to choose from. */
+    isSameOffer: (machine: Machine, before: Machine, agentType: string): boolean =>
+      deepEqual(modelsOf(machine, agentType), modelsOf(before, agentType)) &&
+      supportsManagerMode(machine, agentType) === supportsManagerMode(before, agentType),
+  };
+}
+
+/**
+ * The choice for one new session on a machine, and its launch. What the person chooses is
+ * remembered; what is only corrected, because the machine no longer offers it, is not.
+ */
+export function createMachineLaunch(options: MachineLaunchOptions, steps: LaunchSteps) {
+  const machineId = options.machine.id;
+  const { modelsOf, supportsManagerMode, isSameOffer, fitted, firstChoice } =
+    createLaunchOffer(options);
   const store = createStore<MachineLaunchState>()(() => ({
     ...firstChoice(options.machine, options),
-    workDir: options.initialWorkDir || last?.workDir || '~',
+    workDir: options.initialWorkDir || getLastWorkDir(machineId),
     browseOpen: false,
     launching: false,
     error: '',
   }));
+  let last = getLastLaunch(machineId);
   /** A sheet that fades away still takes presses. */
   let hasLaunched = false;
   let hasChosen = false;
@@ -124,16 +124,6 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
   const refit = (machine: Machine) =>
     store.setState(fitted(machine, agentOn(machine), store.getState().sessionMode));
 
-  /** Most news of a machine leave alone what there is to choose from. */
-  function offersTheSame(machine: Machine): boolean {
-    const { machine: before, selectedAgent: agent } = store.getState();
-    return (
-      agentOn(machine) === agent &&
-      deepEqual(modelsOf(machine, agent), modelsOf(before, agent)) &&
-      supportsManagerMode(machine, agent) === supportsManagerMode(before, agent)
-    );
-  }
-
   function followMemory(): void {
     const before = last;
     last = getLastLaunch(machineId);
@@ -146,7 +136,7 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
       agentType: choice.selectedAgent,
       workDir: choice.workDir,
       ...more,
-      ...(includeModelSelection && { modelId: choice.selectedModel ?? null }),
+      ...(options.includeModelSelection && { modelId: choice.selectedModel ?? null }),
     });
   }
 
@@ -158,6 +148,8 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
 
   async function launch(choice: MachineLaunchState): Promise<void> {
     const { machine, selectedAgent: agentType, selectedModel: modelId, sessionMode } = choice;
+    // Its draft would open, and each of its messages be refused.
+    if (isViewOnly(machine)) throw new Error('permission_denied');
     const workDir = choice.workDir.trim();
     const draft = await steps.createSession(
       buildSessionLaunchPayload({ machineId, agentType, workDir, sessionMode, modelId }),
@@ -187,7 +179,10 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
 
     /** Takes a newer record of the machine. */
     setMachine(machine: Machine): void {
-      if (offersTheSame(machine)) store.setState({ machine });
+      const { machine: before, selectedAgent } = store.getState();
+      const isSame =
+        agentOn(machine) === selectedAgent && isSameOffer(machine, before, selectedAgent);
+      if (isSame) store.setState({ machine });
       else refit(machine);
     },
 

@@ -5,7 +5,8 @@ import { getDirLabel } from '@/machines/launchLabels';
 import { useModel } from '@/ui/useModel';
 import { getMachineAgentLabel } from './agentModels';
 import { draftSteps } from './launchCalls';
-import { createMachineLaunch, getLaunchAgents, type MachineLaunchOptions } from './machineLaunch';
+import { getLaunchAgents } from './launchRules';
+import { createMachineLaunch, type MachineLaunchOptions } from './machineLaunch';
 
 interface Inputs extends MachineLaunchOptions {
   /** Before the chat opens. */

@@ -63,7 +63,9 @@ export function ProjectPlaceholder(props: Props) {
     case 'error':
       return (
         <LoadState
-          {...{ compact, onRetry, testID }}
+          compact={compact}
+          onRetry={onRetry}
+          testID={testID}
           state={isOffline ? 'offline' : 'failed'}
           title={t(failure.title)}
           text={t(failure.text)}

@@ -1,44 +1,42 @@
 import { createStore } from 'zustand/vanilla';
 import { createDesktopLaunchSubmission } from '@/desktop/bridge/launchSubmission';
-import { isViewOnly } from '@/desktop/projects/machineReadiness';
-import { resolveInitialLaunchAgent } from '@/machines/resolveInitialLaunchAgent';
-import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
 import type { Machine } from '@/model/machine/machine';
+import { buildProjectKey } from '@/model/project/projectGroups';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 import { keptIfSame } from '@/model/value/keptIfSame';
-import { getMachineAgentModels } from '@/projects/launch/agentModels';
-import {
-  getLastLaunch,
-  getLastPreferredModel,
-  saveLastLaunch,
-} from '@/projects/launch/launchMemory';
+import { findModel, getMachineAgentModels } from '@/projects/launch/agentModels';
+import { getLastPreferredModel, saveLastLaunch } from '@/projects/launch/launchMemory';
 import { buildSessionLaunchPayload } from '@/projects/launch/launchPayload';
-import { selectDesktopLaunchModel } from './launchModels';
+import {
+  getDesktopLaunchAgents,
+  selectDesktopLaunchModel,
+  startingAgent,
+} from '@/projects/launch/launchRules';
+import { isMachineReachable, type LaunchSituation, launchRefusal } from './launchObstacle';
 
-/** Why nothing was started; the screen has the words. */
-export type LaunchFailure =
-  | 'desktop_client_missing_body'
-  | 'machine_offline_error'
-  | 'machines_permission_body'
-  | 'error_unknown';
-
-export interface ProjectLaunchState {
-  /** The agents that the machine offers, without the service's own. */
-  agentList: readonly string[];
+interface Choice {
   selectedAgent: string;
   /** Null: the default model. */
   selectedModel: string | null;
-  launching: boolean;
-  refreshingTools: boolean;
-  error: LaunchFailure | null;
 }
 
-export interface ProjectLaunchPorts {
+interface ProjectLaunchState extends Choice {
+  /** The agents that the machine offers, without the service's own. */
+  agentList: readonly string[];
+  launching: boolean;
+  refreshingTools: boolean;
+  /** Why nothing was started; the screen has the words. */
+  error: ReturnType<typeof launchRefusal> | 'error_unknown';
+}
+
+interface ProjectLaunchPorts {
   /** The dialog still belongs to whoever is signed in. */
   isCurrent(): boolean;
   isAccountReady(): boolean;
@@ -48,35 +46,57 @@ export interface ProjectLaunchPorts {
   onLaunched(session: Session): void;
 }
 
-const getDesktopLaunchAgents = (machine?: Pick<Machine, 'agentList'>): string[] =>
-  filterAvailableAgentTypes(machine?.agentList ?? []).filter((type) => type !== 'pi');
+type Preference = Pick<ProjectLaunchContext, 'preferredAgentType' | 'preferredModelId'>;
 
-export const isMachineReachable = (machine?: Machine): machine is Machine =>
-  !!machine?.online && !machine.remoteAccessDisabledAt;
+/** What a machine offers at the moment, and the choice that fits it. */
+function createLaunchOffer(machineId: string) {
+  const machine = (): Machine | undefined =>
+    useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+  const modelsOf = (agentType: string) => getMachineAgentModels(machine(), agentType);
+
+  const withAgent = (selectedAgent: string, explicitModel?: string | null): Choice => ({
+    selectedAgent,
+    selectedModel: selectDesktopLaunchModel(
+      modelsOf(selectedAgent),
+      explicitModel,
+      getLastPreferredModel(machineId, selectedAgent),
+    ),
+  });
+
+  return {
+    machine,
+    modelsOf,
+    withAgent,
+    agentList: () => getDesktopLaunchAgents(machine()),
+
+    firstChoice: (agentList: readonly string[], preference: Preference): Choice =>
+      withAgent(
+        startingAgent(machineId, agentList, preference.preferredAgentType),
+        preference.preferredModelId,
+      ),
+
+    /** What is left of a choice while the machine lists less than that. */
+    fitted(wanted: Choice, agentList: readonly string[], preference: Preference): Choice {
+      const { selectedAgent, selectedModel } = wanted;
+      const [first] = agentList;
+      if (first && !agentList.includes(selectedAgent)) {
+        return withAgent(first, preference.preferredModelId);
+      }
+      const isListed = !!findModel(modelsOf(selectedAgent), selectedModel);
+      return { selectedAgent, selectedModel: isListed ? selectedModel : null };
+    },
+  };
+}
 
 /** The choice of agent and model for a new conversation in one project, and its start. */
 export function createProjectLaunch(context: ProjectLaunchContext, ports: ProjectLaunchPorts) {
   const { machineId, workDir } = context;
-  const findMachine = () => useMachinesStore.getState().machines.find(({ id }) => id === machineId);
-  const modelsOf = (agentType: string) => getMachineAgentModels(findMachine(), agentType);
-  const chooseModel = (agentType: string, explicit?: string | null) =>
-    selectDesktopLaunchModel(
-      modelsOf(agentType),
-      explicit,
-      getLastPreferredModel(machineId, agentType),
-    );
-
+  const offer = createLaunchOffer(machineId);
   const store = createStore<ProjectLaunchState>(() => {
-    const agentList = getDesktopLaunchAgents(findMachine());
-    const selectedAgent = resolveInitialLaunchAgent({
-      agentList,
-      initialAgentType: context.preferredAgentType,
-      lastAgentType: getLastLaunch(machineId)?.agentType,
-    });
+    const agentList = offer.agentList();
     return {
+      ...offer.firstChoice(agentList, context),
       agentList,
-      selectedAgent,
-      selectedModel: chooseModel(selectedAgent, context.preferredModelId),
       launching: false,
       refreshingTools: false,
       error: null,
@@ -84,82 +104,100 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
   });
   const { getState, setState } = store;
   /** Not offered for a moment, it is selected again as soon as it is back. */
-  let wanted: Pick<ProjectLaunchState, 'selectedAgent' | 'selectedModel'> = getState();
-  const submission = createDesktopLaunchSubmission<SessionLaunchPayload, Session>({
-    isCurrent: () => isShown && ports.isCurrent(),
-    create: ports.createSession,
-    onCommitted(session, payload) {
-      remember(payload.agentType, payload.modelId ?? null);
-      ports.onLaunched(session);
-    },
-  });
+  let wanted: Choice = getState();
+  let preference: Preference = context;
+  let hasChosen = false;
   let isShown = false;
-  let unsubscribe: (() => void) | undefined;
+  let stopFollowing: (() => void) | undefined;
 
   const isCurrent = () => isShown && ports.isCurrent();
   const isIdle = () => isCurrent() && !getState().launching && !getState().refreshingTools;
   const remember = (agentType: string, modelId: string | null) =>
     saveLastLaunch(machineId, { agentType, workDir, modelId, sessionMode: 'standard' });
 
-  /** The machine has told of itself anew: only what it offers is selected. */
+  const submission = createDesktopLaunchSubmission<SessionLaunchPayload, Session>({
+    isCurrent,
+    create: ports.createSession,
+    onCommitted(session, payload) {
+      remember(payload.agentType, payload.modelId ?? null);
+      ports.onLaunched(session);
+    },
+  });
+
   function follow(): void {
-    setState((state) => {
-      const agentList = keptIfSame(state.agentList, getDesktopLaunchAgents(findMachine()));
-      const { selectedAgent, selectedModel } = wanted;
-      const [first] = agentList;
-      if (first && !agentList.includes(selectedAgent)) {
-        const model = chooseModel(first, context.preferredModelId);
-        return { agentList, selectedAgent: first, selectedModel: model };
-      }
-      const isOffered = modelsOf(selectedAgent).some(({ id }) => id === selectedModel);
-      return { agentList, selectedAgent, selectedModel: isOffered ? selectedModel : null };
-    });
+    const agentList = keptIfSame(getState().agentList, offer.agentList());
+    setState({ agentList, ...offer.fitted(wanted, agentList, preference) });
   }
 
-  /** What speaks against a launch at this moment, whatever the screen has shown. */
-  function refusal(): LaunchFailure | null {
-    const machine = findMachine();
-    if (ports.isClientMissing()) return 'desktop_client_missing_body';
-    if (!ports.isAccountReady() || !isMachineReachable(machine)) return 'machine_offline_error';
-    if (isViewOnly(machine)) return 'machines_permission_body';
-    const isOffered = getDesktopLaunchAgents(machine).includes(getState().selectedAgent);
-    return isOffered ? null : 'machine_offline_error';
+  /** Defaults are not stored: right after a start, the dialog opens before the service has told them. */
+  function followDefaults(): void {
+    const key = buildProjectKey(machineId, workDir);
+    const project = useProjectsStore
+      .getState()
+      .projects.find((held) => buildProjectKey(held.machineId, held.workDir) === key);
+    if (!project?.defaultAgentType || hasChosen || getState().launching) return;
+    const { defaultAgentType: preferredAgentType, defaultModelId: preferredModelId = null } =
+      project;
+    const isKnown =
+      preference.preferredAgentType === preferredAgentType &&
+      preference.preferredModelId === preferredModelId;
+    if (isKnown) return;
+    preference = { preferredAgentType, preferredModelId };
+    wanted = offer.firstChoice(getState().agentList, preference);
+    setState(wanted);
   }
+
+  function choose(choice: Choice): void {
+    wanted = choice;
+    setState(choice);
+    remember(choice.selectedAgent, choice.selectedModel);
+  }
+
+  /** At this moment, whatever the screen has shown. */
+  const situation = (): LaunchSituation => ({
+    machine: offer.machine(),
+    agentType: getState().selectedAgent,
+    isClientMissing: ports.isClientMissing(),
+    isAccountReady: ports.isAccountReady(),
+  });
 
   return {
     ...readable(store),
 
     start(): void {
       isShown = true;
-      unsubscribe = useMachinesStore.subscribe(follow);
+      stopFollowing = endAll(
+        useMachinesStore.subscribe(follow),
+        useProjectsStore.subscribe(followDefaults),
+      );
       follow();
+      followDefaults();
     },
     stop(): void {
       isShown = false;
-      unsubscribe?.();
+      stopFollowing?.();
     },
 
     selectAgent(agentType: string): void {
-      if (!isCurrent() || getState().launching || !getState().agentList.includes(agentType)) return;
-      const selectedModel = chooseModel(agentType);
-      wanted = { selectedAgent: agentType, selectedModel };
-      setState(wanted);
-      remember(agentType, selectedModel);
+      const { launching, agentList } = getState();
+      if (!isCurrent() || launching || !agentList.includes(agentType)) return;
+      hasChosen = true;
+      choose(offer.withAgent(agentType));
     },
 
     selectModel(selectedModel: string | null): void {
       const { selectedAgent, launching } = getState();
-      const isOffered =
-        selectedModel === null || modelsOf(selectedAgent).some(({ id }) => id === selectedModel);
+      const models = offer.modelsOf(selectedAgent);
+      const isOffered = selectedModel === null || !!findModel(models, selectedModel);
       if (!isCurrent() || launching || !isOffered) return;
-      wanted = { selectedAgent, selectedModel };
-      setState(wanted);
-      remember(selectedAgent, selectedModel);
+      // An only model is chosen without the person.
+      hasChosen ||= models.length > 1;
+      choose({ selectedAgent, selectedModel });
     },
 
     /** What the machine finds comes with its record, as any other change of it. */
     async refreshTools(): Promise<void> {
-      if (!isIdle() || !isMachineReachable(findMachine())) return;
+      if (!isIdle() || !isMachineReachable(offer.machine())) return;
       setState({ refreshingTools: true, error: null });
       const isDone = await ports.refreshAgents().then(
         ({ ok }) => ok,
@@ -170,18 +208,14 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
 
     async launch(): Promise<void> {
       if (!isIdle()) return;
-      const error = refusal();
+      const error = launchRefusal(situation());
       setState({ error });
       if (error) return;
       setState({ launching: true });
       try {
         const { selectedAgent: agentType, selectedModel: modelId } = getState();
-        await submission.submit(
-          buildSessionLaunchPayload({
-            ...{ machineId, agentType, workDir, modelId },
-            sessionMode: 'standard',
-          }),
-        );
+        const choice = { machineId, agentType, workDir, modelId, sessionMode: 'standard' } as const;
+        await submission.submit(buildSessionLaunchPayload(choice));
       } catch {
         setState({ error: 'error_unknown' });
       } finally {
