@@ -16,7 +16,7 @@ import { ScheduleSheet } from './ScheduleSheet';
 import { type ScheduleScope, scheduleClient } from './scheduleClient';
 import { createScheduleList, type ScheduleList, type ScheduleListState } from './scheduleList';
 
-export interface ConversationSchedulesProps extends ScheduleScope {
+interface ConversationSchedulesProps extends ScheduleScope {
   /** By the ids of agent identities; a room's rows name the agent. */
   agentNames?: Readonly<Record<string, string>>;
   showHeading?: boolean;

@@ -11,10 +11,10 @@ import { type CallPorts, createVoiceChiefCall, type VoiceChiefCall } from './voi
  *      ▲                     └──────────────────┬─────────────────────┘
  *      └── clearCall: the call has ended, or its account has gone
  */
-export interface VoiceChiefControllerState {
+interface VoiceChiefControllerState {
   call?: VoiceChiefCall;
   mode: 'full' | 'floating';
-  /** Of the bubble's top left corner; it outlasts the call. */
+  /** Where the bubble's top left corner lies; it outlasts the call. */
   floatingPosition?: Position;
 }
 

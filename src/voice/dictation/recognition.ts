@@ -24,8 +24,6 @@ export interface RecognitionEvents {
   troubled(error: string): void;
 }
 
-export type Recognition = ReturnType<typeof createRecognition>;
-
 /**
  * Turns the sound of one dictation into words, over as many connections as that takes.
  *
