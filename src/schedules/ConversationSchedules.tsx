@@ -99,7 +99,7 @@ function TaskSection(props: SectionProps) {
   );
 }
 
-/** Loading, or failed. */
+/** Says that the tasks are being read, or could not be. */
 function Status({ state, list, title }: SectionProps & { title?: string }) {
   const { t } = useTranslation();
   const { loading, busy } = state;

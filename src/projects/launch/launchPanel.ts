@@ -47,7 +47,7 @@ export async function saveProjectDefaults(
 /** What a project's panel does beside the launch, whose error line it shares. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
-  /** Not cancelled with the panel: what the service has saved is kept, also after closing. */
+  /** Closing the panel does not cancel these, because what the service has saved is to be kept. */
   const saves = currentOnly(calls.accountId);
 
   async function run(

@@ -123,7 +123,7 @@ export function listModelChoices(
   return withDefaultChoice(lacksDefault ? [implicit, ...models] : models, selectedId);
 }
 
-/** The desktop says so too where an agent lists no models at all. */
+/** On the desktop such a choice also stands alone, where an agent lists no models. */
 export function buildDesktopLaunchModelOptions(models: Models, defaultLabel: string): Models {
   const implicit = { id: '__desktop_implicit_default__', name: defaultLabel, isDefault: true };
   return models.length === 1 || hasDefaultModel(models) ? models : [implicit, ...models];

@@ -28,7 +28,7 @@ interface Preselection {
   initialModelId?: string | null;
 }
 
-/** Read once, when the launch is made. */
+/** What a launch begins with. It is read once, when the launch is made. */
 export interface MachineLaunchOptions extends Preselection {
   machine: Machine;
   includeModelSelection?: boolean;
@@ -148,7 +148,7 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
 
   async function launch(choice: MachineLaunchState): Promise<void> {
     const { machine, selectedAgent: agentType, selectedModel: modelId, sessionMode } = choice;
-    // Its draft would open, and each of its messages be refused.
+    // A draft would open there, and each of its messages be refused.
     if (isViewOnly(machine)) throw new Error('permission_denied');
     const workDir = choice.workDir.trim();
     const draft = await steps.createSession(

@@ -11,7 +11,7 @@ interface Props {
   surface: ProjectSessionPageSurfaceState;
   /** The name of the machine that would have to bring the conversations, and is away. */
   awayMachine: string | null;
-  /** Above the conversations that are held from earlier. */
+  /** Leaves room for the conversations that are held from earlier, which stand below. */
   compact?: boolean;
   onRetry(): void;
   onNewChat(): void;

@@ -66,7 +66,7 @@ export function createVoiceChiefController(ports: CallPorts) {
     askForCall() {
       isAskedFor = true;
     },
-    /** For that screen. Any web page can open it too, and then nobody has asked for a call. */
+    /** Tells that screen whether a person wants the call: any web page can open the screen too. */
     takeRequest(): boolean {
       const wasAskedFor = isAskedFor;
       isAskedFor = false;

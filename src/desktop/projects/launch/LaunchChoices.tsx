@@ -39,7 +39,7 @@ interface ModelProps {
   selected: string | null;
   disabled: boolean;
   onSelect(modelId: string | null): void;
-  /** Says in words what leaves no choice. */
+  /** A model that leaves no choice is only named. */
   compact?: boolean;
   autoSelectOnlyModel?: boolean;
 }
