@@ -5,8 +5,9 @@ import { currentOnly } from '@/model/async/currentOnly';
 import type { Project, ProjectDefaults } from '@/model/project/project';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
+import type { MachineLaunchState } from './launchChoice';
 import { desktopProjectLaunchDefaults } from './launchRules';
-import type { MachineLaunch, MachineLaunchState } from './machineLaunch';
+import type { MachineLaunch } from './machineLaunch';
 
 /** The id is empty for a project that is known only from its sessions. */
 type ProjectPlace = Pick<ProjectGroup, 'id' | 'machineId' | 'workDir'>;

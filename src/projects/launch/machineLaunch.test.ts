@@ -2,8 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import type { Machine } from '@/model/machine/machine';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
+import type { MachineLaunchOptions } from './launchChoice';
 import { getLastLaunch, type LastLaunch, saveLastLaunch } from './launchMemory';
-import { createMachineLaunch, type LaunchSteps, type MachineLaunchOptions } from './machineLaunch';
+import { createMachineLaunch, type LaunchSteps } from './machineLaunch';
 
 const models = (...ids: string[]) => ids.map((id) => ({ id, name: id }));
 let machines = 0;

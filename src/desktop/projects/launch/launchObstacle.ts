@@ -4,7 +4,14 @@ import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { getDesktopLaunchAgents } from '@/projects/launch/launchRules';
 
-export interface LaunchSituation {
+/** The screen has the words for each. */
+export type LaunchFailure =
+  | 'desktop_client_missing_body'
+  | 'machine_offline_error'
+  | 'machines_permission_body'
+  | 'error_unknown';
+
+interface LaunchSituation {
   machine: Machine | undefined;
   agentType: string;
   isClientMissing: boolean;
@@ -15,7 +22,11 @@ export const isMachineReachable = (machine?: Machine): machine is Machine =>
   !!machine?.online && !machine.remoteAccessDisabledAt;
 
 /** What speaks against a launch, in the words for somebody who has pressed the button. */
-export function launchRefusal({ machine, agentType, ...situation }: LaunchSituation) {
+export function launchRefusal({
+  machine,
+  agentType,
+  ...situation
+}: LaunchSituation): LaunchFailure | null {
   if (situation.isClientMissing) return 'desktop_client_missing_body';
   if (!situation.isAccountReady || !isMachineReachable(machine)) return 'machine_offline_error';
   if (isViewOnly(machine)) return 'machines_permission_body';
