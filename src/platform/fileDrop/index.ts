@@ -61,7 +61,9 @@ export function stayOnDrops(): void {
   const refuse = (event: DragEvent) => {
     const { dataTransfer, target, defaultPrevented } = event;
     if (defaultPrevented || !dataTransfer) return;
-    if (isTextField(target) && !dataTransfer.types.includes('Files')) return;
+    const { types } = dataTransfer;
+    // A link without its text goes into no field: the browser opens it from there too.
+    if (isTextField(target) && types.includes('text/plain') && !types.includes('Files')) return;
     event.preventDefault();
     dataTransfer.dropEffect = 'none';
   };
