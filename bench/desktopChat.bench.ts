@@ -7,7 +7,7 @@ import { HOME } from '../local-service/server';
 import { press, timeTyping, within } from './chatTimes';
 import { report } from './report';
 
-const openApp = surfaceApp('desktop');
+const openApp = surfaceApp('desktop', { isMeasured: true });
 const TURNS = 7;
 const MESSAGES = 5000;
 

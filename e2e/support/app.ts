@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import type { Surface } from '@/platform/surface';
-import { type Opening, openStage, type Stage } from './stage';
+import { type Looks, type Opening, openStage, type Stage } from './stage';
 
 export const chromiumPath = process.env.CHROMIUM_PATH ?? '/usr/bin/chromium';
 
 /** A browser with the built app of a surface, and a fresh service behind each test. */
-export function surfaceApp(surface: Surface, looks?: { scrollBars?: boolean }) {
+export function surfaceApp(surface: Surface, looks?: Looks) {
   let stage: Stage;
   beforeAll(async () => {
     stage = await openStage(surface, chromiumPath, looks);

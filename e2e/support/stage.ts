@@ -41,19 +41,54 @@ export const bundleOf = (surface: Surface) =>
 
 export type Stage = Awaited<ReturnType<typeof openStage>>;
 
-/** A browser, and a server with the built app of one surface: for journeys and for pictures. */
-export async function openStage(
-  surface: Surface,
-  executablePath: string,
-  { scale = 1, scrollBars = false } = {},
-) {
+export interface Looks {
+  scale?: number;
+  scrollBars?: boolean;
+  /** Its speed matters more than what it costs to get there. */
+  isMeasured?: boolean;
+}
+
+async function launch(executablePath: string, { scale = 1, scrollBars, isMeasured }: Looks) {
   const microphone = await makeMicrophone();
   const browser = await chromium.launch({
     executablePath,
     ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
-    // A frame in a process of its own is drawn at the browser's scale, whatever its window has.
-    args: [...microphone.args, `--force-device-scale-factor=${scale}`],
+    args: [
+      ...microphone.args,
+      // A frame in a process of its own is drawn at the browser's scale, whatever its window has.
+      `--force-device-scale-factor=${scale}`,
+      // A journey is over before it pays to compile SQLite a second time, for speed.
+      ...(isMeasured ? [] : ['--js-flags=--liftoff-only']),
+    ],
   });
+  async function end() {
+    await browser.close();
+    await microphone.remove();
+  }
+  return { browser, end };
+}
+
+const browsers = new Map<string, { launched: ReturnType<typeof launch>; stages: number }>();
+
+/** The surfaces of one file share a browser: its start costs about as much as one of the app's. */
+async function joinBrowser(executablePath: string, looks: Looks) {
+  const key = JSON.stringify(looks);
+  const shared = browsers.get(key) ?? { launched: launch(executablePath, looks), stages: 0 };
+  browsers.set(key, shared);
+  shared.stages += 1;
+  const { browser, end } = await shared.launched;
+  async function leave() {
+    shared.stages -= 1;
+    if (shared.stages > 0) return;
+    browsers.delete(key);
+    await end();
+  }
+  return { browser, leave };
+}
+
+/** A browser, and a server with the built app of one surface: for journeys and for pictures. */
+export async function openStage(surface: Surface, executablePath: string, looks: Looks = {}) {
+  const { browser, leave } = await joinBrowser(executablePath, looks);
   const server = await serveFolder(bundleOf(surface));
   const devices: { context: BrowserContext; service?: LocalService }[] = [];
   /** What the apps have thrown and nobody has caught. */
@@ -133,9 +168,8 @@ export async function openStage(
 
   async function close() {
     await closeApps();
-    await browser.close();
+    await leave();
     await server.close();
-    await microphone.remove();
   }
 
   return { browser, uncaught, openApp, closeApps, close };
