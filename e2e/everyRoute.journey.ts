@@ -121,6 +121,20 @@ const leadsOn = (page: Page) =>
     { polling: 200 },
   );
 
+/**
+ * Stands for all that lies outside this computer. A route of Playwright's would switch off the cache,
+ * and each address would fetch and compile the whole app anew.
+ */
+async function playPublicSite(page: Page): Promise<void> {
+  const network = await page.context().newCDPSession(page);
+  network.on('Fetch.requestPaused', ({ requestId }) => {
+    const body = Buffer.from('The public site').toString('base64');
+    // A page that has moved on waits for no answer.
+    network.send('Fetch.fulfillRequest', { requestId, responseCode: 200, body }).catch(() => {});
+  });
+  await network.send('Fetch.enable', { patterns: [{ urlPattern: 'https://*' }] });
+}
+
 /** Most of a page's time is spent waiting. */
 const AT_ONCE = 5;
 /** Long enough for the database to be read, and for what is said without waiting for an answer. */
@@ -157,7 +171,7 @@ test.each(surfaces)(
       const signedIn = surface !== 'browser';
       const arrange = async (_: unknown, page: Page) => {
         await recordTexts(page);
-        await page.route('https://**', (route) => route.fulfill({ body: 'The public site' }));
+        await playPublicSite(page);
       };
       const { page, url } = await openApp({ service: line.service, signedIn, arrange });
       for (const address of queue) {
