@@ -7,6 +7,7 @@ import { darkColors, lightColors } from '@/ui/theme/theme';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, openLaunchPanel, say } from './support/conversation';
+import { follow } from './support/shell';
 
 const open = {
   phone: surfaceApp('phone'),
@@ -88,7 +89,7 @@ function isKnown({ any }: NodeResult): boolean {
 }
 
 async function faultsIn(frame: Frame, colorScheme: 'light' | 'dark'): Promise<string[]> {
-  await frame.evaluate(axe.source);
+  if (!(await frame.evaluate(() => 'axe' in globalThis))) await frame.evaluate(axe.source);
   const { violations } = await frame.evaluate(
     (onlyColors) =>
       (globalThis as unknown as { axe: typeof axe }).axe.run({
@@ -118,10 +119,21 @@ const hasCome = (page: Page) =>
   page.waitForFunction(
     () =>
       !!document.querySelector('#root :is([data-testid], [role])') &&
-      !document.querySelector('[role=progressbar]'),
+      // The screens beneath stay as they were left.
+      [...document.querySelectorAll('[role=progressbar]')].every(
+        (spinner) => !spinner.checkVisibility(),
+      ),
     undefined,
     { polling: 200, timeout: 90_000 },
   );
+
+/** To the next screen, until it stands in the place of the last one. */
+async function goOn(page: Page, path: string): Promise<void> {
+  const shown = () => page.locator('#root').innerText();
+  const before = await shown();
+  await follow(page, path);
+  await expect.poll(shown).not.toBe(before);
+}
 
 /** A theme draws the conversation's page anew, and its frame goes while it is looked at. */
 async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
@@ -168,8 +180,10 @@ test.each(screens)(
     const faults = new Set<string>();
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme });
-      for (const [path, ...steps] of walks) {
-        await page.goto(url + path);
+      for (const [number, [path, ...steps]] of walks.entries()) {
+        // Each theme has a start of its own, and each screen is drawn anew in it.
+        if (number === 0 || isGuest) await page.goto(url + path);
+        else await goOn(page, path);
         for (const [index, step] of [hasCome, ...steps].entries()) {
           await step(page);
           const found = await lastingFaultsOn(page, colorScheme);

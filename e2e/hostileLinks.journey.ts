@@ -8,6 +8,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { routesOf, urlOf } from './support/routeUrls';
+import { follow } from './support/shell';
 
 // Only the names of the routes are read here, and Node has none of what draws a page.
 vi.mock('@/web/frame/pageOnUse', () => ({ pageOnUse: () => () => null }));
@@ -75,14 +76,6 @@ const acts = (control: Control) =>
 const looks = (page: Page) =>
   page.evaluate(() => location.href + document.body.textContent).catch(() => null);
 
-/** Over the last address, without a new start of the app; its guests' pages start quickly anyway. */
-async function follow(page: Page, address: string): Promise<void> {
-  await page.evaluate((next) => {
-    history.pushState(null, '', next);
-    dispatchEvent(new PopStateEvent('popstate', { state: null }));
-  }, address);
-}
-
 /** Waits until the screen has drawn what it learned, and the app is connected where there is one. */
 async function comesToRest(page: Page, isConnected: () => boolean): Promise<void> {
   for (let seen: string | null = null, rounds = 0, same = 0; same < 2 && rounds < 50; rounds++) {
@@ -110,6 +103,7 @@ async function openAll(surface: Surface) {
     const address = urlOf(route, params);
     const connections = () => control.requests('relay.subscribe').length;
     const before = route.startsWith('(main)/') && surface !== 'browser' ? connections() : -1;
+    // Its guests' pages start quickly anyway.
     if (surface === 'browser') await page.goto(url + address);
     else await follow(page, address);
     await comesToRest(page, () => connections() > before);

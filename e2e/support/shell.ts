@@ -33,6 +33,14 @@ export const reads = (page: Page, text: string) =>
 export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
+/** Leads to another address of the app without a new start, which costs seconds of computing. */
+export async function follow(page: Page, address: string): Promise<void> {
+  await page.evaluate((next) => {
+    history.pushState(null, '', next);
+    dispatchEvent(new PopStateEvent('popstate', { state: null }));
+  }, address);
+}
+
 export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
 
 export async function swipeAndDelete(row: Locator, label: string) {
