@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
 import { readText } from '@/platform/clipboard';
-import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/roomJoin';
+import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/joining';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopField } from '@/ui/desktop/DesktopField';

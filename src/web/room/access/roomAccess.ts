@@ -30,8 +30,6 @@ export interface RoomAccessPorts {
   onAdmitted(path: string): void;
 }
 
-export const APPLICATION_MAX_LENGTH = 500;
-
 const START: RoomAccessState = {
   phase: 'loading',
   invitation: null,
