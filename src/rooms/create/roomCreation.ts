@@ -52,7 +52,9 @@ export function createRoomCreation<Room>(
       try {
         const room = await completeRoomCreation({
           ...form,
-          ...{ updateProfile, persistProfile, createRoom },
+          updateProfile,
+          persistProfile,
+          createRoom,
         });
         if (isCurrent()) onCreated(room);
       } catch (failure) {

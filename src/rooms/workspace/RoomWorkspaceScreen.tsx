@@ -97,7 +97,12 @@ export function RoomWorkspaceScreen(props: Props) {
           )}
           {agents.map((agent) =>
             agent === activeAgent ? (
-              <RoomAgentPage key={agent.sessionId} {...{ room, agent, presented }} />
+              <RoomAgentPage
+                key={agent.sessionId}
+                room={room}
+                agent={agent}
+                presented={presented}
+              />
             ) : (
               <ClosedPage key={agent.sessionId} name={agent.name}>
                 <WorkspaceAgentAvatar agent={agent} size={56} />

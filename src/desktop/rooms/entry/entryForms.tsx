@@ -50,7 +50,8 @@ export function Creation({ state, entry, field }: FieldStage) {
       />
       <Identity />
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         action={{
           label: t('spaces_create_action'),
           onPress: entry.create,
@@ -90,7 +91,8 @@ export function InvitationLink({ state, entry, field }: FieldStage) {
         testID="desktop-room-invite-paste"
       />
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         action={{
           label: t('spaces_join_room'),
           onPress: entry.exchange,
@@ -136,7 +138,8 @@ export function Preview({ state, entry }: StageProps) {
         />
       )}
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         action={{
           label: t(applies ? 'room_invite_apply' : 'room_invite_join'),
           onPress: entry.join,

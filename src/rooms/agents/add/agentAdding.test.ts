@@ -103,7 +103,10 @@ test('after a failed bind the next agent is not tried, and the retry uses the sa
   const [failed, repeated] = sent(BIND);
   expect(repeated).toEqual(failed);
   expect(failed).toEqual({
-    ...{ roomId: ROOM, agentIdentityId: first, agentType: 'claude', activationMode: 'auto_follow' },
+    roomId: ROOM,
+    agentIdentityId: first,
+    agentType: 'claude',
+    activationMode: 'auto_follow',
     kivoSessionId: bindingOf(first)?.kivoSessionId,
     assignmentIntentId: expect.stringMatching(`^${ROOM}:${first}:\\d+:[a-z0-9]+$`),
   });
