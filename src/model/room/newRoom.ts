@@ -1,2 +1,2 @@
-/** As it is asked for: whoever holds its invitation may come in, until the owner decides otherwise. */
+/** Whoever holds the invitation to a new room may come in, until its owner decides otherwise. */
 export const newRoom = (name: string) => ({ name, visibility: 'private', joinPolicy: 'open' });

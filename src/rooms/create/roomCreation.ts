@@ -11,7 +11,7 @@ import {
   type RoomCreationForm,
 } from './completeRoomCreation';
 
-export interface RoomCreationState extends RoomCreationForm {
+interface RoomCreationState extends RoomCreationForm {
   submitting: boolean;
   error: RoomCreateFailure | null;
 }

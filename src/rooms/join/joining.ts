@@ -25,7 +25,7 @@ export function createJoining(
   invitation: { roomId: string; token: string },
   client: Pick<RoomInvitationClient, 'exchange' | 'join'>,
 ) {
-  /** Serves for one join. Without it, the next join asks for another. */
+  /** A handle serves for one join. Without one, the next join asks for another. */
   let joinHandle = '';
 
   function stepAfter({
@@ -48,7 +48,7 @@ export function createJoining(
   return {
     exchange,
 
-    /** `room` and `note` are what the person saw and wrote; a room that has changed is shown anew. */
+    /** `room` and `note` are what the person saw and wrote. A room that differs now is shown anew. */
     async join(room: InvitedRoom, note: string, isWanted: () => boolean): Promise<JoiningStep> {
       const isAsShown = (now: JoiningStep) =>
         now.step === 'form' && now.room.joinPolicy === room.joinPolicy;

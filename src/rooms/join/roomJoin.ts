@@ -7,7 +7,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import { createJoining, type JoiningStep, mayJoin } from './joining';
 
-export type RoomJoinView =
+type RoomJoinView =
   | JoiningStep
   /** "unanswered": the service has said nothing about the invitation, which may well be good. */
   | { step: 'loading' | 'unanswered' };

@@ -22,12 +22,12 @@ interface Listed {
   pendingRequests: readonly RoomJoinRequest[];
 }
 
-export interface RoomListState extends Listed {
+interface RoomListState extends Listed {
   /** The dialog that creates a room is open. */
   creating: boolean;
 }
 
-export interface RoomListPorts {
+interface RoomListPorts {
   openRoom(roomId: string): void;
   tell(failure: 'spaces_pin_failed' | 'spaces_delete_failed'): void;
 }

@@ -24,7 +24,6 @@ export interface RoomWorkspaceState extends RoomWorkspaceData {
   activeAgent: RoomWorkspaceAgent | null;
 }
 
-/** Keeps a room and its members true, each surface in its own way. */
 /**
  * A room with its pages: the group's, then one for each agent of the user. A restarted agent gets
  * another session, so the scope and the open page hold on to its identity.

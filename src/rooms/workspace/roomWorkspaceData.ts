@@ -13,7 +13,7 @@ import {
 } from '@/sync/account/clients/roomAccountClient';
 import { createRoomWorkspaceLoader } from './roomWorkspaceLoader';
 
-export interface RoomWorkspacePorts {
+interface RoomWorkspacePorts {
   accountId: string;
   roomId: string;
   isSignedIn(): boolean;

@@ -25,7 +25,7 @@ interface RoomParts {
 }
 
 /** Where a workspace's room and its members are read. */
-export interface RoomWorkspaceReader {
+interface RoomWorkspaceReader {
   roomId: string;
   isSignedIn(): boolean;
   /** What shows before anything is read. */

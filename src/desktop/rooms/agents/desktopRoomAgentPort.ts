@@ -112,7 +112,7 @@ interface AddFailure {
 export interface DesktopRoomAgentAddResult {
   completed: AddedAgent[];
   pendingAgentIds: string[];
-  /** Of the first agent that is still pending. */
+  /** Tells why the first pending agent is not in the room yet. */
   failure?: AddFailure;
 }
 

@@ -15,7 +15,7 @@ import { useWholePaste } from './useWholePaste';
 
 const useUserName = () => useAuthStore(({ user }) => user?.name.trim() ?? '');
 
-/** As whom the person comes in. */
+/** Tells under which name the person comes in. */
 function Identity() {
   const { t } = useTranslation();
   const name = useUserName();

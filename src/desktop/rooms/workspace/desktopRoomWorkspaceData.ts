@@ -7,7 +7,7 @@ interface Snapshot {
   members: RoomMember[];
 }
 
-export interface DesktopRoomWorkspacePorts {
+interface DesktopRoomWorkspacePorts {
   accountId: string;
   roomId: string;
   isSignedIn(): boolean;

@@ -144,5 +144,3 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       setState(({ modes }) => ({ modes: { ...modes, [agentId]: mode } })),
   };
 }
-
-export type AgentSelection = ReturnType<typeof createAgentSelection>;

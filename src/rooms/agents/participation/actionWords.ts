@@ -35,7 +35,7 @@ export function agentQuestion(action: ParticipationAction, agent: string, t: TFu
   }
 }
 
-/** By the code of the failure. */
+/** What a failed action says, by the code of its failure. */
 export const AGENT_ACTION_FAILURES: Readonly<Record<string, PlainMessageKey>> = {
   room_agent_session_running: 'session_restart_running',
   room_agent_machine_offline: 'session_restart_offline',

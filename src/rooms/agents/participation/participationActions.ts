@@ -15,7 +15,7 @@ import type { Panel } from './snapshotLoader';
 
 export type ParticipationAction = 'stop' | 'restart' | 'remove';
 
-export interface ActionsState {
+interface ActionsState {
   busy: ParticipationAction | null;
   /** The agent has left the room: the screen leaves too. */
   isRemoved: boolean;

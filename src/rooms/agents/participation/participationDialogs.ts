@@ -6,7 +6,7 @@ import type { ActionsScreen } from './participationActions';
 
 export const participationDialogs: ActionsScreen = {
   confirm(action, agentName) {
-    // The phone asks alike wherever a member is removed.
+    // The phone asks this in the same words wherever a member is removed.
     if (action === 'remove') {
       return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
     }

@@ -72,7 +72,7 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
 
   const hasNumber = isPhoneLoginNumberComplete(login.phone);
   useEffect(() => {
-    // While the code is on its way. Should this fail, the room fetches it itself.
+    // The code is on its way meanwhile. Should this fail, the room fetches its page itself.
     if (hasNumber) fetchLiveRoom().catch(() => {});
   }, [hasNumber]);
 

@@ -23,7 +23,7 @@ export interface RoomAccessState {
   error: 'room_invite_message_required' | 'room_invite_join_failed' | null;
 }
 
-export interface RoomAccessPorts {
+interface RoomAccessPorts {
   roomId: string;
   client: RoomAccessClient;
   /** The service has let this browser in, and names the way. */
