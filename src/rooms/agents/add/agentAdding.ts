@@ -13,7 +13,7 @@ import {
   createAgentSelection,
   type RoomAgentChoice,
 } from './agentSelection';
-import { bindRoomAgent, isRelayConnected, reconnectRelay } from './bindRoomAgent';
+import { bindRoomAgent, isRelayConnected, onRelayReturn, reconnectRelay } from './bindRoomAgent';
 import { submitRoomAgentSelection } from './selectionRules';
 
 export interface AgentAddingState {
@@ -141,15 +141,10 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     },
 
     start(): void {
-      let wasConnected = isRelayConnected(ports);
       end = endAll(
         selection.cancelLoad,
-        ports.runtime.subscribeConnectivity((snapshot) => {
-          const isConnected = snapshot?.phase === 'connected';
-          if (isConnected && !wasConnected && getState().error === 'connectivity') {
-            setState({ error: null });
-          }
-          wasConnected = isConnected;
+        onRelayReturn(ports, () => {
+          if (getState().error === 'connectivity') setState({ error: null });
         }),
         subscribeRoomEvents((news) => {
           const isAtRest = selection.getState().status === 'ready' && !getState().addingId;
