@@ -16,9 +16,6 @@ interface RoomCreationState extends RoomCreationForm {
   error: RoomCreateFailure | null;
 }
 
-export const canSubmitRoomCreation = (state: RoomCreationState): boolean =>
-  !state.submitting && !!state.name.trim() && (!state.nicknameRequired || !!state.nickname.trim());
-
 function nicknameOfUser() {
   const nickname = useAuthStore.getState().user?.name ?? '';
   return { nickname, nicknameRequired: !nickname.trim() };

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
 import { readText } from '@/platform/clipboard';
+import { mayCreateRoom } from '@/rooms/create/completeRoomCreation';
 import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/joining';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -55,7 +56,7 @@ export function Creation({ state, entry, field }: FieldStage) {
         action={{
           label: t('spaces_create_action'),
           onPress: entry.create,
-          disabled: !state.name.trim() || !userName,
+          disabled: !mayCreateRoom(state.name, userName),
         }}
       />
     </>

@@ -3,6 +3,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
 import { ownValue } from '@/model/value/ownValue';
+import { mayCreateRoom } from '@/rooms/create/completeRoomCreation';
 import { findRoomLink } from '@/rooms/join/findRoomLink';
 import { createJoining, type JoiningStep, mayJoin } from '@/rooms/join/joining';
 import type { DesktopRoomEntryClient } from './desktopRoomEntryClient';
@@ -138,8 +139,9 @@ export function createRoomEntry(
     type: (typed: Partial<Pick<RoomEntryState, 'name' | 'link' | 'note'>>) => setState(typed),
 
     async create(): Promise<void> {
-      const name = getState().name.trim();
-      if (name && ports.user()?.name.trim()) await request(() => makeRoom(name), enter);
+      const { name } = getState();
+      if (!mayCreateRoom(name, ports.user()?.name)) return;
+      await request(() => makeRoom(name.trim()), enter);
     },
 
     async exchange(): Promise<void> {
