@@ -28,18 +28,14 @@ export function createJoining(
   /** A handle serves for one join. Without one, the next join asks for another. */
   let joinHandle = '';
 
-  function stepAfter({
-    entryState,
-    roomId,
-    invite,
-    ...offer
-  }: RoomInvitationExchange): JoiningStep {
+  function stepAfter(answer: RoomInvitationExchange): JoiningStep {
+    const { entryState, roomId, invite } = answer;
     if (entryState !== 'can_join') {
       const step = entryState === 'joined' ? 'joined' : 'pending';
       return { step, roomId: roomId ?? invite?.room.id ?? invitation.roomId };
     }
-    if (!invite || !offer.joinHandle) return { step: 'unavailable' };
-    joinHandle = offer.joinHandle;
+    if (!invite || !answer.joinHandle) return { step: 'unavailable' };
+    joinHandle = answer.joinHandle;
     return { step: 'form', room: invite.room };
   }
 
