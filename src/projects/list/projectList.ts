@@ -8,7 +8,7 @@ import {
 } from '@/machines/presence/machinePresentation';
 import { answerOf, type ListAnswer, listAnswers } from '@/model/account/listAnswers';
 import { wakeAt } from '@/model/async/wakeAt';
-import { getProjectDisplayName, sortProjects } from '@/model/project/projectGroups';
+import { sortProjects } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
 import { getSessionLiveActivity } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -33,7 +33,9 @@ import {
 } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import { orderMobileProjects } from './orderMobileProjects';
+import { machineNameOf, projectTitle } from './projectNames';
+import { orderMobileProjects } from './projectOrder';
+import { mayRemoveProject, removeProject } from './projectRemoval';
 import {
   createProjectSummariser,
   groupRecords,
@@ -91,14 +93,19 @@ export function createProjectList(runtime: ProjectListRuntime) {
     const { key, id, machineId, workDir, dirName } = group;
     const { machines } = useMachinesStore.getState();
     const machine = machines.find((known) => known.id === machineId);
-    const machineName = machine?.name.trim() || group.machineName || machineId;
-    const showMachineName = machines.length > 1;
+    const machineName = machineNameOf(group, machine) || machineId;
     return {
-      ...{ key, id, machineId, machineName, workDir, dirName, unreadCount },
-      title: getProjectDisplayName({ dirName, workDir, machineName }, { showMachineName }),
+      key,
+      id,
+      machineId,
+      machineName,
+      workDir,
+      dirName,
+      title: projectTitle({ dirName, workDir, machineName }, machines.length),
+      unreadCount,
       isWorking: active.some((session) => getSessionLiveActivity(session, { now })),
       pinned: isProjectPinned(key),
-      removable: id !== '' && machine?.role !== 'granted',
+      removable: id !== '' && mayRemoveProject(machine),
       machineState: machineStateOf(machineId, machine?.online ?? null, now),
     };
   }
@@ -170,11 +177,7 @@ export function createProjectList(runtime: ProjectListRuntime) {
 
     togglePin: (key: string) => setProjectPinned(key, !isProjectPinned(key)),
 
-    /** Fails when the service refuses; the project and its pin then stay. */
-    async remove({ id, key }: Pick<ProjectRow, 'id' | 'key'>): Promise<void> {
-      await runtime.deleteProject(id);
-      setProjectPinned(key, false);
-    },
+    remove: (project: Pick<ProjectRow, 'id' | 'key'>) => removeProject(project, runtime),
   };
 }
 

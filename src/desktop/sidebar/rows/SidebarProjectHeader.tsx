@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
 import { visibleName } from '@/model/text/visibleText';
-import { confirm } from '@/platform/dialogs';
+import { confirmProjectRemoval } from '@/projects/list/projectRemoval';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
@@ -111,14 +111,7 @@ function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuPro
   const { project, pinned, removable } = branch;
 
   const remove = async () => {
-    const isConfirmed = await confirm({
-      title: t('remove_project'),
-      message: t('remove_project_confirm'),
-      confirmLabel: t('remove_project'),
-      cancelLabel: t('cancel'),
-      destructive: true,
-    });
-    if (isConfirmed) onRemove();
+    if (await confirmProjectRemoval(t)) onRemove();
   };
   const closing = (act: () => void) => () => {
     onClose();
