@@ -161,7 +161,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     alignItems: 'center',
     gap: 6,
     marginHorizontal: 8,
-    // In line with the project's title.
+    // This brings the title in line with that of the project.
     paddingLeft: 32,
     paddingRight: 8,
     borderRadius: desktopControlMetrics.radiusSmall,

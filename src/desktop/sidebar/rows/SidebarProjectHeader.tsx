@@ -176,7 +176,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   offline: { flexShrink: 0 },
   unread: { marginLeft: 'auto' },
   buttons: { flexDirection: 'row' },
-  // Still there for the keyboard.
+  // The buttons stay in the page, or the keyboard could not reach them.
   hidden: { width: 0, overflow: 'hidden', opacity: 0, pointerEvents: 'none' },
   menu: { width: MENU_WIDTH },
   heading: { gap: 2, paddingHorizontal: 10, paddingVertical: 6 },
