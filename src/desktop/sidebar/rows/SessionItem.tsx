@@ -9,6 +9,7 @@ import { sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
 import { getSessionListSummary } from '@/model/session/sessionPreview';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useSessionAtWork } from '@/projects/session-row/useSessionAtWork';
 import { useSessionRow } from '@/projects/session-row/useSessionRow';
 import { createSessionMarks } from '@/projects/sessionMarks';
@@ -80,7 +81,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         role="button"
         accessibilityLabel={title}
         aria-current={isActive || undefined}
-        onPress={() => router.navigate(`/(main)/chat/${encodeURIComponent(session.id)}`)}
+        onPress={() => router.navigate(sessionHref(session.id))}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.row,
           hovered && styles.lit,
