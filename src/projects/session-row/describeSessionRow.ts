@@ -19,7 +19,10 @@ export function describeSessionRow(
   { accountId, unreadCount }: Beholder,
   t: TFunction,
 ) {
-  /** Only one's own session can be renamed or deleted. */
+  /**
+   * Only one's own session can be renamed or deleted from a list. Who may write in it, the service
+   * says: `canManageSession`.
+   */
   const isOwn = !!accountId && session.userId === accountId;
   const isPinned = isSessionPinned(session);
   const offers: SessionOffer[] = [
