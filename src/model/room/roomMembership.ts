@@ -1,6 +1,6 @@
 import type { Room, RoomMember, RoomMembershipStatus } from './room';
 
-/** "none": of a room that everybody may read. */
+/** "none": the person is a stranger, in a room that everybody may read. */
 export type RoomMembership = RoomMembershipStatus | 'none';
 
 type UserId = string | null | undefined;
@@ -9,7 +9,7 @@ export const findOwnMembership = (members: readonly RoomMember[], userId: UserId
   members.find((member) => member.principalType === 'human' && member.ownerUserId === userId) ??
   null;
 
-/** Of their own accord, or removed. Whoever is not said to have left a room of theirs is in it. */
+/** Also whoever was removed. A person who is not said to have left a room of theirs is in it. */
 export const hasLeftRoom = ({ membershipStatus }: Pick<Room, 'membershipStatus'>): boolean =>
   membershipStatus === 'left' || membershipStatus === 'removed';
 

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
+import { updateRoom } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 export interface RoomInviteState {
@@ -73,10 +74,8 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
       run('close', () =>
         attempt(
           ports,
-          () => ports.updateRoom(roomId, { joinPolicy: 'closed' }),
+          () => updateRoom(ports, roomId, { joinPolicy: 'closed' }),
           (patch) => ports.onClosed({ joinPolicy: 'closed', ...patch }),
-          undefined,
-          async () => (await ports.getRoom(roomId)).room.joinPolicy === 'closed',
         ),
       ),
   };
