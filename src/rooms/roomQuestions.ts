@@ -12,7 +12,7 @@ export type RoomQuestion =
   /** `active`: the person stays a member. */
   | { kind: 'delete-record'; roomName: string; active: boolean };
 
-export interface RoomQuestionWords {
+interface RoomQuestionWords {
   /** What is done: the phone's button. */
   label: string;
   title: string;

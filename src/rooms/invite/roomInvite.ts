@@ -5,7 +5,7 @@ import { readable } from '@/model/screen/screenModel';
 import { updateRoom } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
-export interface RoomInviteState {
+interface RoomInviteState {
   invitation: RoomInvitation | null;
   loading: boolean;
   running: 'reset' | 'close' | null;

@@ -6,13 +6,13 @@ import { ROOM_INVITE_INSTALL_URL } from '@/service/settings';
 /** "invite" lets new people in; "open" only leads a member to the room. */
 export type SharePurpose = 'invite' | 'open';
 
-export interface RoomShareTarget {
+interface RoomShareTarget {
   url: string;
   purpose: SharePurpose;
   hintKey: `spaces_share_${'join' | 'approval' | 'closed'}_hint`;
 }
 
-export interface RoomShareText {
+interface RoomShareText {
   title: string;
   instruction: string;
   url: string;

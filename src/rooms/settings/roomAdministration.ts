@@ -10,7 +10,7 @@ import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 import { dissolveRoom, reviewJoinRequest, updateRoom } from './roomChanges';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
-export interface RoomAdministrationState {
+interface RoomAdministrationState {
   requests: RoomJoinApplication[];
   loading: boolean;
   /** One thing at a time. */

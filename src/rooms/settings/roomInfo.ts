@@ -5,9 +5,9 @@ import { readable } from '@/model/screen/screenModel';
 import { leaveRoom, muteRoom, updateRoom } from './roomChanges';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
-export type MuteKey = keyof RoomNotificationPreferences;
+type MuteKey = keyof RoomNotificationPreferences;
 
-export interface RoomInfoState {
+interface RoomInfoState {
   /** Shown in place of the room's own until the service has answered. */
   savingMute: Partial<RoomNotificationPreferences> | null;
   running: 'leave' | 'record' | null;

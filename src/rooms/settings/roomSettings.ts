@@ -11,7 +11,7 @@ import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import { isRoomUnavailable } from './roomChanges';
 import type { RoomPagePorts } from './roomPagePorts';
 
-export interface RoomSettingsState {
+interface RoomSettingsState {
   room: Room | null;
   members: readonly RoomMember[];
   /** Until a load has succeeded. "failed" beside a room: that is the phone's own copy. */
