@@ -34,7 +34,7 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
     if (isWanted()) store.setState({ invitation, loading: false });
   }
 
-  async function run(running: 'reset' | 'close', action: () => Promise<void>): Promise<void> {
+  async function run(running: 'reset' | 'close', action: () => Promise<unknown>): Promise<void> {
     if (store.getState().running) return;
     store.setState({ running });
     await action();

@@ -58,7 +58,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
 
   async function run(
     begun: Pick<RoomAdministrationState, 'running'> & Partial<RoomAdministrationState>,
-    action: () => Promise<void>,
+    action: () => Promise<unknown>,
   ): Promise<void> {
     if (getState().running) return;
     setState(begun);

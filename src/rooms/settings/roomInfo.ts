@@ -27,7 +27,7 @@ export function createRoomInfo(roomId: string, ports: Ports) {
   const store = createStore<RoomInfoState>()(() => ({ savingMute: null, running: null }));
   const { getState, setState } = store;
 
-  async function run(running: 'leave' | 'record', action: () => Promise<void>): Promise<void> {
+  async function run(running: 'leave' | 'record', action: () => Promise<unknown>): Promise<void> {
     if (getState().running) return;
     setState({ running });
     await action();
@@ -51,19 +51,13 @@ export function createRoomInfo(roomId: string, ports: Ports) {
     },
 
     /** Gives whether the room has the name now. */
-    async rename(name: string): Promise<boolean> {
-      let isRenamed = false;
-      await attempt(
+    rename: (name: string): Promise<boolean> =>
+      attempt(
         ports,
         () => updateRoom(ports, roomId, { name }),
-        (patch) => {
-          isRenamed = true;
-          ports.onRoomUpdated({ name, ...patch });
-        },
+        (patch) => ports.onRoomUpdated({ name, ...patch }),
         () => {},
-      );
-      return isRenamed;
-    },
+      ),
 
     leave: () => run('leave', () => attempt(ports, () => leaveRoom(ports, roomId), ports.onLeft)),
 
