@@ -1,3 +1,5 @@
+import { getPreviewFileType } from '@/files/fileTypes';
+import { addressOfData } from '@/files/preview/dataUrl';
 import type { Attachment } from '@/model/message/attachment';
 
 /** One attachment of the composer. Its `path` is a guess until the machine has told its own. */
@@ -30,10 +32,8 @@ export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress 
 export const isStuck = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
 
 export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>
-  /^video\//i.test(mimeType) || /\.(mp4|m4v|mov|webm|avi)$/i.test(name);
+  /^video\//i.test(mimeType) || getPreviewFileType(name) === 'video';
 
 export function thumbnailOf({ kind, mimeType, previewData }: ChatUploadTask): string | undefined {
-  if (kind !== 'image' || !previewData) return undefined;
-  const isUri = /^(data|file|content|blob):/i.test(previewData);
-  return isUri ? previewData : `data:${mimeType};base64,${previewData}`;
+  return kind === 'image' && previewData ? addressOfData(previewData, mimeType) : undefined;
 }

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
+import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
 import { PROJECT_PREVIEW_MAX_BYTES } from '@/files/project-fs/decodeBase64Chunks';
 import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import {

@@ -1,7 +1,6 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { sanitizeTestIdPart } from '@/files/transfer/fileNames';
 import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { hasKeyboard } from '@/ui/input/keyboard';
@@ -9,6 +8,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { FilePanelModel } from './filePanelModel';
+import { sanitizeTestIdPart } from './fileRowRules';
 import type { FileTreeNode } from './folderList';
 import { PanelAction } from './PanelAction';
 

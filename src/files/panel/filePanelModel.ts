@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
+import { isPreviewable } from '@/files/fileTypes';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
-import { isPreviewable } from '@/files/transfer/fileNames';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { describeFailed } from '@/i18n/describeFailure';

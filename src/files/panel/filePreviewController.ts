@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { isImageFile } from '@/files/transfer/fileNames';
+import { isImageFile } from '@/files/fileTypes';
 import { askThrough } from '@/files/transfer/machineSend';
 import { readRemoteImagePreviewBase64 } from '@/files/transfer/readRemoteFile';
 import { describeFailure } from '@/i18n/describeFailure';

@@ -1,12 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import { getPreviewFileType } from '@/files/preview/previewFileType';
+import { getPreviewFileType, guessMimeType } from '@/files/fileTypes';
 import { isUnsupportedArchiveZipError, zipSaveName } from '@/files/transfer/archiveRemoteDirectory';
 import {
   downloadRemoteFile,
   downloadRemoteFolder,
   type SaveFile,
 } from '@/files/transfer/downloadRemoteFile';
-import { guessMimeType } from '@/files/transfer/fileNames';
 import type { OnProgress } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';

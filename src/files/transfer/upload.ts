@@ -1,6 +1,6 @@
+import { guessMimeType } from '@/files/fileTypes';
 import { nonEmptyText } from '@/model/read/fields';
 import { bytesToBase64 } from '@/model/text/base64';
-import { guessMimeType } from './fileNames';
 import {
   askThrough,
   FILE_TRANSFER_CHUNK_BYTES,

@@ -1,4 +1,4 @@
-import { guessMimeType } from '@/files/transfer/fileNames';
+import { guessMimeType, UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
 import type { FileUploadSource } from '@/files/transfer/upload';
 import { addressOfFile } from '@/platform/fileDrop';
 import { readFileBytes, readFileSize } from '@/platform/files';
@@ -17,8 +17,6 @@ export interface RoomAttachmentSource {
   file?: Blob;
   uri?: string;
 }
-
-export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
 
 export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSource => ({
   uri: picked.uri,

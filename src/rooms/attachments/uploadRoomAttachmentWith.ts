@@ -1,3 +1,4 @@
+import { UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
 import { bareMimeType, uploadMediaKind } from '@/model/message/attachment';
 import { readUploadTicket } from '@/model/read/readRoomTransfer';
 import type { RoomAttachmentUploadRequest } from '@/model/room/room';
@@ -9,7 +10,6 @@ import {
   type RoomAttachmentSource,
   readRoomAttachmentBytes,
   roomAttachmentSize,
-  UNKNOWN_MIME_TYPE,
 } from './roomAttachmentSource';
 import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
 

@@ -1,8 +1,8 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
+import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
 import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
 import type { PreviewFile } from '@/files/panel/filePreviewController';
-import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
 import { describeFailed, describeFailure } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
