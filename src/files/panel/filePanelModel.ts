@@ -1,6 +1,8 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { isPreviewable } from '@/files/fileTypes';
+import { linkedFile } from '@/files/preview/linkedFile';
+import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
@@ -17,17 +19,10 @@ import { lastSegment } from '@/model/text/fileName';
 import type { Dialogs } from '@/platform/dialogs/types';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import { createFileEditor } from './edit/fileEditor';
-import { createFilePreviewController, type PreviewFile } from './filePreviewController';
+import { createFilePreviewController } from './filePreviewController';
 import { createFileTransfers } from './fileTransfers';
 import { createFolderList } from './folderList';
-import { linkedFile } from './linkedFile';
 import type { DownloadNotice, PanelPorts } from './panelPorts';
-
-/** A file or folder that the panel's host wants shown. Each request is a new object. */
-export interface FilePreviewRequest extends PreviewFile {
-  id: number;
-  kind?: 'folder';
-}
 
 interface SelectedText {
   filePath: string;

@@ -7,6 +7,7 @@ import {
   type SaveFile,
 } from '@/files/transfer/downloadRemoteFile';
 import type { OnProgress } from '@/files/transfer/machineSend';
+import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
@@ -57,11 +58,8 @@ export function createFileTransfers(ports: TransferPorts) {
   let isDownloading = false;
 
   function tellSaved(name: string, place: DocumentSaveResult): void {
-    setNotice(
-      place === 'downloads'
-        ? { type: 'success', message: t('download_saved_to_downloads', { name }) }
-        : { type: 'info', message: t('download_opened_save_sheet', { name }) },
-    );
+    const { key, tone } = SAVE_NOTICES[place];
+    setNotice({ type: tone, message: t(key, { name }) });
   }
 
   function whyNotSaved(name: string, error: unknown, isFolder: boolean): string {

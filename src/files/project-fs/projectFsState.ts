@@ -1,3 +1,4 @@
+import { entriesOfPages } from '@/files/entriesOfPages';
 import type {
   ProjectFsDirectoryPage,
   ProjectFsReadChunk,
@@ -133,7 +134,8 @@ export function reduceProjectFsClientState(
       // The lease was closed or replaced while the answer was on its way.
       if (page.leaseId !== state.leaseId) return answered;
       const before = page.cursor === 0 ? [] : (state.pages[page.directoryHandle]?.entries ?? []);
-      const whole = { ...page, cursor: 0, entries: [...before, ...page.entries] };
+      const entries = entriesOfPages(before, page.entries);
+      const whole = { ...page, cursor: 0, entries };
       return { ...answered, expiresAt, pages: { ...state.pages, [page.directoryHandle]: whole } };
     }
     case 'read_succeeded': {

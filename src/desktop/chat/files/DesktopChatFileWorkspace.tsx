@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { i18n } from '@/i18n/setup';
 import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { useAuthStore } from '@/service/sign-in/authStore';

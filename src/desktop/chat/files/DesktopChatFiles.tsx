@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { useDesktopFilePanelWidth } from '@/desktop/window/filePanel/useDesktopFilePanelWidth';
 import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
