@@ -16,7 +16,7 @@ export interface InstallPromptConditions {
   conversation: Pick<ChatStore, 'sessionId' | 'messages' | 'loading' | 'sessionLoadFailed'>;
 }
 
-export interface InstallPromptPorts {
+interface InstallPromptPorts {
   /** Into the composer. Anybody can make a link, so only the person sends. */
   write(text: string): void;
   dropParameter(): void;

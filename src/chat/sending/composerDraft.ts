@@ -185,7 +185,11 @@ export function createComposerDraft(
       (left) => held.some((message) => message.id === left.id) && !ids.includes(left.id),
     );
     saveChatDraft(accountId, sessionId, {
-      ...{ ...toPersistedDraft(draft), becomes: id, leaving, returned: ids, ...whereabouts() },
+      ...toPersistedDraft(draft),
+      becomes: id,
+      leaving,
+      returned: ids,
+      ...whereabouts(),
       ...(stored?.isOrphan && { isOrphan: true }),
     });
     for (const message of returning) advance(message, 'refused');

@@ -28,7 +28,7 @@ const LOOK_MS = 100;
 const MOST_AT_ONCE = 6;
 
 /** Where uploads go. */
-export interface UploadTarget {
+interface UploadTarget {
   machineId: string | null | undefined;
   daemonInstallationId: string | null | undefined;
   workDir: string;
@@ -47,13 +47,13 @@ export interface ChatUploadPorts {
 }
 
 /** The chat that the files are for. */
-export interface UploadOwner {
+interface UploadOwner {
   isSignedIn(): boolean;
   /** The file is there, and the chat was left meanwhile. */
   keep(file: ChatUploadTask): void;
 }
 
-export interface ChatUploadsState {
+interface ChatUploadsState {
   uploadTasks: readonly ChatUploadTask[];
   /** Some task is unfinished, if only because it was aborted. Nothing is sent meanwhile. */
   isUploading: boolean;
@@ -61,7 +61,7 @@ export interface ChatUploadsState {
 
 export type ChatUploads = ReturnType<typeof createChatUploads>;
 
-/** May take a while, and stops looking once they are not wanted. */
+/** Finds the files, which may take a while, and stops once they are not wanted. */
 type FindSources = (isWanted: () => boolean) => Promise<readonly ChatUploadSource[]>;
 
 interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
@@ -88,7 +88,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /** By task id. One that is taken out of here has been aborted, and ends silently. */
+  /** The running uploads by task id. One that is taken out has been aborted, and ends silently. */
   const running = new Map<string, Transfer | undefined>();
   const ends = new Map<string, Promise<void>>();
   const sideBySide = workerPool(MOST_AT_ONCE);

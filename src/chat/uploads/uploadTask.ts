@@ -19,10 +19,10 @@ export interface ChatUploadSource {
   /** Bytes; 0 when unknown. */
   size: number;
   readBytes?(): Promise<Uint8Array<ArrayBuffer>>;
-  /** Bare, or as a data URL. */
+  /** The bytes in base64, bare or as a data URL. */
   base64Data?: string;
   uri?: string;
-  /** Of a file in a folder. */
+  /** The place of a file inside the folder that is uploaded. */
   relativePath?: string;
 }
 

@@ -126,7 +126,7 @@ const iconOf = ({ name }: { name: string }): IconName =>
   getPreviewFileType(name) === 'image' ? 'image-outline' : 'document-outline';
 
 interface LineProps {
-  /** Whose rows the arrows lead through. */
+  /** The arrows lead through the rows of the same list. */
   list: string;
   label: string;
   icon?: IconName;

@@ -49,7 +49,7 @@ export interface ProjectFilesPorts {
   focus(testId: string): void;
 }
 
-/** A blob at once: the browser takes over a whole file in one go only by stopping the window. */
+/** Each piece becomes a blob by itself: taking over a whole file at once would stop the window. */
 const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
 
 const isStale = (error: unknown) => error instanceof ProjectFsClientError && error.kind === 'stale';
@@ -208,7 +208,8 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
         projectId: target.projectId,
         fileHandle: entry.handle,
         filename: entry.name,
-        ...{ requestId, returnFocusTestId },
+        requestId,
+        returnFocusTestId,
       },
     });
     const end = (outcome: Extract<ProjectFilesUiAction, { type: 'preview_ended' }>['outcome']) =>

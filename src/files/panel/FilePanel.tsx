@@ -13,7 +13,7 @@ import { PreviewView } from './PreviewView';
 import { useDesktopFileDrop } from './useDesktopFileDrop';
 import { usePrompt } from './usePrompt';
 
-/** For whoever else can close the panel. */
+/** Lets the panel's host close it, as the system's back button does. */
 export interface FilePanelHandle {
   close(): void;
 }

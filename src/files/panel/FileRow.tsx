@@ -118,7 +118,7 @@ const useStyles = themedStyles((colors) => ({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.border,
   },
-  // Without keys the selection never moves, and need not catch the eye.
+  // On a device without keys the selection never moves, and need not catch the eye.
   selected: { backgroundColor: hasKeyboard ? colors.selectionBackgroundInactive : colors.surface },
   name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 16 },
   pressed: { opacity: 0.4 },

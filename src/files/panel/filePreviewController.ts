@@ -8,7 +8,7 @@ import * as read from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';
 import type { PanelPorts } from './panelPorts';
 
-export interface FilePreviewState extends PreviewCacheEntry {
+interface FilePreviewState extends PreviewCacheEntry {
   /** None while the panel shows its list. */
   file: PreviewFile | null;
   loading: boolean;

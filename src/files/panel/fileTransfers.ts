@@ -21,8 +21,8 @@ import {
   type PdfPorts,
 } from './markdownPdf';
 
-export interface FileTransfersState {
-  /** Of the entry that was chosen, also while its PDF or zip is being made. */
+interface FileTransfersState {
+  /** The entry that was chosen, also while its PDF or zip is being made. */
   downloadingPath: string | null;
   downloadPct: number;
   /** None while no upload runs. */

@@ -27,7 +27,7 @@ interface Folders {
   children: ReadonlyMap<string, readonly FsEntry[]>;
 }
 
-export interface FolderListState extends Folders {
+interface FolderListState extends Folders {
   loading: boolean;
   error: string;
   /** The folder whose children are being fetched for the tree. */

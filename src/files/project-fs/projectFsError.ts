@@ -1,6 +1,6 @@
 import type { ProjectFsRejection } from './projectFsProtocol';
 
-export type ProjectFsErrorKind =
+type ProjectFsErrorKind =
   'stale' | 'unavailable' | 'offline' | 'permission_denied' | 'remote' | 'protocol';
 
 export class ProjectFsClientError extends Error {

@@ -32,9 +32,9 @@ interface LeaseState {
   rootHandle: string | null;
   rootName: string | null;
   expiresAt: string | null;
-  /** By directory handle: every entry loaded so far. */
+  /** Every entry loaded so far, by the handle of its directory. */
   pages: Readonly<Record<string, ProjectFsDirectoryPage>>;
-  /** By file handle: the chunks read so far, from offset 0 on. */
+  /** The chunks read so far from offset 0 on, by the handle of their file. */
   reads: Readonly<Record<string, readonly ProjectFsReadChunk[]>>;
 }
 

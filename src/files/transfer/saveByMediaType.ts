@@ -4,7 +4,7 @@ import type { MediaType } from '@/platform/photoLibrary/types';
 import type { SaveFile } from './downloadRemoteFile';
 import { type NativeSaveResult, saveNativeBytes, saveNativeMediaToLibrary } from './saveToDevice';
 
-/** None for what the photo library does not take. */
+/** Gives null for what the photo library does not take. */
 export function getNativeMediaType(file: { name: string; mimeType: string }): MediaType | null {
   const type = bareMimeType(file.mimeType);
   if (isInlineImage(file) && type !== 'image/svg+xml') return 'photo';

@@ -12,7 +12,7 @@ export type DownloadableAttachment = Pick<
   'attachmentId' | 'name' | 'mimeType' | 'byteSize'
 >;
 
-/** Short-lived, so asked for anew by every preview, playback and save. */
+/** The address is short-lived, so every preview, playback and save asks for a new one. */
 export async function getRoomAttachmentDownloadUrl(
   roomId: string,
   attachmentId: string,

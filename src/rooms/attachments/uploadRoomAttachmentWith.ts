@@ -92,7 +92,7 @@ async function runUploadStage<Result>(
   try {
     return await step();
   } catch (error) {
-    // Only its name: its text may hold the signed address.
+    // The failure's name is enough: its text may hold the signed address.
     const errorName = error instanceof Error ? error.name : typeof error;
     console.warn(`[rooms] attachment upload failed at ${stage}`, { errorName });
     throw error;

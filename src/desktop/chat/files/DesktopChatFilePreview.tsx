@@ -130,7 +130,10 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
           <FilePreview
             key={file.path}
             filename={file.name}
-            {...{ content, data, loading, error }}
+            content={content}
+            data={data}
+            loading={loading}
+            error={error}
             targetLine={file.line}
             targetEndLine={file.endLine}
             onResourcePress={(href) => {

@@ -69,7 +69,8 @@ export function DesktopChatFileWorkspace(props: Props) {
       {preview && (
         <DesktopChatFilePreview
           {...props}
-          {...{ files, preview }}
+          files={files}
+          preview={preview}
           onBack={() => {
             files.closePreview();
             focusTestId(fileRowTestId(preview.file.path), 'desktop-files-folder');

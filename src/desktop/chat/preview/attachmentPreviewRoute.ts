@@ -1,7 +1,7 @@
 import { type FilePreviewRequest, previewRequestOf } from '@/files/preview/previewRequest';
 import * as read from '@/model/read/fields';
 
-/** In the letters as JavaScript counts them, of which none is a control character. */
+/** A text of at most so many letters, as JavaScript counts them, without a control character. */
 const validText = (longest: number) =>
   read.matching(new RegExp(`^[^\\u0000-\\u001f\\u007f]{1,${longest}}$`));
 
