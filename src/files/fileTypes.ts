@@ -107,6 +107,7 @@ const OPENED_ON_PHONE: ReadonlySet<PreviewFileType> = new Set([
   'markdown',
   'code',
 ]);
+/** In these endings the phone's panel departs from what the type says. */
 const DOWNLOADED_CODE = new Set(['cc', 'cxx', 'gql', 'pl']);
 const OPENED_WITHOUT_LANGUAGE = new Set(['dockerfile', 'makefile']);
 

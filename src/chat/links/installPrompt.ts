@@ -17,7 +17,7 @@ export interface InstallPromptConditions {
 }
 
 interface InstallPromptPorts {
-  /** Into the composer. Anybody can make a link, so only the person sends. */
+  /** Puts a text into the composer. Anybody can make a link, so only the person sends. */
   write(text: string): void;
   dropParameter(): void;
 }

@@ -17,7 +17,7 @@ export interface FileTreeNode {
 }
 
 interface Folders {
-  /** As the machine answered it; empty until it has. */
+  /** The folder's path as the machine answered it; empty until it has. */
   path: string;
   entries: readonly FsEntry[];
   showHidden: boolean;

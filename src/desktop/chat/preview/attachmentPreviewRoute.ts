@@ -5,7 +5,7 @@ import * as read from '@/model/read/fields';
 const validText = (longest: number) =>
   read.matching(new RegExp(`^[^\\u0000-\\u001f\\u007f]{1,${longest}}$`));
 
-const validLine = read.matching(/^[1-9]\d{0,8}$/);
+const positiveLine = read.matching(/^[1-9]\d{0,8}$/);
 
 export const readSessionId = validText(191);
 
@@ -17,6 +17,6 @@ export function readPreviewRequest(
   if (!path) return null;
   const { kind } = params;
   const name = validText(512)(params.name);
-  const [line, endLine] = [params.line, params.endLine].map(validLine);
+  const [line, endLine] = [params.line, params.endLine].map(positiveLine);
   return previewRequestOf({ path, name, kind, line, endLine }, 0);
 }
