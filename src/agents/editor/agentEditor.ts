@@ -6,7 +6,9 @@ import {
   agentWorkspaceRequiresConversationRestart,
   agentWorkspaceRequiresValidation,
 } from '@/agents/form/agentDraft';
-import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
+import { createAgentForm } from '@/agents/form/agentForm';
+import { PHONE_FORM } from '@/agents/form/formRules';
+import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
@@ -21,7 +23,7 @@ export interface AgentEditorState {
   avatarBusy: boolean;
 }
 
-interface Screen extends FormQuestions, AvatarQuestions {
+interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: 'agents_saved' | 'agents_saved_restarting_conversations'): void;
   /** Of a save without a test, which has no modal to say so. */
   tellSaveFailed(): void;
@@ -39,7 +41,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     avatarBusy: false,
   }));
   const { getState, setState } = store;
-  const form = createAgentForm(screen);
+  const form = createAgentForm(PHONE_FORM);
   let isOpen = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
 
@@ -86,7 +88,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     async prepare() {
       // All fields are sent, and nobody tells of those that another device has changed.
       await loader.load();
-      return form.prepareSubmit();
+      return prepareSubmit(form.getState(), screen);
     },
     needsTest(draft) {
       const { agent } = getState();

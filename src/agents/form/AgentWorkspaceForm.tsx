@@ -14,8 +14,9 @@ import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import type { AgentFormValues } from './agentDraft';
-import { type AgentForm, chosenRuntimeInfo } from './agentForm';
+import type { AgentForm } from './agentForm';
 import { FormField } from './FormField';
+import { chosenRuntime } from './formChoices';
 import { machineOf, projectsOn } from './formSurroundings';
 import { NO_MACHINES } from './noMachines';
 import { SessionModeSelector } from './SessionModeSelector';
@@ -33,10 +34,10 @@ interface Props {
 export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { t } = useTranslation();
   const state = useModelState(form);
-  const { values, around, initial } = state;
+  const { values, around, stored } = state;
   const { machineId, runtimeAdapter } = values;
   const runtimes = runtimeChoices(machineOf(around, machineId));
-  const runtime = chosenRuntimeInfo(state);
+  const runtime = chosenRuntime(values, around);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
   const whyNoMachine = NO_MACHINES[around.machines.length > 0 ? 'answered' : machinesAnswer];
@@ -119,7 +120,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               onSelectModel={set('modelId')}
               disabled={busy}
               allowDefaultSelection
-              reportsOnlyChoice={!initial}
+              reportsOnlyChoice={!stored}
             />
           ) : (
             <Remark text={values.modelId ?? t('agents_default_model')} />
@@ -127,12 +128,12 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
         </Labelled>
         <SessionModeSelector
           value={values.sessionMode}
-          managerAvailable={initial?.sessionMode === 'manager'}
+          managerAvailable={stored?.sessionMode === 'manager'}
           embedded
           disabled={busy}
           onChange={set('sessionMode')}
         />
-        {initial?.permissionPolicy.executionMode === 'restricted' && (
+        {stored?.permissionPolicy.executionMode === 'restricted' && (
           <ManagedAgentPermissionSettings
             value={values.permissionPolicy}
             restrictedModeAvailable={

@@ -17,7 +17,8 @@ interface Props {
 export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
   const { t } = useTranslation();
   const state = useModelState(editor);
-  const { avatar, values, busy } = state;
+  const { avatar, busy } = state;
+  const name = useModelState(editor.form, ({ values }) => values.displayName);
   const disabled = !isEditable(state);
   const picture = avatar === 'owner' ? null : avatar;
 
@@ -41,11 +42,7 @@ export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
         onPress={editor.chooseAvatar}
         style={({ pressed }) => (pressed || disabled) && styles.dimmed}
       >
-        <AgentPicture
-          name={values.displayName}
-          avatar={avatar === 'owner' ? null : stored}
-          picture={picture}
-        />
+        <AgentPicture name={name} avatar={avatar === 'owner' ? null : stored} picture={picture} />
       </Pressable>
       <View style={styles.actions}>
         <DesktopMachineAction

@@ -16,6 +16,7 @@ import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { Text } from '@/ui/Text';
+import { useModelState } from '@/ui/useModel';
 import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
 import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
 import type { DesktopAgentEditorState } from './desktopAgentEditor';
@@ -56,10 +57,11 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...aft
     },
     onDeleted: () => guard.leave(() => router.dismissTo('/(main)/agents')),
   });
-  const { values, saved, busy, lock } = state;
-  const isChanged = hasUnsavedChanges(state);
+  const { agentId, avatar: picked, busy, lock } = state;
+  const form = useModelState(editor.form);
+  const isChanged = hasUnsavedChanges({ ...form, avatar: picked });
   const guard = useUnsavedGuard({ isBusy: !!busy, isChanged });
-  const clientMissing = isClientMissing(values.machineId, useDesktopControlState());
+  const clientMissing = isClientMissing(form.values.machineId, useDesktopControlState());
 
   const deleteButton = useRef<View>(null);
   const [deletion, setDeletion] = useState<'asked' | 'failed' | null>(null);
@@ -80,13 +82,17 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...aft
       title={t(agent ? 'agents_edit' : 'agents_create')}
       onBack={back}
       actions={
-        (!saved || isChanged || lock === 'unseen') && (
+        (!agentId || isChanged || lock === 'unseen') && (
           <DesktopMachineAction
             compact
             primary
-            label={t(lock === 'unseen' ? 'retry' : saved ? 'agents_save' : 'agents_create_action')}
+            label={t(
+              lock === 'unseen' ? 'retry' : agentId ? 'agents_save' : 'agents_create_action',
+            )}
             busy={busy === 'saving'}
-            disabled={!!busy || lock === 'uncertain' || clientMissing || !isDraftComplete(values)}
+            disabled={
+              !!busy || lock === 'uncertain' || clientMissing || !isDraftComplete(form.values)
+            }
             onPress={() => void editor.submit()}
             testID="desktop-agent-save"
           />
