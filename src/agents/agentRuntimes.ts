@@ -15,7 +15,7 @@ export const desktopManagedRuntimes = (
   machine: Pick<Machine, 'agents'> | undefined,
 ): MachineAgentInfo[] => machine?.agents?.filter(agentInfoSupportsAgent) ?? [];
 
-/** The types of those. The machine's plain list counts only where it describes none of its agents. */
+/** Their types. The machine's plain list counts only where it describes none of its agents. */
 export function runtimeChoices(machine: Pick<Machine, 'agents' | 'agentList'> | undefined) {
   const types = machine?.agents?.length
     ? desktopManagedRuntimes(machine).map(({ type }) => type)

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import { keepAgent } from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
-import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
 import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
+import { agentValidationMessageKey } from '@/agents/saveMessages';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';

@@ -10,12 +10,13 @@ import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
+import { savedMessageKey } from '@/agents/saveMessages';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createSubmission } from './submission';
 
-export interface AgentEditorState {
+interface AgentEditorState {
   /** As last heard of; null while it is not known, or no longer exists. */
   agent: Agent | null;
   loadFailed: boolean;
@@ -24,8 +25,8 @@ export interface AgentEditorState {
 }
 
 interface Screen extends SubmitQuestions, AvatarQuestions {
-  onSaved(message: 'agents_saved' | 'agents_saved_restarting_conversations'): void;
-  /** Of a save without a test, which has no modal to say so. */
+  onSaved(message: ReturnType<typeof savedMessageKey>): void;
+  /** A save without a test has no modal that could say so. */
   tellSaveFailed(): void;
   onDeleted(): void;
   tellDeleteFailed(): void;
@@ -70,10 +71,10 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
 
   async function save(draft: AgentWorkspaceDraft): Promise<void> {
     const { agent } = getState();
-    const restarts = agent && agentWorkspaceRequiresConversationRestart(agent, draft);
+    const restarts = !!agent && agentWorkspaceRequiresConversationRestart(agent, draft);
     await accept(await client.updateAgent(agentId, draft), draft);
     if (!isCurrent()) return;
-    screen.onSaved(restarts ? 'agents_saved_restarting_conversations' : 'agents_saved');
+    screen.onSaved(savedMessageKey(restarts));
   }
 
   async function storeAvatar(picture: AgentAvatarDraft | null): Promise<void> {

@@ -5,7 +5,6 @@ import { runtimeChoices } from '@/agents/agentRuntimes';
 import { FormLabel } from '@/agents/FormLabel';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { useListAnswer } from '@/model/account/listAnswers';
-import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
@@ -16,9 +15,9 @@ import { useModelState } from '@/ui/useModel';
 import type { AgentFormValues } from './agentDraft';
 import type { AgentForm } from './agentForm';
 import { FormField } from './FormField';
-import { chosenRuntime } from './formChoices';
 import { machineOf, projectsOn } from './formSurroundings';
 import { NO_MACHINES } from './noMachines';
+import { offeredSettings } from './offeredSettings';
 import { SessionModeSelector } from './SessionModeSelector';
 import { WorkDirField } from './WorkDirField';
 
@@ -37,7 +36,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { values, around, stored } = state;
   const { machineId, runtimeAdapter } = values;
   const runtimes = runtimeChoices(machineOf(around, machineId));
-  const runtime = chosenRuntime(values, around);
+  const { runtime, ...offers } = offeredSettings(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
   const whyNoMachine = NO_MACHINES[around.machines.length > 0 ? 'answered' : machinesAnswer];
@@ -73,7 +72,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
             {around.machines.map(({ id, name }) => (
               <ChoiceChip
                 key={id}
-                label={name}
+                label={name || t('machine')}
                 selected={id === machineId}
                 onPress={() => form.choose({ type: 'machine', machineId: id })}
                 testID={`agent-machine-${id}`}
@@ -128,17 +127,15 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
         </Labelled>
         <SessionModeSelector
           value={values.sessionMode}
-          managerAvailable={stored?.sessionMode === 'manager'}
+          managerAvailable={offers.sessionMode}
           embedded
           disabled={busy}
           onChange={set('sessionMode')}
         />
-        {stored?.permissionPolicy.executionMode === 'restricted' && (
+        {offers.permissions && (
           <ManagedAgentPermissionSettings
             value={values.permissionPolicy}
-            restrictedModeAvailable={
-              !!runtime && agentInfoSupportsExecutionMode(runtime, 'restricted')
-            }
+            restrictedModeAvailable={offers.restrictedMode}
             disabled={busy}
             onChange={set('permissionPolicy')}
           />

@@ -83,12 +83,11 @@ test('on the desktop a machine brings along only a runtime that leaves no choice
   const manager = anAgent('a', { sessionMode: 'manager' });
   const form = openForm(manager, {}, DESKTOP_FORM);
   form.choose({ type: 'machine', machineId: 'X' });
-  expect([...place(form), form.values().sessionMode]).toEqual(['X', '/app', null, null, 'manager']);
+  expect(place(form)).toEqual(['X', '/app', null, null]);
+  expect(form.values().sessionMode).toBe('manager');
   form.choose({ type: 'machine', machineId: 'Y' });
-  expect([...place(form), form.values().sessionMode]).toEqual([
-    ...['Y', 'C:\\work', 'cursor', 'slow'],
-    'standard',
-  ]);
+  expect(place(form)).toEqual(['Y', 'C:\\work', 'cursor', 'slow']);
+  expect(form.values().sessionMode).toBe('standard');
 });
 
 test.each([PHONE_FORM, DESKTOP_FORM])(
@@ -98,9 +97,8 @@ test.each([PHONE_FORM, DESKTOP_FORM])(
     form.choose({ type: 'fields', fields: { displayName: '小林' } });
     form.surround({ machines: [X, Y], projects: [] });
     form.surround({ machines: [X, Y], projects: [onX, onY] });
-    expect([form.values().displayName, ...place(form)]).toEqual([
-      ...['小林', 'X', '/app', 'codex', 'big'],
-    ]);
+    expect(form.values().displayName).toBe('小林');
+    expect(place(form)).toEqual(['X', '/app', 'codex', 'big']);
     form.surround({ machines: [X, Y], projects: [onY, onX] });
     expect(place(form)[0]).toBe('X');
   },

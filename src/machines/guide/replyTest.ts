@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
+import { agentValidationMessageKey } from '@/agents/saveMessages';
 import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import { readTypedPath } from '@/machines/directory/directoryPaths';
 import type { Machine } from '@/model/machine/machine';

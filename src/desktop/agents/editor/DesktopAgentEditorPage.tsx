@@ -2,14 +2,13 @@ import { useIsFocused, useRouter } from 'expo-router';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { agentHref } from '@/agents/agentRoutes';
+import { openNewAgent, parentOfAgentForm } from '@/agents/editor/editorRoutes';
 import { isDraftComplete } from '@/agents/form/agentDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { isClientMissing } from '@/desktop/projects/machineReadiness';
 import type { ProfileAvatar } from '@/model/account/authUser';
-import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
@@ -36,23 +35,19 @@ interface Props {
 }
 
 /** Makes or changes an agent. */
-export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...after }: Props) {
+export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId = '', ...after }: Props) {
   const { t } = useTranslation();
   const router = useRouter();
   const isFocused = useIsFocused();
-  const goBack = useGoBack(
-    agent ? agentHref(agent.id) : forRoomId ? addRoomAgentHref(forRoomId) : '/(main)/agents',
-  );
+  const goBack = useGoBack(parentOfAgentForm({ agentId: agent?.id, forRoomId }));
 
   const [state, editor] = useDesktopAgentEditor(agent, {
     onSaved(agentId) {
       if (agent) {
         after.onSaved?.();
         if (after.leavesAfterSave) guard.leave(goBack);
-      } else if (forRoomId) {
-        guard.leave(() => router.dismissTo(addRoomAgentHref(forRoomId, agentId)));
       } else {
-        guard.leave(() => router.replace(agentHref(agentId)));
+        guard.leave(() => openNewAgent(agentId, forRoomId));
       }
     },
     onDeleted: () => guard.leave(() => router.dismissTo('/(main)/agents')),

@@ -3,15 +3,14 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { desktopManagedRuntimes } from '@/agents/agentRuntimes';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
-import { chosenRuntime } from '@/agents/form/formChoices';
 import { machineOf, projectsOn } from '@/agents/form/formSurroundings';
 import { NO_MACHINES } from '@/agents/form/noMachines';
+import { offeredSettings } from '@/agents/form/offeredSettings';
 import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
 import { useListAnswer } from '@/model/account/listAnswers';
-import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { findModel } from '@/projects/launch/agentModels';
 import { DesktopField } from '@/ui/desktop/DesktopField';
@@ -35,12 +34,13 @@ interface Props {
 export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
   const { t } = useTranslation();
   const disabled = !useModelState(editor, isEditable);
-  const { values, around, stored } = useModelState(editor.form);
+  const form = useModelState(editor.form);
+  const { values, around } = form;
   const machinesAnswer = useListAnswer('machines');
   const { machineId, runtimeAdapter, modelId } = values;
   const machine = machineOf(around, machineId);
   const runtimes = desktopManagedRuntimes(machine);
-  const runtime = chosenRuntime(values, around);
+  const { runtime, ...offers } = offeredSettings(form);
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
     (value: AgentFormValues[Name]) =>
@@ -118,7 +118,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
           )
         )}
         {isUnlisted && <Remark text={modelId} />}
-        {stored?.sessionMode === 'manager' && (
+        {offers.sessionMode && (
           <SessionModeSelector
             desktop
             embedded
@@ -128,13 +128,11 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
             onChange={set('sessionMode')}
           />
         )}
-        {stored?.permissionPolicy.executionMode === 'restricted' && (
+        {offers.permissions && (
           <ManagedAgentPermissionSettings
             desktop
             value={values.permissionPolicy}
-            restrictedModeAvailable={
-              !!runtime && agentInfoSupportsExecutionMode(runtime, 'restricted')
-            }
+            restrictedModeAvailable={offers.restrictedMode}
             disabled={disabled}
             onChange={set('permissionPolicy')}
           />

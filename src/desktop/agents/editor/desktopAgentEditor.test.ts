@@ -128,6 +128,17 @@ test.each([
   expect(saveAgent).toHaveBeenCalledTimes(lock ? 1 : 2);
 });
 
+test.each([
+  [null, 'agents_create_failed'],
+  [{}, 'agents_save_failed'],
+])('a refusal without a reason speaks of what was tried: %j', async (opened, key) => {
+  const { edit, editor, saveAgent, message } = open(opened);
+  saveAgent.mockRejectedValueOnce(new Error('agent_validation_failed:agent_validation_failed'));
+  edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
+  await editor.submit();
+  expect(message()).toBe(key);
+});
+
 test('after another account has signed in nothing more is sent or told', async () => {
   const { editor, name, saveAgent, isSignedIn, setAvatar, onSaved } = open();
   name('b');

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
 import {
   type AgentAvatarDraft,
   type AvatarQuestions,
@@ -9,13 +8,13 @@ import { createAgentForm } from '@/agents/form/agentForm';
 import type { FormChoice } from '@/agents/form/formChoices';
 import { DESKTOP_FORM } from '@/agents/form/formRules';
 import { prepareDesktopAgentDraft } from '@/agents/form/submittedDraft';
+import { savedMessageKey } from '@/agents/saveMessages';
 import type { DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { unlessGone } from '@/model/failure/apiErrorStatus';
-import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
-import { configurationSave, type SavePorts } from './configurationSave';
+import { configurationSave, type Refusal, type SavePorts } from './configurationSave';
 
 export interface DesktopAgentEditorState {
   /** Null until a new agent has been made. */
@@ -23,11 +22,8 @@ export interface DesktopAgentEditorState {
   /** Waits for the next save: another picture, or the owner's again. */
   avatar: AgentAvatarDraft | 'owner' | null;
   busy: 'saving' | 'picking' | 'deleting' | null;
-  /**
-   * "unseen": saved, but the host does not show it yet. "uncertain": nobody knows whether it was saved,
-   * and nothing is sent any more.
-   */
-  lock: 'unseen' | 'uncertain' | null;
+  /** While it stands, nothing can be edited. */
+  lock: Refusal['lock'] | null;
   message: { key: PlainMessageKey; isError: boolean } | null;
 }
 
@@ -70,22 +66,6 @@ export function createDesktopAgentEditor(
 
   const say = (key: PlainMessageKey, isError = true) => setState({ message: { key, isError } });
 
-  function explain(error: unknown): void {
-    const reason = errorMessage(error);
-    if (reason === 'agent_projection_pending') {
-      setState({ lock: 'unseen' });
-      say('agents_save_projection_pending');
-    } else if (configuration.isUncertain()) {
-      setState({ lock: 'uncertain' });
-      say('agents_save_result_unknown');
-    } else if (reason.startsWith('agent_validation_failed:')) {
-      const unnamed = getState().agentId ? 'agents_save_failed' : 'agents_create_failed';
-      say(agentValidationMessageKey(reason, unnamed));
-    } else {
-      say('agents_save_failed');
-    }
-  }
-
   async function saveAvatar(agentId: string): Promise<void> {
     const { avatar } = getState();
     if (!avatar) return;
@@ -95,13 +75,15 @@ export function createDesktopAgentEditor(
   }
 
   async function saveAll(draft: AgentWorkspaceDraft): Promise<void> {
-    const saved = await configuration.save(draft, getState().agentId).catch((error) => {
-      if (isCurrent()) explain(error);
-      return null;
-    });
-    if (!saved) return;
-    const { agentId } = saved;
-    restarts ||= saved.requiresRestart;
+    const outcome = await configuration.save(draft, getState().agentId);
+    if (!outcome || !isCurrent()) return;
+    if ('messageKey' in outcome) {
+      if (outcome.lock) setState({ lock: outcome.lock });
+      say(outcome.messageKey);
+      return;
+    }
+    const { agentId, requiresRestart } = outcome;
+    restarts ||= requiresRestart;
     setState({ agentId, lock: null });
     try {
       await saveAvatar(agentId);
@@ -111,7 +93,7 @@ export function createDesktopAgentEditor(
     }
     if (!isCurrent()) return;
     setState({ avatar: null });
-    say(restarts ? 'agents_saved_restarting_conversations' : 'agents_saved', false);
+    say(savedMessageKey(restarts), false);
     restarts = false;
     ports.onSaved(agentId);
   }
