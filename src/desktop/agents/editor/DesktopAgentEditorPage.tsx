@@ -3,8 +3,8 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { openNewAgent, parentOfAgentForm } from '@/agents/editor/editorRoutes';
-import { isDraftComplete } from '@/agents/form/agentDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
+import { useCanSubmit } from '@/agents/form/useCanSubmit';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { isClientMissing } from '@/desktop/projects/machineReadiness';
@@ -55,6 +55,7 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId = '', .
   const { agentId, avatar: picked, busy, lock } = state;
   const form = useModelState(editor.form);
   const isChanged = hasUnsavedChanges({ ...form, avatar: picked });
+  const canSubmit = useCanSubmit(editor.form);
   const guard = useUnsavedGuard({ isBusy: !!busy, isChanged });
   const clientMissing = isClientMissing(form.values.machineId, useDesktopControlState());
 
@@ -85,9 +86,7 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId = '', .
               lock === 'unseen' ? 'retry' : agentId ? 'agents_save' : 'agents_create_action',
             )}
             busy={busy === 'saving'}
-            disabled={
-              !!busy || lock === 'uncertain' || clientMissing || !isDraftComplete(form.values)
-            }
+            disabled={!!busy || lock === 'uncertain' || clientMissing || !canSubmit}
             onPress={() => void editor.submit()}
             testID="desktop-agent-save"
           />
