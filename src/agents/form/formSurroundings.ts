@@ -24,7 +24,7 @@ export const machineOf = ({ machines }: FormSurroundings, machineId: string) =>
 export const projectsOn = ({ projects }: FormSurroundings, machineId: string) =>
   projects.filter((project) => project.machineId === machineId);
 
-/** The choice that is none. */
+/** The item, where there is just one. */
 export const onlyOf = <Item>(items: readonly Item[]): Item | undefined =>
   items.length === 1 ? items[0] : undefined;
 
