@@ -55,7 +55,7 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
     if ('key' in answer) return answer;
     if (held()) {
       const { pausedAt: remoteAccessDisabledAt } = answer;
-      updateMachineStatus(id, false, null, null, null, { remoteAccessDisabledAt });
+      updateMachineStatus(id, false, { remoteAccessDisabledAt });
       void reload();
     }
     return null;
@@ -82,7 +82,7 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
       const policyFailure = await setUpgradePolicy(calls.ask, id, on);
       const machine = held();
       if (machine && !policyFailure) {
-        updateMachineStatus(id, machine.online, null, null, upgradePolicy(on));
+        updateMachineStatus(id, machine.online, { autoUpgrade: upgradePolicy(on) });
       }
       store.setState({ savingPolicy: false, policyFailure });
     },

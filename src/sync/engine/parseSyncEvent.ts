@@ -1,6 +1,7 @@
+import { machineStatusFields } from '@/model/machine/machineStatus';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
-import { machineAgentsFields, machineStatusFields } from '@/model/read/readMachine';
+import { machineAgentsFields } from '@/model/read/readMachine';
 import { readQueue } from '@/model/read/readQueue';
 import { readActivity, readSessionReport, readUserState } from '@/model/read/readSession';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
