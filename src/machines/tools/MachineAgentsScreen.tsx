@@ -9,7 +9,7 @@ import { AgentDetailDialog } from '@/machines/tools/AgentDetailDialog';
 import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow, toolStatusKey } from '@/machines/tools/toolRows';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useHeldMachine } from '@/model/stores/machinesStore';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -22,7 +22,7 @@ export function MachineAgentsScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
-  const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+  const machine = useHeldMachine(machineId);
   const [state, tools] = useMachineTools(machineId);
   // Still there when the guide closes, which takes the list's place.
   const [toolName, setToolName] = useState('');

@@ -113,6 +113,14 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setLoading: (loading) => set({ loading }),
 }));
 
+/** The newest record of a machine that this device holds. */
+export const heldMachine = (machineId: string | undefined): Machine | undefined =>
+  useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+
+/** The same, for a screen that follows it. */
+export const useHeldMachine = (machineId: string | null | undefined): Machine | undefined =>
+  useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+
 listAnswers.subscribe(({ machines }, before) => {
   if (machines !== before.machines) {
     useMachinesStore.setState({ remoteResolved: machines === 'answered' });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { MachineStatus } from '@/desktop/machines/machineStatus';
 import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComputer/DesktopLocalMachineServiceSection';
 import type { DesktopControlView } from '@/desktop/machines/thisComputer/useDesktopControlState';
-import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
+import { canPauseMachineRemoteAccess } from '@/machines/commands/machineCommands';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -11,7 +11,7 @@ import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import { ClientVersionSection } from './ClientVersionSection';
 import { DesktopMachineResourcesSection } from './DesktopMachineResourcesSection';
-import type { MachineDialog } from './MachineDialogs';
+import type { MachineDialog } from './desktopMachineDetail';
 
 interface Props {
   machine: Machine;
