@@ -4,6 +4,7 @@ import type { MachineStatus } from '@/desktop/machines/machineStatus';
 import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComputer/DesktopLocalMachineServiceSection';
 import type { DesktopControlView } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { canPauseMachineRemoteAccess } from '@/machines/commands/machineCommands';
+import { describeOwner } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -31,7 +32,6 @@ export function MachineSections(props: Props) {
   const { t } = useTranslation();
   const { presentation, shown } = status;
   const isOwner = isMachineOwner(machine);
-  const { ownerName: name } = machine;
   const isSeen = presentation === 'online' || presentation === 'offline';
 
   return (
@@ -56,7 +56,7 @@ export function MachineSections(props: Props) {
       )}
       {!isOwner && (
         <Text step="desktop.body" tone="secondary">
-          {name ? t('machine_shared_from', { name }) : t('machine_detail_granted_access_hint')}
+          {describeOwner(machine, t)}
         </Text>
       )}
       <ClientVersionSection

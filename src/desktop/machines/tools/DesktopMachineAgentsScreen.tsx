@@ -7,7 +7,8 @@ import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDeskt
 import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { createMachineTools } from '@/machines/tools/machineTools';
-import { listToolRows, type ToolRow, toolStatusKey } from '@/machines/tools/toolRows';
+import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
+import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
@@ -75,8 +76,6 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const name = machine && (machine.name || t('machine'));
   const rows = machine ? listToolRows(machine) : [];
   const isOwner = isMachineOwner(machine);
-  const guestHint =
-    machine?.permission === 'view' ? 'view_only_hint' : 'machine_detail_granted_access_hint';
   const busyType =
     state.signingIn ?? (state.loadingSessions && state.detail ? state.detail.type : null);
 
@@ -117,7 +116,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
             <DesktopAgentHelpCard toolName={toolName} onChange={setToolName} />
           ) : (
             <Text step="desktop.body" tone="secondary">
-              {t(guestHint)}
+              {t(guestHintKey(machine))}
             </Text>
           )}
         </>
