@@ -5,7 +5,7 @@ interface Candidates {
   agentList: readonly string[];
   /** What the caller asks for. */
   initialAgentType?: string | null;
-  /** Of the last launch on the machine. */
+  /** What was launched last on the machine. */
   lastAgentType?: string | null;
 }
 

@@ -33,9 +33,9 @@ export function PickedMachine({ machine, onCreated }: Props) {
   return (
     <>
       {machine.online ? (
-        <MachinePickerCard {...{ machine, actions, creation }} />
+        <MachinePickerCard machine={machine} actions={actions} creation={creation} />
       ) : (
-        <OfflineMachineCard {...{ machine, actions }} />
+        <OfflineMachineCard machine={machine} actions={actions} />
       )}
       {browsing && (
         <DirBrowser

@@ -46,7 +46,7 @@ interface MachinesActions {
   setLoading: (loading: boolean) => void;
 }
 
-export type MachinesStore = MachinesState & MachinesActions;
+type MachinesStore = MachinesState & MachinesActions;
 
 /** The fields that each upgrade state speaks about; what an earlier event said is forgotten. */
 const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeState)[]> = {

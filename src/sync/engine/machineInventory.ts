@@ -27,7 +27,7 @@ export interface MachineList {
 }
 
 /** What follows for the rest of the account from a new list. */
-export interface InventoryEffects {
+interface InventoryEffects {
   /** Before the list is stored: it has a machine that the last one lacked. */
   onArrival(): Promise<void>;
   /** Everything of other machines has to go. */

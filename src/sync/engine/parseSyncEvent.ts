@@ -56,7 +56,7 @@ const PAYLOADS = {
 type EventName = keyof typeof PAYLOADS;
 
 /** The relay events that the engine acts on. */
-export type SyncEvent = {
+type SyncEvent = {
   [Name in EventName]: { event: Name; payload: NonNullable<ReturnType<(typeof PAYLOADS)[Name]>> };
 }[EventName];
 

@@ -17,7 +17,7 @@ import type { MachineDialog } from './desktopMachineDetail';
 interface Props {
   machine: Machine;
   status: MachineStatus;
-  /** Of the computer that the app runs on, if the machine is that. */
+  /** Only for the computer that the app runs on. */
   control: DesktopControlView | null;
   isUpgradedHere: boolean;
   pending: boolean;
