@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import type { AgentStatusKind } from '@/machines/agents/installedAgents';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { ToolNotice } from '@/machines/tools/machineTools';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
@@ -18,8 +19,8 @@ export const toolStatusKey = ({ status, isAcp }: Pick<ToolRow, 'status' | 'isAcp
   status === 'available' && !isAcp ? 'ai_setup_state_authenticated' : toolStatusLooks[status].label;
 
 /** What somebody reads in the place of the owner's controls. */
-export const guestHintKey = ({ permission }: Pick<Machine, 'permission'>) =>
-  permission === 'view' ? 'view_only_hint' : 'machine_detail_granted_access_hint';
+export const guestHintKey = (machine: Pick<Machine, 'role' | 'permission'>) =>
+  isViewOnly(machine) ? 'view_only_hint' : 'machine_detail_granted_access_hint';
 
 const CAPABILITY_LABELS = [
   ['listSessions', 'acp_capability_history'],
