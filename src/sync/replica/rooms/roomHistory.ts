@@ -81,7 +81,9 @@ async function fetchPage(
   // The list of rooms shows nothing of what is fetched behind the newest message.
   const isNewest = from.before ? isAfter(from.before, lastSequence) : !hasMore;
   const next = {
-    ...{ accountId, roomId, ...stretchOf(messages, hasMore, from, isNewest) },
+    accountId,
+    roomId,
+    ...stretchOf(messages, hasMore, from, isNewest),
     serverLastSequence: maxRoomSequence(lastSequence, last?.sequence ?? NONE),
   };
   let held: RoomSyncState | null = null;
