@@ -8,6 +8,7 @@ import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/ma
 import { distinct, listOf } from '@/model/read/fields';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { readable } from '@/model/screen/screenModel';
+import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 
 /** The failure's own `text`, where it has one, says it better than the key. */
 interface Failure<Key> {
@@ -36,7 +37,7 @@ export interface MachineToolsState {
 }
 
 const RESPONSE_TIMEOUTS_MS = {
-  'agents.refresh': 120_000,
+  'agents.refresh': AGENT_DETECTION_WAITS.responseTimeoutMs,
   'agent.auth.start': 150_000,
   'agent.external-sessions.list': 30_000,
   'agent.external-sessions.import': 120_000,
