@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Session } from '@/model/session/session';
 import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { getOtherProjectsUnreadCount } from '@/projects/sessionUnreadCounts';
-import { getUnreadNavigationSummary } from '@/shell/tabs/unreadNavigation';
+import { countUnreadForIcon, getUnreadNavigationSummary } from '@/shell/badge/unreadSummary';
 
 const read = { sessionId: 's', userId: 'u', lastReadAttentionCount: 2, lastReadAttentionId: 'm2' };
 const sessions = [
@@ -24,13 +24,14 @@ const counts = new Map(
   sessions.map((session) => [session.id, countSessionUnreadVisibleMessages({ session })]),
 );
 
-test('projects count their unread messages, and a room counts once', () => {
+test('projects count their unread messages, a room counts once, and the icon adds them up', () => {
   const rooms = [{ unreadCount: 7 }, { unreadCount: 1 }, { unreadCount: 0 }, {}];
   expect(getUnreadNavigationSummary(sessions, rooms, counts).tabs).toEqual({
     projects: 6,
     rooms: 2,
     agents: 0,
   });
+  expect(countUnreadForIcon(sessions, rooms)).toBe(8);
 });
 
 test('a project leaves its own sessions out, however their folder is spelled', () => {

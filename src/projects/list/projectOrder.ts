@@ -1,6 +1,10 @@
+import { type ProjectGroup, sortProjects } from '@/model/project/projectGroups';
 import { toMs } from '@/model/text/time';
 
-/** Pinned projects first, the latest pin on top; then the others, machine by machine. */
+// The order of projects on each surface. What both begin with, the latest activity first, is
+// `sortProjects`.
+
+/** The phone: pinned projects first, the latest pin on top; then the others, machine by machine. */
 export function orderMobileProjects<Project extends { machineId: string }>(
   projects: readonly Project[],
   machineIds: readonly string[],
@@ -19,3 +23,9 @@ export function orderMobileProjects<Project extends { machineId: string }>(
   pinned.sort((a, b) => b.at - a.at);
   return [...pinned.map(({ project }) => project), ...[...byMachine.values()].flat()];
 }
+
+/** The desktop: pinned projects first, whatever their machines. */
+export const orderDesktopProjects = (
+  projects: readonly ProjectGroup[],
+  isPinned: (projectKey: string) => boolean,
+): ProjectGroup[] => sortProjects(projects, { isPinned: ({ key }) => isPinned(key) });
