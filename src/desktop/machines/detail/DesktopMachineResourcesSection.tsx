@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { MachineStatus } from '@/desktop/machines/machineStatus';
+import type { ShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getAgentLaunchLabel } from '@/machines/launchLabels';
@@ -26,7 +26,7 @@ import {
 
 interface Props {
   machine: Machine;
-  status: MachineStatus;
+  status: ShownMachineState;
 }
 
 /** What is on a machine, its AI tools and projects, and who else may use them. */

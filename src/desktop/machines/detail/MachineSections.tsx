@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { MachineStatus } from '@/desktop/machines/machineStatus';
 import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComputer/DesktopLocalMachineServiceSection';
 import type { DesktopControlView } from '@/desktop/machines/thisComputer/useDesktopControlState';
+import type { ShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { canPauseMachineRemoteAccess } from '@/machines/commands/machineCommands';
 import { describeOwner } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
@@ -16,7 +16,7 @@ import type { MachineDialog } from './desktopMachineDetail';
 
 interface Props {
   machine: Machine;
-  status: MachineStatus;
+  status: ShownMachineState;
   /** Only for the computer that the app runs on. */
   control: DesktopControlView | null;
   isUpgradedHere: boolean;

@@ -6,7 +6,7 @@ import { useMachinePresentationState } from '@/machines/presence/useMachinePrese
 import type { Machine } from '@/model/machine/machine';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 
-export interface MachineStatus {
+export interface ShownMachineState {
   presentation: MachinePresentationState;
   /** While it does not hold, nothing is known of how any machine is doing. */
   relayConnected: boolean;
@@ -14,7 +14,7 @@ export interface MachineStatus {
 }
 
 /** How a machine is doing, for its rows and its page. */
-export function useMachineStatus(machine: Machine | undefined): MachineStatus {
+export function useShownMachineState(machine: Machine | undefined): ShownMachineState {
   const phase = useRelayConnectivitySnapshot()?.phase;
   const presentation = useMachinePresentationState(machine?.online, phase, machine?.id);
   return {
