@@ -46,7 +46,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   return {
     canManage,
     readOnly: !!session && !canManage,
-    /** Of somebody else's session. Empty while it is not known, nor what this person may do there. */
+    /** The owner of somebody else's session; empty until the rights of this person are known. */
     ownerName:
       sessionOwnerName(session) || (records.access ? t('organization_member_unnamed') : ''),
     /** Empty while it is not known. */

@@ -1,7 +1,7 @@
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import { parseLocalResourceLocation, resolveFilePath } from '@/model/message/localResource';
 import { lastSegment } from '@/model/text/fileName';
-import type { PreviewFile } from './filePreviewController';
+import type { PreviewFile } from './previewRequest';
 
 /** "my%20plan.md" is how markdown writes a blank; "100%.md" is meant as it stands. */
 function percentDecoded(path: string): string {
