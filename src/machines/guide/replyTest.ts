@@ -43,7 +43,7 @@ export interface ReplyTestSetting {
   refreshing: boolean;
 }
 
-export interface ReplyTestState {
+interface ReplyTestState {
   workDir: string;
   /** Null: the agent's default. */
   modelId: string | null;
