@@ -1,4 +1,4 @@
-import type { RoomMessage, RoomSequence, RoomStretch, RoomSyncState } from './room';
+import type { RoomSequence, RoomStretch, RoomSyncState } from './room';
 import {
   compareRoomSequence,
   incrementRoomSequence,
@@ -84,22 +84,3 @@ export const NEWEST_PATIENCE_MS = 1000;
  */
 export const isFarBehind = (held: RoomSequence, last: RoomSequence, pageSize: number): boolean =>
   BigInt(last) - BigInt(held) > BigInt(pageSize);
-
-/**
- * The list with the newest page of the room. Where that does not continue what is shown, it takes
- * its place, unless the reader has gone up in the list: then null, and the list stays until what
- * lies between has come.
- */
-export function withNewestPage(
-  shown: readonly RoomMessage[],
-  page: readonly RoomMessage[],
-  isReadingOlder: boolean,
-): RoomMessage[] | null {
-  const [first] = page;
-  if (!first) return [...shown];
-  const older = shown.filter(({ sequence }) => isAfter(first.sequence, sequence));
-  const last = older.at(-1);
-  if (!last) return [...page];
-  if (incrementRoomSequence(last.sequence) === first.sequence) return [...older, ...page];
-  return isReadingOlder ? null : [...page];
-}

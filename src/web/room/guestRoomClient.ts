@@ -15,6 +15,7 @@ import type {
   RoomMessageDraft,
   RoomSequence,
 } from '@/model/room/room';
+import { SCOPED_ROOM_PAGE_SIZE } from '@/rooms/conversation/surfaceRules';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import type { ApiRequest } from '@/service/http/httpClient';
 import { promptGuestRoomApi } from '@/service/scopedRoomApi';
@@ -36,8 +37,6 @@ export interface ScopedRoomBootstrap extends GuestRoomAccess {
   messages: ReadList<RoomMessage>;
   hasOlder: boolean;
 }
-
-export const SCOPED_ROOM_PAGE_SIZE = 50;
 
 const readAccess = read.record<Omit<GuestRoomAccess, 'members'>>({
   room: read.needed(readRoom),
