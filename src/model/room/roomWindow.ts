@@ -1,6 +1,7 @@
-import type { RoomSequence, RoomStretch, RoomSyncState } from './room';
+import type { Room, RoomMessagePage, RoomSequence, RoomStretch, RoomSyncState } from './room';
 import {
   compareRoomSequence,
+  decrementRoomSequence,
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
@@ -28,6 +29,38 @@ export const holdsMessages = <Stretch extends RoomStretch>(
 /** Whether messages are missing below the window that were not the room's first ones here. */
 export const hasGap = (window: RoomSyncState | null): boolean =>
   window !== null && window.below.length > 0;
+
+/** Either the oldest messages above a sequence are asked for, or the newest below one. */
+export type PageBound =
+  { after: RoomSequence; before?: never } | { before: RoomSequence; after?: never };
+
+/** The part of the history of which a page tells everything. Without messages it has no length. */
+export function stretchOf(
+  { messages, hasMore }: RoomMessagePage,
+  { after, before }: PageBound,
+  { lastSequence, historyFromSequence: floor = '1' }: Pick<Room, 'lastSequence'> & Partial<Room>,
+): RoomStretch {
+  const [first, last] = [messages[0]?.sequence, messages.at(-1)?.sequence];
+  if (before !== undefined) {
+    const isNewest = isAfter(before, lastSequence);
+    const end = isNewest ? (last ?? lastSequence) : decrementRoomSequence(before);
+    const start = first ?? incrementRoomSequence(end);
+    return {
+      windowStartSequence: start,
+      windowEndSequence: end,
+      // A page that leads no further would only be asked for again.
+      hasOlder: hasMore && isAfter(before, start),
+    };
+  }
+  const start = incrementRoomSequence(after);
+  const hasOlder = isAfter(start, floor);
+  const beginning = first ? maxRoomSequence(first, floor) : '0';
+  return {
+    windowStartSequence: hasOlder ? start : beginning,
+    windowEndSequence: last ?? after,
+    hasOlder,
+  };
+}
 
 const touch = (upper: RoomStretch, lower: RoomStretch): boolean =>
   !isAfter(upper.windowStartSequence, incrementRoomSequence(lower.windowEndSequence));

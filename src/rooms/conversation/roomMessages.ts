@@ -1,5 +1,10 @@
-import type { ReadList } from '@/model/read/answers';
-import type { Room, RoomMessage, RoomSequence, RoomStretch } from '@/model/room/room';
+import type {
+  Room,
+  RoomMessage,
+  RoomMessagePage,
+  RoomSequence,
+  RoomStretch,
+} from '@/model/room/room';
 import {
   ABOVE_ANY_ROOM,
   decrementRoomSequence,
@@ -8,7 +13,7 @@ import {
   maxRoomSequence,
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
-import { isFarBehind } from '@/model/room/roomWindow';
+import { isFarBehind, type PageBound, stretchOf } from '@/model/room/roomWindow';
 import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { fetchMissingMessages } from '@/sync/replica/rooms/roomHistory';
@@ -16,7 +21,6 @@ import type { RoomConversationState } from './roomConversationState';
 import {
   catchUp,
   followsTail,
-  startOf,
   withArrivals,
   withMessage,
   withNewestPage,
@@ -78,19 +82,17 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     return !!room && tail !== null && isFarBehind(tail, lastSequence(room), limit);
   }
 
-  /** The window does not pass a message that could not be read, so the replica asks for it again. */
-  async function savePage(messages: ReadList<RoomMessage>, stretch: RoomStretch): Promise<void> {
+  /**
+   * The window passes neither a message that could not be read, so that the replica asks for it
+   * again, nor deleted history.
+   */
+  async function savePage(page: RoomMessagePage, bound: PageBound): Promise<void> {
+    const { messages } = page;
+    const room = { lastSequence: getShown().tail ?? '0', historyFromSequence: floor() };
+    const isDeleted = isAfter(room.historyFromSequence, messages.at(-1)?.sequence ?? '0');
     await ports.whenStored();
-    await stored.save(messages, messages.dropped ? null : stretch);
-  }
-
-  /** For messages that are all there is between `after` and the last of them. */
-  function saveNext(messages: ReadList<RoomMessage>, after: RoomSequence): Promise<void> {
-    const from = maxRoomSequence(incrementRoomSequence(after), floor());
-    const through = messages.at(-1)?.sequence ?? after;
-    if (isAfter(from, through)) return stored.save(messages, null);
-    const hasOlder = isAfter(from, floor());
-    return savePage(messages, { windowStartSequence: from, windowEndSequence: through, hasOlder });
+    const isWhole = !messages.dropped && !isDeleted;
+    await stored.save(messages, isWhole ? stretchOf(page, bound, room) : null);
   }
 
   /** Gives whether there is more to fetch. */
@@ -98,21 +100,17 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     const { room } = getShown();
     const known = room ? lastSequence(room) : '0';
     const before = maxRoomSequence(incrementRoomSequence(known), ABOVE_ANY_ROOM);
-    const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
-    const page = { messages, hasMore, through: messages.at(-1)?.sequence ?? known };
-    const stretch = {
-      windowStartSequence: startOf(page),
-      windowEndSequence: page.through,
-      hasOlder: hasMore,
-    };
+    const answer = await client.listMessages(roomId, { before, limit });
+    const stretch = stretchOf(answer, { before }, { lastSequence: known });
+    const page = { ...answer, through: stretch.windowEndSequence };
     const shown = getShown();
     const list = withNewestPage(shown, withArrivals(shown, page), ports.isReadingOlder());
     if (list) {
-      if (!followsTail(shown, stretch.windowStartSequence)) hasGapBelow = hasMore;
+      if (!followsTail(shown, stretch.windowStartSequence)) hasGapBelow = page.hasMore;
       newestPage = stretch;
       show(list);
     }
-    await savePage(messages, stretch);
+    await savePage(answer, { before });
     return !list || (heardOf !== null && isAfter(heardOf, page.through));
   }
 
@@ -143,7 +141,8 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     const list = withMessage(shown, message);
     if (list === shown) return stored.save([message], null);
     show(list);
-    return saveNext([message], decrementRoomSequence(message.sequence));
+    const page = { messages: [message], hasMore: false };
+    return savePage(page, { after: decrementRoomSequence(message.sequence) });
   }
 
   const isBehind = (room: Pick<Room, 'lastSequence'>): boolean =>
@@ -171,9 +170,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
           isReadingOlder: ports.isReadingOlder,
           listNewer: (after) => client.listMessages(roomId, { after, limit }),
           fetchNewest,
-          takeNext({ messages }, after) {
-            show(withNextPage(getShown(), messages));
-            return saveNext(messages, after);
+          takeNext(page, after) {
+            show(withNextPage(getShown(), page.messages));
+            return savePage(page, { after });
           },
         },
         isFarFromNewest(),
@@ -196,12 +195,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
       };
       const held = await stored.readOlder(before).catch(() => ({ messages: [], hasMore: true }));
       if (!prepend(held) || held.messages.length === limit || !getShown().hasOlder) return;
-      const windowEndSequence = decrementRoomSequence(before);
-      const page = await client.listMessages(roomId, { before, limit });
-      const windowStartSequence = page.messages[0]?.sequence;
-      if (!prepend(page) || !windowStartSequence) return;
-      const hasOlder = page.hasMore;
-      await savePage(page.messages, { windowStartSequence, windowEndSequence, hasOlder });
+      const bound = { before };
+      const page = await client.listMessages(roomId, { ...bound, limit });
+      if (prepend(page)) await savePage(page, bound);
     },
 
     /** The list of rooms hears of what a lost event would have told. */

@@ -68,7 +68,7 @@ export interface NewestPage extends Pick<RoomMessagePage, 'hasMore'> {
   through: RoomSequence;
 }
 
-export const startOf = ({ messages, through }: NewestPage): RoomSequence =>
+const startOf = ({ messages, through }: NewestPage): RoomSequence =>
   messages[0]?.sequence ?? incrementRoomSequence(through);
 
 /** The page with what has come while it was on its way. */
