@@ -4,11 +4,16 @@ import { mergeRoomSyncWindow } from './roomWindow';
 type Ends = [start: number, end: number, hasOlder: boolean];
 
 const stretchOf = ([start, end, hasOlder]: Ends) => ({
-  ...{ windowStartSequence: String(start), windowEndSequence: String(end), hasOlder },
+  windowStartSequence: String(start),
+  windowEndSequence: String(end),
+  hasOlder,
 });
 const windowOf = (top: Ends, ...below: Ends[]) => ({
-  ...{ accountId: 'a', roomId: 'r', serverLastSequence: String(top[1]) },
-  ...{ ...stretchOf(top), below: below.map(stretchOf) },
+  accountId: 'a',
+  roomId: 'r',
+  serverLastSequence: String(top[1]),
+  ...stretchOf(top),
+  below: below.map(stretchOf),
 });
 
 test.each<[string, Ends[], Ends, Ends[]]>([

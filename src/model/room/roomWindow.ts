@@ -75,7 +75,7 @@ function joined(upper: RoomStretch, lower: RoomStretch): RoomStretch {
   };
 }
 
-/** From the newest to the oldest. Below one that says that nothing is older, there is none. */
+/** Gives the newest first, and none below one that says that nothing is older. */
 function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   const apart: RoomStretch[] = [];
   const inOrder = [...stretches].sort((a, b) =>
@@ -108,7 +108,7 @@ export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWind
   };
 }
 
-/** So long, a person would rather see nothing than messages that are far from the newest. */
+/** For so long a person would rather see nothing than messages that are far from the newest. */
 export const NEWEST_PATIENCE_MS = 1000;
 
 /**

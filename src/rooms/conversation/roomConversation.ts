@@ -40,7 +40,7 @@ import { createRoomReadReport } from './roomReadReport';
 import { type ConversationStore, storedConversation } from './storedConversation';
 import { ROOM_PAGE_SIZE, readThrough } from './surfaceRules';
 
-export interface RoomConversationPorts {
+interface RoomConversationPorts {
   accountId: string;
   roomId: string;
   client: Pick<

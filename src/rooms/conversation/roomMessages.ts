@@ -30,7 +30,7 @@ import {
 import type { ConversationStore, StoredOpening, storedConversation } from './storedConversation';
 import { ROOM_PAGE_SIZE } from './surfaceRules';
 
-export interface RoomMessagesPorts {
+interface RoomMessagesPorts {
   accountId: string;
   roomId: string;
   client: Pick<typeof roomAccountClient, 'listMessages'>;
@@ -56,7 +56,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
   const { accountId, roomId, client, stored, getShown, show, isOpen } = ports;
   /** The newest message that is known to lie beyond the tail and its successor. */
   let heardOf: RoomSequence | null = null;
-  /** Since the catch-up under way began, so it may lie beyond the last answer. */
+  /** It was heard of during the catch-up under way, so it may lie beyond the last answer. */
   let hasHeard = false;
   /** Below the newest page, messages may be missing that the person has not seen. */
   let hasGapBelow = false;
@@ -70,7 +70,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
 
   const floor = () => getShown().room?.historyFromSequence ?? '1';
 
-  /** Of those that the person may see, the last one, as far as is known. */
+  /** The last message that the person may see, as far as is known. */
   function lastSequence(room: Pick<Room, 'lastSequence'>): RoomSequence {
     const last = maxRoomSequence(room.lastSequence, heardOf ?? '0');
     const through = getShown().room?.historyThroughSequence;
@@ -114,7 +114,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     return !list || (heardOf !== null && isAfter(heardOf, page.through));
   }
 
-  /** Behind the list, which nothing of this moves. */
+  /** This fills the store behind the list, and moves nothing that is shown. */
   async function closeGaps(): Promise<void> {
     if (!isOpen()) return;
     const held = newestPage && {
@@ -154,7 +154,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     hasNewestPage: () => newestPage !== null,
     isMissingMessages: () => heardOf !== null || hasGapBelow,
 
-    /** Unless the service was faster, and has told more. */
+    /** The stored messages give way to the service's where that was faster. */
     showStored({ messages, hasOlder, tail, hasGap }: StoredOpening): void {
       if (newestPage) return;
       hasGapBelow = hasGap;

@@ -3,7 +3,7 @@ import type { RoomSequence } from '@/model/room/room';
 import { type RoomReadReport, shouldReportRoomRead } from '@/model/room/roomSequence';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 
-export interface RoomReadPorts {
+interface RoomReadPorts {
   send(sequence: RoomSequence): Promise<unknown>;
   /** The person has read so far, whatever becomes of the report. */
   onSeen?(sequence: RoomSequence): void;

@@ -107,7 +107,7 @@ export function withNewestPage(
 /** Gives the oldest messages above a sequence. */
 export type ListNewer = (after: RoomSequence) => Promise<RoomMessagePage>;
 
-export interface CatchUpPorts {
+interface CatchUpPorts {
   getShown(): ShownMessages;
   isWanted(): boolean;
   /** The person has gone up in the list, which keeps what it shows. */

@@ -31,7 +31,7 @@ import { createDesktopRoomMessages } from './desktopRoomMessages';
 
 const LOOK_AFTER_MS = [0, 500, 2000];
 
-export interface DesktopRoomConversationPorts {
+interface DesktopRoomConversationPorts {
   accountId: string;
   roomId: string;
   isSignedIn(): boolean;
@@ -62,7 +62,7 @@ export function createDesktopRoomConversation(
   let isActive = false;
   /** The list keeps what it shows. */
   let isReadingOlder = false;
-  /** Since the refresh under way began. */
+  /** The host's copy has changed since the refresh under way began. */
   let isRevised = false;
   let owesMembers = true;
   let membershipId: string | null | undefined;
@@ -129,7 +129,7 @@ export function createDesktopRoomConversation(
     }
   }
 
-  /** Null when nobody waits any more. */
+  /** Gives null when nobody waits any more. */
   async function readContext(): Promise<Room | null> {
     const isWanted = isOpen;
     if (owesMembers) void readMembers();

@@ -57,7 +57,7 @@ export function createDesktopRoomMessages(ports: Ports) {
     return true;
   }
 
-  /** Above what is shown, if it leads down to that. */
+  /** The page shows above the list at once, if it leads down to that. */
   function layNewest(page: NewestPage): void {
     const list = withNewestPage(getShown(), page, true);
     if (list) lay(list.messages, { tail: list.tail });
@@ -126,7 +126,7 @@ export function createDesktopRoomMessages(ports: Ports) {
       show({ messages: mergeRoomMessages(getShown().messages, [message]) });
     },
 
-    /** They are no part of the history any more. Without a floor, none of them is. */
+    /** Deleted history does not come back by one's own messages. Without a floor, all of it is. */
     dropOwnBelow(floor?: RoomSequence): void {
       for (const { id, sequence } of acknowledged.values()) {
         if (!floor || isAfter(floor, sequence)) acknowledged.delete(id);

@@ -39,7 +39,7 @@ interface HistoryPage {
   /** The newest message in it that could be read. */
   last: RoomMessage | undefined;
   hasMore: boolean;
-  /** What is held with it. */
+  /** What the phone holds once the page is stored. */
   window: RoomSyncState;
 }
 

@@ -133,7 +133,10 @@ test('behind by more than a page, a room never shows an old message as its lates
   expect(asked()).toEqual(['a <451', 'a >450', 'a <351', 'a <251', 'a <151']);
   expect([...new Set(latest)]).toEqual([undefined, '450']);
   expect(await db.getRoomSyncState('ada', 'a')).toMatchObject({
-    ...{ windowStartSequence: '1', windowEndSequence: '450', hasOlder: false, below: [] },
+    windowStartSequence: '1',
+    windowEndSequence: '450',
+    hasOlder: false,
+    below: [],
   });
 });
 

@@ -34,7 +34,7 @@ const noDictation: VoiceDraft = {
   clearError() {},
 };
 
-/** `whenWritten`: of `useInputMethod`. */
+/** `whenWritten` comes from `useInputMethod`. */
 export function createGuestRoomComposer(
   roomId: string,
   inputs: () => GuestRoomComposerInputs,

@@ -7,7 +7,7 @@ import { createGuestRoomConversation } from './guestRoomConversation';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-/** Ordinary numbers end before it. */
+/** A plain number cannot tell sequences apart from here on. */
 const FIRST = 2n ** 53n;
 
 const at = (index: number): string => String(FIRST + BigInt(index));

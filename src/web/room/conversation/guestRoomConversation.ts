@@ -1,27 +1,23 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
-import { wakeAt } from '@/model/async/wakeAt';
 import { apiErrorStatus, isDenied } from '@/model/failure/apiErrorStatus';
-import { keepingHeld } from '@/model/read/answers';
 import { readRoomMessage } from '@/model/read/readRoom';
 import type { RoomJoinPolicy, RoomMessageDraft } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { toMs } from '@/model/text/time';
-import { orHeld } from '@/model/value/deepEqual';
 import { isRecord } from '@/model/value/isRecord';
 import { searchSent } from '@/rooms/conversation/findSent';
 import { createRoomReadReport } from '@/rooms/conversation/roomReadReport';
 import type { ShownMessages } from '@/rooms/conversation/roomTail';
 import { readThrough } from '@/rooms/conversation/surfaceRules';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
-import { RetryTimer } from '@/sync/engine/retryTimer';
 import type {
   GuestRoomAccess,
   GuestRoomClient,
   ScopedRoomBootstrap,
 } from '@/web/room/guestRoomClient';
+import { createGuestAccess, REOPEN_MS } from './guestAccess';
 import { createGuestRoomMessages } from './guestRoomMessages';
 import { followRoomEvents, type RoomEventStreamPorts } from './roomEventStream';
 
@@ -31,7 +27,7 @@ export interface GuestRoomState extends ShownMessages {
   /** Set while the room is live. */
   access: GuestRoomAccess | null;
   loadingOlder: boolean;
-  /** That of the last attachment that was opened. */
+  /** The last attachment that was opened could not be fetched. */
   attachmentFailed: boolean;
   /** A new one whenever the guest has sent something: they are led to it, wherever they read. */
   sent: object;
@@ -57,10 +53,6 @@ const CLOSED: Omit<GuestRoomState, 'phase'> = {
 
 /** A connection can die without a word, so the service is asked now and then. */
 const LOOK_MS = 45_000;
-const REOPEN_MS = 1500;
-
-const endsAccess = (error: unknown, ...statuses: number[]): boolean =>
-  statuses.includes(apiErrorStatus(error) ?? 0);
 
 export type GuestRoomConversation = ReturnType<typeof createGuestRoomConversation>;
 
@@ -73,12 +65,8 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
   const store = createStore<GuestRoomState>(() => ({ phase: 'loading', ...CLOSED }));
   const { getState, setState } = store;
   const visits = currentOnly();
-  const refreshes = currentOnly();
   let isOpen = () => false;
   let stopFollowing = () => {};
-  let stopExpiry = () => {};
-  /** A refusal is being checked. */
-  let isDoubted = false;
 
   const readReport = createRoomReadReport({ send: client.reportRead });
   const messages = createGuestRoomMessages({
@@ -87,31 +75,28 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     show,
     whileOpen: () => isOpen,
     isHidden: ports.isHidden,
-    onFailure(error) {
-      if (endsAccess(error, 401)) void doubtAccess();
-    },
+    onFailure: doubtIfRefused,
   });
-  const refreshRetry = new RetryTimer(() => void refresh());
+  const access = createGuestAccess({
+    client,
+    getHeld: () => getState().access,
+    show: (held) => setState({ access: held }),
+    whileOpen: () => isOpen,
+    isHidden: ports.isHidden,
+    onEnd: () => close('unavailable'),
+  });
 
   function close(phase: GuestRoomState['phase']): void {
     visits.cancel();
     messages.stop();
-    refreshRetry.reset();
+    access.stop();
     readReport.stop();
-    stopExpiry();
     stopFollowing();
     setState({ phase, ...CLOSED });
   }
-  const endAccess = () => close('unavailable');
 
-  /** With the access goes all that the guest has written, and one refusal may be a proxy's. */
-  async function doubtAccess(): Promise<void> {
-    if (isDoubted) return;
-    isDoubted = true;
-    const isWanted = isOpen;
-    await delay(REOPEN_MS);
-    isDoubted = false;
-    if (isWanted()) void refresh(endAccess);
+  function doubtIfRefused(error: unknown): void {
+    if (apiErrorStatus(error) === 401) void access.doubt();
   }
 
   /** A moment without a network must not make anybody prove their number anew. */
@@ -120,20 +105,6 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     if (status >= 400 && status < 500) throw error;
     await delay(REOPEN_MS);
     return client.bootstrap();
-  }
-
-  function hold(next: GuestRoomAccess, change?: Partial<GuestRoomState>): void {
-    const { access: held } = getState();
-    const members = orHeld(held?.members ?? [], keepingHeld(next.members, held?.members ?? []));
-    const access = { ...next, members };
-    setState({ access, ...change });
-    stopExpiry();
-    const expiry = toMs(access.expiresAt);
-    const expire = () => {
-      if (Date.now() >= expiry) endAccess();
-      else stopExpiry = wakeAt(expiry, expire);
-    };
-    expire();
   }
 
   function show(change: Partial<GuestRoomState>): void {
@@ -145,26 +116,9 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     if (!ports.isHidden()) readReport.read(roomId, readThrough.guest(getState()));
   }
 
-  /** Two of them may be answered in the wrong order, and then the newer one counts. */
-  async function refresh(onRefused: () => unknown = doubtAccess): Promise<void> {
-    if (ports.isHidden()) return;
-    const isWanted = isOpen;
-    const isNewest = refreshes.begin();
-    try {
-      const { messages: _, hasOlder: __, ...access } = await client.bootstrap();
-      if (!isWanted() || !isNewest()) return;
-      refreshRetry.reset();
-      hold(access);
-    } catch (error) {
-      if (!isWanted()) return;
-      if (endsAccess(error, 401, 403)) onRefused();
-      else if (isNewest()) refreshRetry.schedule();
-    }
-  }
-
   function recover(): void {
     messages.catchUp();
-    void refresh();
+    void access.refresh();
   }
 
   function takeEvent(event: string, payload: unknown): void {
@@ -192,7 +146,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
           opened = recover;
         },
         onEvent: takeEvent,
-        onAccessEnded: endAccess,
+        onAccessEnded: () => close('unavailable'),
       }),
     );
   }
@@ -205,10 +159,11 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       const isWanted = isOpen;
       setState({ phase: 'loading', ...CLOSED });
       try {
-        const { messages: newest, hasOlder, ...access } = await client.bootstrap().catch(tryAgain);
+        const { messages: newest, hasOlder, ...given } = await client.bootstrap().catch(tryAgain);
         if (!isWanted()) return;
         const tail = newest.at(-1)?.sequence ?? '0';
-        hold(access, { phase: 'live', messages: newest, hasOlder, tail });
+        setState({ phase: 'live', access: given, messages: newest, hasOlder, tail });
+        access.hold(given);
       } catch (error) {
         if (isWanted()) close(isDenied(error) ? 'unavailable' : 'failed');
         return;
@@ -229,7 +184,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
         const message = await client.send(draft);
         if (isWanted()) messages.take(message, { sent: {} });
       } catch (error) {
-        if (isWanted() && endsAccess(error, 401)) void doubtAccess();
+        if (isWanted()) doubtIfRefused(error);
         throw error;
       }
     },
@@ -255,8 +210,8 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
 
     /** The service tells it with the invitation too. */
     setJoinPolicy(joinPolicy: RoomJoinPolicy): void {
-      const { access } = getState();
-      if (access) setState({ access: { ...access, room: { ...access.room, joinPolicy } } });
+      const held = getState().access;
+      if (held) setState({ access: { ...held, room: { ...held.room, joinPolicy } } });
     },
   };
 }
