@@ -2,21 +2,28 @@ const { getDefaultConfig } = require('expo/metro-config');
 const { keepChatPageBundleFresh } = require('./scripts/lib/chatPageBundle.mjs');
 const { buildIconFont } = require('./scripts/lib/iconFont.mjs');
 const { buildPdfViewerBundle } = require('./scripts/lib/pdfViewerBundle.mjs');
+const { buildShownTexts } = require('./scripts/lib/shownTexts.mjs');
 
 keepChatPageBundleFresh();
 buildPdfViewerBundle();
 const iconFont = buildIconFont();
+const shownTexts = buildShownTexts(process.env.EXPO_PUBLIC_SURFACE || 'phone');
 
 const config = getDefaultConfig(__dirname);
 
 // The browser runs SQLite as WebAssembly.
 config.resolver.assetExts.push('wasm');
 
-// A browser fetches the icons over the network. While somebody develops, any may still be named.
-config.resolver.resolveRequest = (context, name, platform) =>
-  platform === 'web' && !context.dev && name.endsWith('/Ionicons.ttf')
-    ? { type: 'assetFiles', filePaths: [iconFont] }
-    : context.resolveRequest(context, name, platform);
+// A bundle carries the texts that its surface shows, and in a browser the icons. While somebody develops,
+// any may still be named.
+config.resolver.resolveRequest = (context, name, platform) => {
+  if (platform === 'web' && !context.dev && name.endsWith('/Ionicons.ttf')) {
+    return { type: 'assetFiles', filePaths: [iconFont] };
+  }
+  const found = context.resolveRequest(context, name, platform);
+  const shown = !context.dev && shownTexts.get(found.filePath);
+  return shown ? { type: 'sourceFile', filePath: shown } : found;
+};
 
 // Other builds write there meanwhile, and none of it is a source.
 config.resolver.blockList.push(/^dist$/);

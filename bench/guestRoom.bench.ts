@@ -49,8 +49,8 @@ test("a guest's room", async () => {
     {
       what: 'Script and icons that the first visit loads, compressed',
       result: `${Math.round(firstLoad / 1000)} KB`,
-      aim: 'under 500 KB',
-      reached: firstLoad < 500_000,
+      aim: 'under 420 KB',
+      reached: firstLoad < 420_000,
     },
     {
       what: 'A key press, up to the frame that shows it',

@@ -19,6 +19,11 @@ const webEnv = (surface) => ({
   EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
   // Nor do they ask the public registry anything.
   EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
+  // A guest waits for the whole app on a phone's network: it goes without what nobody imports.
+  ...(surface === 'browser' && {
+    EXPO_UNSTABLE_METRO_OPTIMIZE_GRAPH: '1',
+    EXPO_UNSTABLE_TREE_SHAKING: '1',
+  }),
 });
 
 /** Stands for everything that goes into a web bundle: sources, packages and settings. */
@@ -45,9 +50,9 @@ export function isBundleFresh(surface) {
 async function finish(surface, folder) {
   const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');
   const { refuseTooNew } = await import('./lib/oldestBrowser.mjs');
-  startDatabaseEarly(folder);
   // Guests bring whatever browser they have; the other surfaces need one that runs SQLite.
   if (surface === 'browser') refuseTooNew(folder);
+  else startDatabaseEarly(folder);
 }
 
 /** The app of one surface as a folder of files, with the workbench that the journeys use. */

@@ -8,8 +8,6 @@ const SCRIPTS = '/_expo/static/js/web/';
 /** Lets the page of an exported app open its database while the browser still reads the app itself. */
 export function startDatabaseEarly(folder) {
   const worker = readdirSync(folder + SCRIPTS).find((file) => file.startsWith('sqliteWorker-'));
-  // A guest's browser has no database.
-  if (!worker) return;
   const { outputFiles } = buildSync({
     absWorkingDir: root,
     entryPoints: ['src/storage/database/openAhead.ts'],

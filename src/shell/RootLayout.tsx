@@ -11,6 +11,8 @@ import { usePushNotifications } from '@/shell/push/usePushNotifications';
 import { useStackOptions } from '@/shell/useStackOptions';
 import { useStartUp } from '@/shell/useStartUp';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';
+import { serveAccountBy } from '@/sync/account/accountRuntime';
+import { engineRuntime } from '@/sync/account/engineRuntime';
 import { watchAccountChanges } from '@/sync/lifecycle/localData';
 import { ErrorBoundary } from '@/ui/frame/ErrorBoundary';
 import { DialogHost } from '@/ui/modal/DialogHost';
@@ -18,6 +20,8 @@ import { Notice } from '@/ui/status/Notice';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
+// A desktop's layout names its host instead.
+serveAccountBy(engineRuntime);
 initAppLogReporter();
 
 /** The outermost frame: nothing below it runs before the start-up work has ended. */

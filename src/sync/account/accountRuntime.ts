@@ -1,27 +1,55 @@
-import { engineRuntime } from '@/sync/account/engineRuntime';
+import type { engineRuntime } from '@/sync/account/engineRuntime';
 
 export type { MachineRequestOptions } from '@/sync/account/engineRuntime';
 
 /** Whatever screens ask of the account's sessions, projects and machines. */
 export type AccountRuntime = typeof engineRuntime;
 
-let server: AccountRuntime = engineRuntime;
+/** A guest's browser keeps no account: there is no connection to tell of. */
+const nobody: Partial<AccountRuntime> = {
+  getConnectivitySnapshot: () => null,
+  subscribeConnectivity: () => () => {},
+};
+
+let server = nobody;
 
 /**
- * Has another process serve the account, where one keeps it for this window. To be called before
- * any screen is mounted; whoever serves such a window calls `engineRuntime` itself.
+ * Has this process or another one serve the account of this window. To be called before any screen
+ * is mounted; whoever serves a window calls `engineRuntime` itself.
  */
 export function serveAccountBy(runtime: AccountRuntime): void {
   server = runtime;
 }
 
-const forward = (name: string) => [
-  name,
-  (...args: unknown[]) =>
-    (server as unknown as Record<string, (...args: unknown[]) => unknown>)[name]?.(...args),
-];
+type Call = (...args: unknown[]) => unknown;
+
+function forward<Name extends keyof AccountRuntime>(name: Name): AccountRuntime[Name] {
+  const call: Call = (...args) => {
+    const answer = server[name] as Call | undefined;
+    if (!answer) throw new Error('Account sync is unavailable');
+    return answer(...args);
+  };
+  return call as AccountRuntime[Name];
+}
 
 /** How screens act on the account. They never learn who serves it. */
-export const accountRuntime = Object.fromEntries(
-  Object.keys(engineRuntime).map(forward),
-) as AccountRuntime;
+export const accountRuntime: AccountRuntime = {
+  loadProjectSessions: forward('loadProjectSessions'),
+  persistSession: forward('persistSession'),
+  deleteSession: forward('deleteSession'),
+  renameSession: forward('renameSession'),
+  changeSessionModel: forward('changeSessionModel'),
+  updateSessionUserState: forward('updateSessionUserState'),
+  markSessionRead: forward('markSessionRead'),
+  deleteProject: forward('deleteProject'),
+  persistProject: forward('persistProject'),
+  reloadLists: forward('reloadLists'),
+  reconnect: forward('reconnect'),
+  observeMachine: forward('observeMachine'),
+  unobserveMachine: forward('unobserveMachine'),
+  requestMachine: forward('requestMachine'),
+  followMachine: forward('followMachine'),
+  sendToMachine: forward('sendToMachine'),
+  getConnectivitySnapshot: forward('getConnectivitySnapshot'),
+  subscribeConnectivity: forward('subscribeConnectivity'),
+};

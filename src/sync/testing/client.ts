@@ -1,5 +1,10 @@
 /** The entry of the client that `TestPhone` runs: whatever a test wants to reach is named here. */
 
+import { serveAccountBy } from '@/sync/account/accountRuntime';
+import { engineRuntime } from '@/sync/account/engineRuntime';
+
+serveAccountBy(engineRuntime);
+
 export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
 export { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';

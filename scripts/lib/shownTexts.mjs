@@ -1,0 +1,77 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import vm from 'node:vm';
+import { buildSync } from 'esbuild';
+import { writeGenerated } from './generated.mjs';
+import { root } from './run.mjs';
+
+const ASSETS = ['.jpg', '.png', '.ttf', '.wasm', '.webp'];
+
+const build = (entry, options) =>
+  buildSync({
+    absWorkingDir: root,
+    entryPoints: [entry],
+    bundle: true,
+    packages: 'external',
+    loader: Object.fromEntries(ASSETS.map((ending) => [ending, 'empty'])),
+    outdir: 'texts',
+    write: false,
+    logLevel: 'error',
+    ...options,
+  });
+
+/** The code that a surface reaches. Each device takes its own half of `platform/`, so all of it counts. */
+function readSources(surface) {
+  const { metafile } = build('src/entry.tsx', {
+    define: { 'process.env.EXPO_PUBLIC_SURFACE': JSON.stringify(surface) },
+    minifySyntax: true,
+    metafile: true,
+  });
+  const devices = readdirSync(path.join(root, 'src/platform'), { recursive: true });
+  const files = new Set([
+    ...Object.keys(metafile.inputs),
+    ...devices.map((name) => `src/platform/${name}`),
+  ]);
+  return [...files]
+    .filter((name) => /^src\/(?!i18n\/(zh|en)\/).*(?<!\.test)\.tsx?$/.test(name))
+    .map((name) => readFileSync(path.join(root, name), 'utf8'));
+}
+
+/**
+ * Tells which texts some code can ask for: it has the key as a word, or puts it together, as in
+ * `voice_chief_status_${state}`. No code writes the ending of a plural.
+ */
+export function findNamedKeys(sources) {
+  const words = new Set();
+  const forms = new Set();
+  for (const source of sources) {
+    for (const [word] of source.matchAll(/\w+/g)) words.add(word);
+    for (const [, template] of source.matchAll(/`([^`\s]*\$\{[^`]*)`/g)) {
+      const parts = template.split(/\$\{[^}]*\}/);
+      if (/^\w*_\w*$/.test(parts.join(''))) forms.add(parts.join('\\w+'));
+    }
+  }
+  const isBuilt = new RegExp(`^(${[...forms].join('|')})$`);
+  return (key) =>
+    [key, key.replace(/_(one|other)$/, '')].some((name) => words.has(name) || isBuilt.test(name));
+}
+
+/** The catalogs of a surface without what it never shows; gives the file that stands for one. */
+export function buildShownTexts(surface) {
+  const isNamed = findNamedKeys(readSources(surface));
+  const written = new Map();
+  for (const language of ['zh', 'en']) {
+    const name = surface === 'browser' ? 'web' : 'app';
+    const file = path.join(root, `src/i18n/${language}/${name}`);
+    const { outputFiles } = build(`${file}.ts`, { format: 'iife', globalName: 'catalog' });
+    const texts = vm.runInNewContext(`${outputFiles[0].text};catalog`, { process })[name];
+    const shown = Object.entries(texts).filter(([key]) => isNamed(key));
+    const generated = `${file}.${surface}.generated.js`;
+    writeGenerated(
+      generated,
+      `export const ${name} = ${JSON.stringify(Object.fromEntries(shown))};\n`,
+    );
+    written.set(`${file}.ts`, generated);
+  }
+  return written;
+}

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { findNamedKeys } from './shownTexts.mjs';
+
+test('a bundle keeps the texts that its code names or puts together', () => {
+  const isNamed = findNamedKeys([
+    "const labels = { open: 'file_open' };",
+    `t(\`call_status_\${state}\`); t(\`share_\${kind}_title\`); t('files', { count });`,
+    // Neither of them asks for a text.
+    `const file = \`\${name}_\${part}.txt\`; log(\`took \${ms}ms\`);`,
+  ]);
+  const kept = ['file_open', 'call_status_busy', 'share_room_title', 'files_one', 'files_other'];
+  expect(kept.filter((key) => !isNamed(key))).toEqual([]);
+  expect(['file_close', 'share_room_hint', 'other_text'].filter(isNamed)).toEqual([]);
+});
