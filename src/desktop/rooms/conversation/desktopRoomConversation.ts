@@ -95,7 +95,7 @@ export function createDesktopRoomConversation(
     owesMembers = true;
     const loss = desktopRoomLoss(error);
     if (loss) {
-      roomMessages.dropOwnBelow();
+      roomMessages.forgetOwn();
       shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
       if (loss === 'FORBIDDEN') ports.onForbidden();
       return;
@@ -136,7 +136,7 @@ export function createDesktopRoomConversation(
     const { room, ...own } = await client.getRoom(roomId);
     if (!isWanted()) return null;
     membershipId = own.membershipId;
-    roomMessages.dropOwnBelow(room.historyFromSequence);
+    roomMessages.forgetOwnBelow(room.historyFromSequence);
     showContext(room, shown.getState().members);
     return room;
   }
@@ -216,9 +216,7 @@ export function createDesktopRoomConversation(
       }
       try {
         const message = await client.sendMessage(roomId, body);
-        if (isWanted() && shown.getState().state === 'ready') {
-          roomMessages.takeOwn(message);
-        }
+        if (isWanted() && shown.getState().state === 'ready') roomMessages.takeOwn(message);
         return message;
       } catch (error) {
         // That does not say whether the room can still be read: only a read does.

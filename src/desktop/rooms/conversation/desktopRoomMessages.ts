@@ -126,11 +126,12 @@ export function createDesktopRoomMessages(ports: Ports) {
       show({ messages: mergeRoomMessages(getShown().messages, [message]) });
     },
 
-    /** Deleted history does not come back by one's own messages. Without a floor, all of it is. */
-    dropOwnBelow(floor?: RoomSequence): void {
+    /** Deleted history does not come back by one's own messages. */
+    forgetOwnBelow(floor: RoomSequence): void {
       for (const { id, sequence } of acknowledged.values()) {
-        if (!floor || isAfter(floor, sequence)) acknowledged.delete(id);
+        if (isAfter(floor, sequence)) acknowledged.delete(id);
       }
     },
+    forgetOwn: (): void => acknowledged.clear(),
   };
 }
