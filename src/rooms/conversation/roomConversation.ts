@@ -14,7 +14,6 @@ import { NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
-import { keptIfSame } from '@/model/value/keptIfSame';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import {
   contextOf,
@@ -147,7 +146,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       membership: roomMembership({ room, membershipId, members: known, userId: accountId }),
       room: orHeld(held.room, room),
       members: orHeld(held.members, known),
-      messages: keptIfSame(held.messages, visible),
+      messages: visible.length < held.messages.length ? visible : held.messages,
       // Should the person be let in again, a catch-up brings back what is cut here.
       tail: through && held.tail && isAfter(held.tail, through) ? through : held.tail,
     });
