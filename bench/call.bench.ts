@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { test, vi } from 'vitest';
-import { scriptedCall } from '@/voice/call/scriptedCall';
+import { scriptedCall } from '@/voice/call/testing/scriptedCall';
 import { createVoiceChiefCall } from '@/voice/call/voiceChiefCall';
 import { at, phoneApp } from '../e2e/support/app';
 import { played, watchLoudspeaker } from '../e2e/support/loudspeaker';

@@ -47,7 +47,7 @@ async function keeperOf(page: Page) {
   const tools = await page.context().newCDPSession(page);
   await tools.send('Performance.enable');
 
-  /** Of machines, by the screens and the sync. */
+  /** How many times screens and sync hold a machine. */
   async function countHolds(): Promise<number> {
     const { result } = await tools.send('Runtime.evaluate', { expression: 'Map.prototype' });
     const prototypeObjectId = result.objectId ?? '';

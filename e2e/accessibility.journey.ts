@@ -154,7 +154,9 @@ test.each(screens)(
   async (surface, walks) => {
     const isGuest = surface === 'browser';
     const { page, url } = await open[surface]({
-      ...{ signedIn: !isGuest, demo: true, stored: CONSENTED },
+      signedIn: !isGuest,
+      demo: true,
+      stored: CONSENTED,
       path: walks[0]?.[0],
     });
     if (isGuest) {

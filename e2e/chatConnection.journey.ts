@@ -24,7 +24,10 @@ describe.each(['phone', 'desktop'] as const)('on the %s', (surface) => {
 
   test('a chat says what it waits for, and nothing of it afterwards', async () => {
     const { page, control } = await openApp({
-      ...{ signedIn: true, language: 'en', stored: CONSENTED, path: '/chat/talk' },
+      signedIn: true,
+      language: 'en',
+      stored: CONSENTED,
+      path: '/chat/talk',
       async arrange(control, page) {
         addTalk(control, 1);
         control.next('GET /*', { type: 'wait', ms: 3000 }, 40);

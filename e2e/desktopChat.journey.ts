@@ -78,7 +78,9 @@ async function drop(page: Page, data: { files?: string[]; link?: string }, place
   const items = data.link ? [{ mimeType: 'text/uri-list', data: data.link }] : [];
   const drag = (type: 'dragEnter' | 'dragOver' | 'drop') =>
     mouse.send('Input.dispatchDragEvent', {
-      ...{ type, x: x + width / 2, y: y + height / 2 },
+      type,
+      x: x + width / 2,
+      y: y + height / 2,
       data: { items, files: data.files, dragOperationsMask: 1 },
     });
   await drag('dragEnter');
@@ -152,7 +154,8 @@ test('nothing that is dropped leads away from the sign-in page', async () => {
 
 test('a conversation whose page has died is drawn anew when the mouse comes to it', async () => {
   const { page } = await openApp({
-    ...{ ...signedIn, path: '/chat/notes' },
+    ...signedIn,
+    path: '/chat/notes',
     arrange: (control) =>
       control.addSession({ ...HOME, id: 'notes', workDir: 'project' }, [
         { role: 'user', payload: 'Hello' },
@@ -173,7 +176,9 @@ test('a conversation whose page has died is drawn anew when the mouse comes to i
 
 test('the question about AI waits for a pause, and takes no word from who is writing', async () => {
   const { page, control } = await openApp({
-    ...{ signedIn: true, language: 'en', path: '/chat/notes' },
+    signedIn: true,
+    language: 'en',
+    path: '/chat/notes',
     arrange: (control) =>
       control.addSession({ ...HOME, id: 'notes', workDir: 'project' }, [
         { role: 'user', payload: 'Hello' },

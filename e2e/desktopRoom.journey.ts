@@ -37,7 +37,10 @@ const scrollTo = (page: Page, pixelsFromEnd: number) =>
 /** With so many messages in it, and an agent of the person's where one is named. */
 async function openRoom(count: number, agent?: string) {
   const app = await openApp({
-    ...{ path: '/room-workspace?roomId=team', signedIn: true, language: 'en', stored: CONSENTED },
+    path: '/room-workspace?roomId=team',
+    signedIn: true,
+    language: 'en',
+    stored: CONSENTED,
     arrange(control) {
       control.addRoom(userId, { id: 'team', name: 'Team' });
       control.addRoomMessages('team', 'Maya', count);

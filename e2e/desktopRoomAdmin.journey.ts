@@ -25,7 +25,10 @@ async function enterRoom(page: Page, way: 'create' | 'join'): Promise<void> {
 
 test('a room is made, joined by its copied invitation, and gets an agent that answers when called', async () => {
   const { page, service, control } = await openApp({
-    ...{ path: '/spaces', signedIn: true, language: 'en', stored: CONSENTED },
+    path: '/spaces',
+    signedIn: true,
+    language: 'en',
+    stored: CONSENTED,
     arrange(control) {
       const seed = { displayName: 'Scout', runtimeAdapter: 'claude', workDir: '~' };
       control.addAgent(HOME.userId, { ...seed, machineId: HOME.machineId }, 'scout');
@@ -44,7 +47,9 @@ test('a room is made, joined by its copied invitation, and gets an agent that an
 
   const session = JSON.stringify(control.signIn(BEN));
   const ben = await openApp({
-    ...{ service, path: '/spaces', language: 'en' },
+    service,
+    path: '/spaces',
+    language: 'en',
     stored: { vantorel_auth: session },
   });
   await enterRoom(ben.page, 'join');

@@ -30,7 +30,9 @@ async function choose(page: Page, id: string, action: string): Promise<void> {
 
 test('sessions are walked through, renamed and deleted, here and elsewhere', async () => {
   const { page, control } = await openApp({
-    ...{ signedIn: true, language: 'en', path: '/machines' },
+    signedIn: true,
+    language: 'en',
+    path: '/machines',
     arrange: addSessions,
   });
   await project(page, 'project30').waitFor();

@@ -19,7 +19,11 @@ const stored = {
 
 async function openTalk(opening: Opening = {}) {
   const app = await open({
-    ...{ path: '/chat/talk', signedIn: true, language: 'en', microphone: true, stored },
+    path: '/chat/talk',
+    signedIn: true,
+    language: 'en',
+    microphone: true,
+    stored,
     ...opening,
     arrange(control, page) {
       addTalk(control, 1);
@@ -102,8 +106,11 @@ test('without live capture a clip is recorded and posted', async () => {
 
 test('a room takes the words as they were heard, and no page that is left keeps listening', async () => {
   const { page, control } = await open({
-    ...{ path: '/room-workspace?roomId=room_product', signedIn: true, demo: true },
-    ...{ microphone: true, stored },
+    path: '/room-workspace?roomId=room_product',
+    signedIn: true,
+    demo: true,
+    microphone: true,
+    stored,
   });
   const text = (input: string) => () => at(page, input).inputValue();
   async function dictateInto(input: string): Promise<void> {

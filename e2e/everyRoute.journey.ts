@@ -141,9 +141,12 @@ test.each(surfaces)(
     const addresses = routes.map(addressOf);
     const queue = addresses.values();
     const query = new URLSearchParams({
-      ...{ machineId: HOME.machineId, roomId: 'room_launch', agentIdentityId: 'agent_writer' },
+      machineId: HOME.machineId,
+      roomId: 'room_launch',
+      agentIdentityId: 'agent_writer',
       workDir: service.control.session('sess_login')?.workDir ?? '',
-      ...{ path: 'src/login.ts', name: 'login.ts' },
+      path: 'src/login.ts',
+      name: 'login.ts',
     });
     const faults: string[] = [];
 

@@ -20,7 +20,10 @@ test.each(['phone', 'desktop'] as const)(
   'a first start of the %s says that there is nothing only when it knows',
   async (surface) => {
     const { page, control } = await open[surface]({
-      ...{ signedIn: true, demo: true, demoFollowsLanguage: true, language: 'en' },
+      signedIn: true,
+      demo: true,
+      demoFollowsLanguage: true,
+      language: 'en',
       async arrange(control, page) {
         await listen(page, NOTHING);
         control.next('GET *', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
@@ -40,7 +43,9 @@ test.each(['phone', 'desktop'] as const)(
 
 test('a project that another device deletes says so, and is no place for the next start', async () => {
   const { page, control, service, url } = await open.desktop({
-    ...{ signedIn: true, demo: true, language: 'en' },
+    signedIn: true,
+    demo: true,
+    language: 'en',
   });
   await page.getByText('atlas-web').first().waitFor();
   const { token } = control.signIn();

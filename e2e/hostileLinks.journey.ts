@@ -31,11 +31,23 @@ function hostileParams(control: Control): Record<string, string> {
   control.addComputerSignIn('stranger-computer');
   control.addSession({ ...HOME, id: 'fresh', title: 'New', workDir: 'atlas' });
   return {
-    ...{ agentId: 'agent_helper', machineId: HOME.machineId, sessionId: 'fresh', roomId: 'trap' },
-    ...{ intentId: 'stranger-computer', workDir: '/tmp/trap', path: 'README.md' },
-    ...{ invite: control.roomInviteToken('trap'), token: 'vt-abcd-efgh-ijkl' },
-    ...{ code: 'vt-abcd-efgh-ijkl', pair: 'vt-abcd-efgh-ijkl', mode: 'pair', add: '1' },
-    ...{ installAgent: 'codex', initialPrompt: ORDER, reason: ORDER, projectHint: ORDER },
+    agentId: 'agent_helper',
+    machineId: HOME.machineId,
+    sessionId: 'fresh',
+    roomId: 'trap',
+    intentId: 'stranger-computer',
+    workDir: '/tmp/trap',
+    path: 'README.md',
+    invite: control.roomInviteToken('trap'),
+    token: 'vt-abcd-efgh-ijkl',
+    code: 'vt-abcd-efgh-ijkl',
+    pair: 'vt-abcd-efgh-ijkl',
+    mode: 'pair',
+    add: '1',
+    installAgent: 'codex',
+    initialPrompt: ORDER,
+    reason: ORDER,
+    projectHint: ORDER,
     ...{ incomingCallId: 'call', prompt: ORDER, text: ORDER, message: ORDER, draft: ORDER },
     ...{ createdAgentId: 'agent_helper', contextRoomId: 'trap', agentSessionId: 'fresh' },
     ...{ returnTo: 'room-agent-add', returnAfterSave: '1', manage: '1', from: 'create-project' },
@@ -85,7 +97,11 @@ async function openAll(surface: Surface) {
   const { open, routes } = surfaces[surface];
   let params: Record<string, string> = {};
   const { page, control, url } = await open({
-    ...{ signedIn: true, demo: true, microphone: true, language: 'en', stored: CONSENTED },
+    signedIn: true,
+    demo: true,
+    microphone: true,
+    language: 'en',
+    stored: CONSENTED,
     arrange: (control) => {
       params = hostileParams(control);
     },

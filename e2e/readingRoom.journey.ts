@@ -32,16 +32,22 @@ const own = {
 const surfaces = [
   { name: 'phone', room: 'team', list: 'room-messages', ways: /./, open: () => openPhone(own) },
   {
-    ...{ name: 'desktop', room: 'team', list: 'desktop-room-public-messages' },
+    name: 'desktop',
+    room: 'team',
+    list: 'desktop-room-public-messages',
     ways: /^(keys|bar)$/,
     open: () => openDesktop(own),
   },
   {
-    ...{ name: 'guest', room: 'room_product', list: 'room-messages' },
+    name: 'guest',
+    room: 'room_product',
+    list: 'room-messages',
     ways: /^(wheel|finger)$/,
     async open() {
       const app = await openBrowser({
-        ...{ path: '/spaces/room_product', demo: true, language: 'en' },
+        path: '/spaces/room_product',
+        demo: true,
+        language: 'en',
         arrange(control) {
           for (let n = 1; n <= 300; n++) speak(control, 'room_product', n);
         },

@@ -31,7 +31,9 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
   const mouse = (...actions: object[]) => page.act({ type: 'pointer', actions });
   const to = (x: number, y: number) => ({
     type: 'pointerMove',
-    ...{ x: Math.round(x), y: Math.round(y), duration: 50 },
+    x: Math.round(x),
+    y: Math.round(y),
+    duration: 50,
   });
   const [down, up] = [
     { type: 'pointerDown', button: 0 },

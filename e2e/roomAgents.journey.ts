@@ -12,7 +12,9 @@ const ROOM = 'room';
 /** Maya's room, in which a member may have one agent. */
 async function open(path: string, arrange?: (control: Control) => unknown) {
   const app = await openApp({
-    ...{ signedIn: true, language: 'en', path },
+    signedIn: true,
+    language: 'en',
+    path,
     arrange(control) {
       const maya = control.addAccount('+8613900000009', { name: 'Maya' });
       control.addRoom(maya.id, { id: ROOM, name: 'Launch' });

@@ -16,7 +16,9 @@ const REFUSED = { type: 'refuse', status: 500 } as const;
 
 const openAsOwner = (path: string, arrange?: (control: Control) => unknown) =>
   openApp({
-    ...{ path, signedIn: true, language: 'en' },
+    path,
+    signedIn: true,
+    language: 'en',
     arrange(control) {
       control.addRoom(HOME.userId, { id: 'r', name: NAME });
       control.addAccount(BEN, { id: 'ben', name: 'Ben' });
@@ -114,7 +116,9 @@ test('the owner follows the dots to a request, approves it, removes the member a
 
 test('a member deletes the history of the open conversation, leaves, and deletes the record', async () => {
   const { page, control } = await openApp({
-    ...{ path: '/room-workspace?roomId=r', signedIn: true, language: 'en' },
+    path: '/room-workspace?roomId=r',
+    signedIn: true,
+    language: 'en',
     arrange(control) {
       control.addRoom(control.addAccount(BEN, { name: 'Ben' }).id, { id: 'r', name: NAME });
       control.addRoomMember('r', HOME.userId);

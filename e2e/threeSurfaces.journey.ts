@@ -60,10 +60,14 @@ test(
 
     control.scriptReply('studio', [
       {
-        ...{ do: 'ask', title: 'Write a file?', content: '' },
+        do: 'ask',
+        title: 'Write a file?',
+        content: '',
         allowed: [
           {
-            ...{ do: 'tool', name: 'write_file', result: 'written' },
+            do: 'tool',
+            name: 'write_file',
+            result: 'written',
             writes: { path: 'report.md', content: REPORT },
           },
           { do: 'say', text: 'It is all in `report.md`.' },
@@ -80,7 +84,9 @@ test(
     await phone.goBack();
 
     const { page: desktop } = await openDesktop({
-      ...{ ...account, stored: CONSENTED, path: `/chat/${sessionId}` },
+      ...account,
+      stored: CONSENTED,
+      path: `/chat/${sessionId}`,
     });
     await transcript(desktop).getByText('It is all in').waitFor();
     await transcript(desktop).locator('img.attachment-thumb').waitFor();

@@ -84,7 +84,9 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
     const service = await startLocalService({ demo: true, control: true, webApp: web.url });
     const address = JSON.stringify({
       resolvedUrl: `http://localhost:${service.port}`,
-      ...{ region: 'cn', detectedAt: Date.now(), source: 'timezone' },
+      region: 'cn',
+      detectedAt: Date.now(),
+      source: 'timezone',
     });
     await page.open(`${web.url}/privacy`);
     await page.evaluate((address) => localStorage.setItem('vantorel:server', address), address);

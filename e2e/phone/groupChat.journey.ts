@@ -33,7 +33,9 @@ test.each(platforms)(
     const speak = (control: Control, n: number) =>
       control.addRoomMessage('team', 'Maya', `No. ${n} ${'and so on '.repeat((n * 7) % 40)}`);
     const phone = await openPhone(platform, {
-      ...{ signedIn: true, language: 'en', url: '/room-workspace?roomId=team' },
+      signedIn: true,
+      language: 'en',
+      url: '/room-workspace?roomId=team',
       arrange(control) {
         control.addRoom(HOME.userId, { id: 'team', name: 'Team' });
         for (let n = 1; n <= 200; n++) speak(control, n);

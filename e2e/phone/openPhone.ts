@@ -32,7 +32,7 @@ export async function openPhone(
   const start = ({ url, notification }: PhoneStart) =>
     startApp(platform, browser, disk, line, { url: url && addressOf(url), notification });
   let app = start(opening);
-  /** Of the runs before this one. */
+  /** What went wrong in the runs before this one. */
   const earlierFaults: string[] = [];
 
   /** Nothing more comes after a crash. */

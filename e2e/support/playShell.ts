@@ -15,14 +15,24 @@ interface ShellAccount {
 /** Runs in the page before the app does: a native shell that keeps one machine with its sessions, and has a new version of the app. */
 export function playShell({ accountId, sessions }: ShellAccount): void {
   const common = {
-    ...{ userId: accountId, machineId: 'mac', agentType: 'codex', status: 'active' },
+    userId: accountId,
+    machineId: 'mac',
+    agentType: 'codex',
+    status: 'active',
     createdAt: new Date().toISOString(),
   };
   const held = new Map(sessions.map((session) => [session.id, { ...common, ...session }]));
   const connectivity = {
-    ...{ phase: 'connected', reason: 'initial_connect', retryable: true, retryAttempt: 0 },
-    ...{ closeCode: null, closeReason: null, nextRetryAt: null, disconnectedAt: null },
-    ...{ lastConnectedAt: 1, connectionId: 'shell' },
+    phase: 'connected',
+    reason: 'initial_connect',
+    retryable: true,
+    retryAttempt: 0,
+    closeCode: null,
+    closeReason: null,
+    nextRetryAt: null,
+    disconnectedAt: null,
+    lastConnectedAt: 1,
+    connectionId: 'shell',
   };
   let revision = 1;
   const answer = async (value: unknown) => ({ ok: true, value });
@@ -40,7 +50,8 @@ export function playShell({ accountId, sessions }: ShellAccount): void {
         getState() {
           performance.mark('snapshot');
           return answer({
-            ...{ revision, accountId },
+            revision,
+            accountId,
             status: { phase: 'ready', remoteResolved: true, connectivity },
             sessions: [...held.values()],
             machines: [

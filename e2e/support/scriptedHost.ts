@@ -8,20 +8,42 @@ const { userId, machineId } = HOME;
 const now = new Date().toISOString();
 
 const session = {
-  ...{ id: 'hosted', userId, machineId, agentType: 'codex', title: 'Hosted', workDir: '/code' },
-  ...{ status: 'active', createdAt: now, updatedAt: now, lastActivityAt: now },
+  id: 'hosted',
+  userId,
+  machineId,
+  agentType: 'codex',
+  title: 'Hosted',
+  workDir: '/code',
+  status: 'active',
+  createdAt: now,
+  updatedAt: now,
+  lastActivityAt: now,
 };
 const machine = {
-  ...{ id: machineId, name: 'Mac', online: true, daemonInstallationId: 'installed' },
+  id: machineId,
+  name: 'Mac',
+  online: true,
+  daemonInstallationId: 'installed',
   agentList: ['codex'],
 };
 const connectivity = {
-  ...{ phase: 'connected', reason: 'unknown', closeCode: null, closeReason: null },
-  ...{ retryable: true, retryAttempt: 0, nextRetryAt: null, disconnectedAt: null },
-  ...{ lastConnectedAt: null, connectionId: null },
+  phase: 'connected',
+  reason: 'unknown',
+  closeCode: null,
+  closeReason: null,
+  retryable: true,
+  retryAttempt: 0,
+  nextRetryAt: null,
+  disconnectedAt: null,
+  lastConnectedAt: null,
+  connectionId: null,
 };
 const snapshot = {
-  ...{ revision: 1, accountId: userId, sessions: [session], machines: [machine], projects: [] },
+  revision: 1,
+  accountId: userId,
+  sessions: [session],
+  machines: [machine],
+  projects: [],
   status: { phase: 'ready', remoteResolved: true, connectivity },
 };
 
@@ -32,7 +54,9 @@ export const installScriptedHost = (page: Page) =>
     const ok = async (value: unknown) => ({ ok: true, value });
     const committed = { deliveryState: 'running', bodyRevision: 1, committedAt: '2026-01-01' };
     const answerOf = (params: { clientMessageId?: string }) => ({
-      ...{ type: 'res', id: '1', ok: true },
+      type: 'res',
+      id: '1',
+      ok: true,
       payload: { ...params, ...committed, messageId: params.clientMessageId },
     });
     Object.assign(window, {

@@ -76,7 +76,7 @@ const ACTIVITY_REFRESH_MS = 60_000;
 export class Agent {
   /** Every message that the agent took up, in order. */
   readonly received: Array<{ clientMessageId: string; text: string }> = [];
-  /** Of the session, as the service is told it. */
+  /** What the service is told of the session. */
   status: 'active' | 'completed' = 'active';
   private readonly deliveries = new Map<string, Delivery>();
   private readonly permissions = new Map<string, (allowed: boolean) => void>();

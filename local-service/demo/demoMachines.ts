@@ -14,7 +14,9 @@ const installer = (file: string, arch: string, megabytes: number, minimumSystem:
 /** A computer that waits to be paired, a newer program for the machines, and two installers. */
 export function addDemoMachines({ unpaired, releases }: ServiceState): void {
   unpaired.set('vt-demo-pair-code', {
-    ...{ id: 'machine_studio', name: 'Studio PC', os: 'Windows 11' },
+    id: 'machine_studio',
+    name: 'Studio PC',
+    os: 'Windows 11',
     ...HOME_AGENTS,
   });
   releases.cliVersion = '0.3.72';

@@ -7,7 +7,7 @@ export const CHIEF_VOICE = { hz: 660, sampleRate: 24_000, ms: 1000 } as const;
 const CHUNK_MS = 40;
 const CHUNK_BYTES = (2 * CHIEF_VOICE.sampleRate * CHUNK_MS) / 1000;
 const THINKING_MS = 300;
-/** Of 40 ms each: less sound is a noise, and a shorter silence is a breath. */
+/** A frame lasts 40 ms: less sound is a noise, and a shorter silence is a breath. */
 const FRAMES_OF_SPEECH = 3;
 const FRAMES_OF_PAUSE = 12;
 

@@ -66,7 +66,7 @@ export interface LongScreenshot {
 }
 
 export interface ChatWebViewHandle {
-  /** Of a `desktop` conversation; empty without a selection. */
+  /** Only a `desktop` conversation has a selection; without one it is empty. */
   selectedText(): string;
   scrollToBottom(): void;
   scrollToTop(): void;

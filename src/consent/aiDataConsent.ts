@@ -7,7 +7,7 @@ import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { whenNobodyTypes } from '@/ui/input/typing';
 
-/** Sending to one's own agents, sending into a room that has agents, and speaking. */
+/** An account is asked apart for its own agents, for rooms that have agents, and for its voice. */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
 
 type AccountId = string | null | undefined;
@@ -70,7 +70,7 @@ export async function grantAiDataConsent(
 
 const withdrawals = createEventBus<string>('ai-data-consent');
 
-/** For a use that lasts. The listener gets the account's id. */
+/** Ends a use that lasts, such as a call. The listener gets the account's id. */
 export const onAiDataConsentsRevoked = withdrawals.subscribe;
 
 /** Fails when the withdrawal could not be stored. */

@@ -8,7 +8,7 @@ const ALLOW_LABELS = {
   voice: 'ai_consent_allow_voice',
 } as const;
 
-/** The question of that kind, in the person's language. */
+/** Asks in the person's language. */
 export const askAccountForAiDataConsent = (
   accountId: string | undefined,
   kind: AiDataConsentKind,
@@ -27,7 +27,7 @@ export const askAccountForAiDataConsent = (
 
 const signedInId = () => useAuthStore.getState().user?.id;
 
-/** To whoever is signed in. A yes counts only while they still are. */
+/** Asks whoever is signed in. A yes counts only while they still are. */
 export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean> {
   const accountId = signedInId();
   const isStillThere = () => signedInId() === accountId;

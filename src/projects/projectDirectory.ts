@@ -8,7 +8,7 @@ export type DirectoryRuntime = MachineObserver & Pick<typeof accountRuntime, 're
 export const isHomeDirectoryAlias = (directory: string): boolean =>
   /^~(?:$|[\\/])/.test(directory.trim());
 
-/** Of any system; "C:" alone names no folder. */
+/** Whichever system the machine runs; "C:" alone names no folder. */
 export const isAbsolutePath = (path: string): boolean => /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
 
 const IS_MISSING =

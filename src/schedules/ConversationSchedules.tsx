@@ -16,7 +16,7 @@ import { ScheduleSheet } from './ScheduleSheet';
 import { type ScheduleScope, scheduleClient } from './scheduleClient';
 import { createScheduleList, type ScheduleList, type ScheduleListState } from './scheduleList';
 
-export interface ConversationSchedulesProps extends ScheduleScope {
+interface ConversationSchedulesProps extends ScheduleScope {
   /** By the ids of agent identities; a room's rows name the agent. */
   agentNames?: Readonly<Record<string, string>>;
   showHeading?: boolean;
@@ -99,7 +99,7 @@ function TaskSection(props: SectionProps) {
   );
 }
 
-/** Loading, or failed. */
+/** Says that the tasks are being read, or could not be. */
 function Status({ state, list, title }: SectionProps & { title?: string }) {
   const { t } = useTranslation();
   const { loading, busy } = state;

@@ -9,7 +9,7 @@ import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
 const POLL_MS = 15_000;
-/** While they cannot be read. */
+/** The tasks are read more often while that fails. */
 const RETRY_MS = 5000;
 
 interface Drafts {

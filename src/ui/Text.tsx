@@ -14,7 +14,7 @@ export type TextStep = keyof typeof mobileTypography | `desktop.${keyof typeof d
 
 export interface TextProps extends NativeTextProps {
   ref?: Ref<NativeText>;
-  /** Of the phone's type scale, or with "desktop." before it of the desktop's. */
+  /** A step of the phone's type scale; with "desktop." before it, one of the desktop's. */
   step?: TextStep;
   tone?: Tone;
   centred?: boolean;

@@ -7,7 +7,7 @@ export type Faults = ReturnType<typeof createFaults>;
 
 const NEAREST = 5;
 const MOST = 15;
-/** Of the log's levels. */
+/** Below this level the log tells of no fault. */
 const WARNING = 2;
 const LAST_LINES = 5;
 

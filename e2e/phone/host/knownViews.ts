@@ -15,7 +15,7 @@ const OF_PLATFORM: Record<PhonePlatform, string[]> = {
     ...['RefreshControl', 'ScrollContentView', 'InputAccessoryView'],
   ].map((name) => `RCT${name}`),
 };
-/** Of the libraries for screens, drawings, web views, gestures and the safe area. */
+/** The views of the libraries for screens, drawings, web views, gestures and the safe area. */
 const LIBRARIES = /^(RNS|RNSVG)[A-Z]\w+$|^RNC(WebView|SafeArea\w+)$|^RNGestureHandler\w+$/;
 const EXPO = /^ViewManagerAdapter_([A-Za-z]+?)(?:_(\w+))?$/;
 

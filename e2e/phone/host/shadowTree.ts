@@ -51,7 +51,7 @@ export interface TreeUses {
 }
 
 const NOWHERE: Box = { x: 0, y: 0, width: 0, height: 0 };
-/** Of React's lanes, as the renderer names them. */
+/** React's lanes, as the renderer names them. */
 const PRIORITIES = { Discrete: 2, Continuous: 8, Default: 32, Idle: 268435456 } as const;
 
 export type ShadowTree = ReturnType<typeof createShadowTree>;

@@ -5,7 +5,7 @@ const WIDE =
   /[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6\u{1f300}-\u{1faff}]/u;
 const PIECES = /\n|[^\S\n]+|[\u2e80-\uffff]|[^\s\u2e80-\uffff]+/gu;
 
-/** Of the font's size. No phone's font is here: what is close enough breaks lines as one does. */
+/** In parts of the font's size. No phone's font is here: what is close enough breaks lines as one does. */
 function widthOf(character: string): number {
   if (WIDE.test(character)) return 1;
   if (/[ilj.,:;'|!()[\] ]/.test(character)) return 0.29;

@@ -5,7 +5,7 @@ export const isScreen = ({ view }: ShadowNode) => /^RNS(Modal)?Screen$/.test(vie
 const isSeeThrough = ({ props }: ShadowNode) =>
   /transparent|sheet/i.test(props.stackPresentation ?? '');
 
-/** Of a stack's screens only those that nothing covers. */
+/** Keeps only those screens of a stack that nothing covers. */
 function uncovered(children: ShadowNode[]): ShadowNode[] {
   const screens = children.filter(isScreen);
   let lowest = screens.length - 1;

@@ -4,7 +4,7 @@ import { type ChatPorts, type ChatView, createChat } from '@/chat/chat';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
-import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
+import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
 
 const nothing = () => {};
 const unused = () => Promise.reject(new Error('No files are attached here'));

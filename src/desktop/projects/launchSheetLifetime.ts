@@ -1,7 +1,7 @@
 interface SheetLifetimeOptions {
   /** Who is signed in. */
   account(): string | null;
-  /** Stands for the open sheet; null while it is closed. */
+  /** Gives another value for each opening of the sheet, and null while it is closed. */
   context(): unknown;
   subscribeAccount(listener: () => void): () => void;
   close(): void;

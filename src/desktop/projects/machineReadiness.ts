@@ -1,6 +1,5 @@
 import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
 import type { DesktopControl } from '@/desktop/machines/thisComputer/desktopControl';
-import type { Machine } from '@/model/machine/machine';
 
 export const isThisComputer = (machineId: string, { status }: DesktopControl): boolean =>
   !!status?.machineId && status.machineId === machineId;
@@ -13,7 +12,3 @@ export const isAccountReady = (
   { accountId, bootstrapped, status }: DesktopAccountRuntimeState,
   signedInId: string,
 ): boolean => accountId === signedInId && bootstrapped && status?.phase === 'ready';
-
-/** Somebody else's machine, on which this account may only look. */
-export const isViewOnly = ({ role, permission }: Machine): boolean =>
-  role === 'granted' && permission === 'view';

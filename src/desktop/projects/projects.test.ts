@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createProjectCreation } from '@/desktop/projects/create/projectCreation';
-import { buildDesktopLaunchModelOptions } from '@/desktop/projects/launch/launchModels';
 import { createProjectLaunch } from '@/desktop/projects/launch/projectLaunch';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
 import { getLastLaunch, saveLastLaunch } from '@/projects/launch/launchMemory';
+import { buildDesktopLaunchModelOptions } from '@/projects/launch/launchRules';
 
 const machine = (change: Partial<Machine> = {}) =>
   ({
@@ -95,6 +96,7 @@ test('a project whose account or rights have gone meanwhile is not opened', asyn
 
 beforeEach(() => {
   useMachinesStore.getState().setMachines([machine()]);
+  useProjectsStore.getState().setProjects([]);
   saveLastLaunch('m1', {
     agentType: undefined,
     modelId: undefined,
@@ -128,6 +130,20 @@ test.each([
 ])('a launch begins with %s', (_, context, selectedModel) => {
   const { model } = launch({ preferredAgentType: 'codex', ...context });
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel });
+});
+
+test("the project's defaults that come after the dialog has opened give way to a choice", () => {
+  const tell = (defaultAgentType: string) =>
+    useProjectsStore
+      .getState()
+      .setProjects([{ ...project('/w'), defaultAgentType, defaultModelId: 'a' }]);
+  const { model } = launch({ preferredAgentType: 'claude' });
+  tell('codex');
+  expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'a' });
+  expect(getLastLaunch('m1')?.agentType).toBeUndefined();
+  model.selectModel('b');
+  tell('claude');
+  expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'b' });
 });
 
 test('a choice that the machine does not list for a moment is back with it', () => {

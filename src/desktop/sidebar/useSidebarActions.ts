@@ -2,7 +2,7 @@ import { type RefObject, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
-import { desktopLaunchContext } from '@/desktop/projects/launch/desktopProjectLaunchDefaults';
+import { desktopLaunchContext } from '@/desktop/projects/launch/desktopLaunchContext';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { setProjectPinned } from '@/projects/projectPrefs';

@@ -4,9 +4,10 @@ import { i18n } from '@/i18n/setup';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
+import { isAbsolutePath } from '@/projects/projectDirectory';
 import type { MachineObservation } from '@/sync/account/observeMachine';
 import { filterDirBrowserEntries } from './directoryEntries';
-import { canGoUp, FILE_SYSTEM_ROOTS_PATH, getParentDirectoryPath } from './directoryPaths';
+import { canGoUp, getParentDirectoryPath } from './directoryPaths';
 
 export interface DirectoryWalkState {
   /** As it was asked for, until the machine has said what it is. */
@@ -22,7 +23,7 @@ export interface WalkedMachine {
 }
 
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
-  !loading && !error && path !== FILE_SYSTEM_ROOTS_PATH;
+  !loading && !error && isAbsolutePath(path);
 
 /**
  * A walk through a machine's folders. The machine is held for as long as it lasts. Only a walk that

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { useListAnswer } from '@/model/account/listAnswers';
-import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
@@ -9,9 +9,6 @@ import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnec
 import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { PickedMachine } from './PickedMachine';
-
-const takesProjects = ({ online, role, permission }: Machine) =>
-  online && !(role === 'granted' && permission === 'view');
 
 /** The machines on which a project can be made, and below them those that are offline. */
 export function MachinePickerContent({ onCreated }: { onCreated(project: Project): void }) {
@@ -21,7 +18,8 @@ export function MachinePickerContent({ onCreated }: { onCreated(project: Project
   const isConnected = useRelayConnectivitySnapshot()?.phase === 'connected';
   const hasGivenUp = useAppConnectivityStatus() === 'disconnected';
 
-  const listed = [...machines.filter(takesProjects), ...machines.filter(({ online }) => !online)];
+  const ready = machines.filter((machine) => machine.online && !isViewOnly(machine));
+  const listed = [...ready, ...machines.filter(({ online }) => !online)];
 
   return (
     <>

@@ -4,7 +4,7 @@ import { useMachineCardActions } from '@/machines/presence/useMachineCardActions
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { createProjectAt } from '@/projects/createProjectAt';
-import { getLastLaunch } from '@/projects/launch/launchMemory';
+import { getLastWorkDir } from '@/projects/launch/launchMemory';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { useModel } from '@/ui/useModel';
@@ -23,7 +23,7 @@ export function PickedMachine({ machine, onCreated }: Props) {
   const actions = useMachineCardActions(machine);
   const [{ directory, browsing }, creation] = useModel(
     (inputs: () => Props['onCreated']) =>
-      createProjectCreation(getLastLaunch(machine.id)?.workDir || '~', {
+      createProjectCreation(getLastWorkDir(machine.id), {
         create: (chosen) => createProjectAt(machine.id, chosen, makers),
         onCreated: (project) => inputs()(project),
       }),

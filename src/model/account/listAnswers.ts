@@ -15,7 +15,11 @@ export type ListAnswer = 'awaited' | 'failed' | 'answered';
 export type ListAnswers = Record<AccountList, ListAnswer>;
 
 export const allListsAre = (answer: ListAnswer): ListAnswers => ({
-  ...{ machines: answer, projects: answer, sessions: answer, rooms: answer, agents: answer },
+  machines: answer,
+  projects: answer,
+  sessions: answer,
+  rooms: answer,
+  agents: answer,
 });
 
 export const listAnswers = createStore<ListAnswers>()(() => allListsAre('awaited'));

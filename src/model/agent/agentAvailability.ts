@@ -23,6 +23,10 @@ export function isAvailableAgentType(agentType: string): boolean {
   );
 }
 
+/** "pi" is the service's own agent: it has no program on the machine that a person could start. */
+export const isLaunchableAgentType = (agentType: string): boolean =>
+  agentType !== 'pi' && isAvailableAgentType(agentType);
+
 export function filterAvailableAgentTypes(agentTypes: readonly string[]): string[] {
   return agentTypes.filter(isAvailableAgentType);
 }
@@ -31,9 +35,9 @@ export function filterAvailableAgentInfos(infos: readonly MachineAgentInfo[]): M
   return infos.filter((info) => isAvailableAgentType(info.type));
 }
 
-/** Whether the runtime can back a managed agent. The service's own agent has no runtime to manage. */
+/** Whether the runtime can back a managed agent. */
 export function agentInfoSupportsAgent(info: MachineAgentInfo): boolean {
-  return info.type !== 'pi' && isAvailableAgentType(info.type);
+  return isLaunchableAgentType(info.type);
 }
 
 /** Full access needs nothing from the runtime; a restriction needs one that reports how it enforces it. */

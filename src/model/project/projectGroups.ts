@@ -216,7 +216,8 @@ function addSession({ group, times }: Sum, session: Session): void {
   group.hasUnread ||= hasSessionUnread(session);
 }
 
-/** Of two service projects for one directory, the one written in normal form stands, else the smaller id. */
+/** When the service has two projects for one directory, the one written in normal form stands, else the
+ * smaller id. */
 function isBetterProject(project: Project, held: ProjectGroup): boolean {
   const isNormal = (workDir: string) => workDir === normalizeProjectMatchPath(workDir);
   const [projectIsNormal, heldIsNormal] = [isNormal(project.workDir), isNormal(held.workDir)];

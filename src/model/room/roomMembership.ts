@@ -9,7 +9,7 @@ export const findOwnMembership = (members: readonly RoomMember[], userId: UserId
   members.find((member) => member.principalType === 'human' && member.ownerUserId === userId) ??
   null;
 
-/** Of their own accord, or removed. Whoever is not said to have left a room of theirs is in it. */
+/** Left of their own accord, or removed. Whoever is not said to have left a room of theirs is in it. */
 export const hasLeftRoom = ({ membershipStatus }: Pick<Room, 'membershipStatus'>): boolean =>
   membershipStatus === 'left' || membershipStatus === 'removed';
 

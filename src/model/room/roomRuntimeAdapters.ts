@@ -1,11 +1,9 @@
-import { isAvailableAgentType } from '@/model/agent/agentAvailability';
-
-const NEVER_IN_ROOMS = new Set(['manager', 'pi', 'openclaw']);
+import { isLaunchableAgentType } from '@/model/agent/agentAvailability';
 
 /** The runtime with which an agent type acts in rooms; null when it cannot. */
 export function roomRuntimeAgentType(agentType: string): string | null {
   if (agentType === 'claude_code') return 'claude';
-  return isAvailableAgentType(agentType) && !NEVER_IN_ROOMS.has(agentType) ? agentType : null;
+  return isLaunchableAgentType(agentType) ? agentType : null;
 }
 
 export function isRoomRuntimeAdapter(agentType: string): boolean {

@@ -26,7 +26,7 @@ import { deepEqual } from '@/model/value/deepEqual';
 interface SessionsState extends SessionPreviews {
   /** The visible sessions in list order. */
   sessions: Session[];
-  /** Of the sessions that are not simply the account's own; laid over every record of them. */
+  /** Names the sessions that are not simply the account's own; laid over every record of them. */
   access: Record<string, SessionAccess>;
   /** The first list has not been published yet. */
   loading: boolean;

@@ -1,7 +1,7 @@
 import app from '../../../app.json';
 
 export interface AppInfo {
-  /** Of the installed package. */
+  /** The version of the installed package. */
   version: string;
   /** That which the running code was built as. */
   configuredVersion: string;

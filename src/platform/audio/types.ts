@@ -42,7 +42,7 @@ export interface PcmPlayer {
 }
 
 export interface MicrophoneEvents {
-  /** Of any length, and not always at the rate that was asked for. */
+  /** They come in any length, and not always at the rate that was asked for. */
   samples(samples: Float32Array, sampleRate: number): void;
   failed(failure: AudioFailure): void;
 }

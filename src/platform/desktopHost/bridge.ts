@@ -117,7 +117,7 @@ export interface DesktopUpdateState {
     | 'downloaded'
     | 'error';
   version?: string;
-  /** Of the download, 0 to 100. */
+  /** How much has been downloaded, 0 to 100. */
   percent?: number;
   currentVersion: string;
   message?: string;

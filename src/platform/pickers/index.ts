@@ -13,7 +13,7 @@ export interface PickerFile {
   name?: string | null;
   mimeType?: string;
   size?: number;
-  /** Of an item of the photo library. */
+  /** Known only of an item of the photo library. */
   type?: 'image' | 'video';
 }
 

@@ -4,7 +4,7 @@ import type { StyleProp, ViewStyle } from 'react-native';
 export interface PullControlProps {
   refreshing: boolean;
   onRefresh: () => void;
-  /** Of the spinner, and of the disc that it turns on. */
+  /** The spinner's colour, and below it that of the disc that it turns on. */
   color: string;
   backgroundColor: string;
   /** The scroll view adds these two where the control stands around it. */

@@ -25,7 +25,9 @@ export function createFramePage(html: string): FramePage {
     window.addEventListener('message', connect, { signal: closing.signal });
   });
   return {
-    ...{ html, element, port },
+    html,
+    element,
+    port,
     close() {
       closing.abort();
       void port.then((opened) => opened.close());

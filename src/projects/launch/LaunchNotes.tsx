@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import type { MachineLaunchState } from './machineLaunch';
+import type { MachineLaunchState } from './launchChoice';
 
 /** What went wrong last, and how an offline machine comes back. */
 export function LaunchNotes({ error, machine }: Pick<MachineLaunchState, 'error' | 'machine'>) {

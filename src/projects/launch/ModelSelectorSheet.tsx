@@ -10,10 +10,10 @@ import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { modelName } from './agentModels';
-import { groupModels, type ModelGroup } from './modelChoices';
+import { groupModels, type ModelGroup } from './modelGroups';
 import { RefreshButton } from './RefreshButton';
 
-export interface ModelSelectorSheetProps {
+interface ModelSelectorSheetProps {
   isOpen: boolean;
   onClose: () => void;
   agentLabel: string;

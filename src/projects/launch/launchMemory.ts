@@ -61,6 +61,10 @@ export const subscribeLastLaunch = lastLaunches.subscribe;
 export const getLastLaunch = (machineId: string): LastLaunch | null =>
   lastLaunches.get()[machineId] ?? null;
 
+/** The folder with which a machine's next project or session begins. */
+export const getLastWorkDir = (machineId: string): string =>
+  getLastLaunch(machineId)?.workDir || '~';
+
 /** A member that the update leaves out is kept; one that it gives as undefined is removed. */
 export function saveLastLaunch(machineId: string, update: LastLaunch): void {
   const { agentType, modelId } = update;

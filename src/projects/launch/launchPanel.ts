@@ -5,7 +5,9 @@ import { currentOnly } from '@/model/async/currentOnly';
 import type { Project, ProjectDefaults } from '@/model/project/project';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
-import type { MachineLaunch, MachineLaunchState } from './machineLaunch';
+import type { MachineLaunchState } from './launchChoice';
+import { desktopProjectLaunchDefaults } from './launchRules';
+import type { MachineLaunch } from './machineLaunch';
 
 /** The id is empty for a project that is known only from its sessions. */
 type ProjectPlace = Pick<ProjectGroup, 'id' | 'machineId' | 'workDir'>;
@@ -18,12 +20,14 @@ export interface LaunchPanelCalls {
   refreshAgents(machineId: string, failureMessage: string): Promise<void>;
 }
 
-/** What a launch in the project starts from: its defaults, else its latest session. */
-export const projectLaunchStart = (project: ProjectGroup) => ({
-  initialWorkDir: project.workDir,
-  initialAgentType: project.defaultAgentType || project.latestAgentType,
-  initialModelId: project.defaultAgentType ? project.defaultModelId : project.latestModelId,
-});
+export function projectLaunchStart(project: ProjectGroup) {
+  const { preferredAgentType, preferredModelId } = desktopProjectLaunchDefaults(project);
+  return {
+    initialWorkDir: project.workDir,
+    initialAgentType: preferredAgentType,
+    initialModelId: preferredModelId,
+  };
+}
 
 export const isProjectDefault = (
   project: Pick<ProjectGroup, 'defaultAgentType' | 'defaultModelId'>,
@@ -44,7 +48,7 @@ export async function saveProjectDefaults(
 /** What a project's panel does beside the launch, whose error line it shares. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
-  /** Not cancelled with the panel: what the service has saved is kept, also after closing. */
+  /** Closing the panel does not cancel these, because what the service has saved is to be kept. */
   const saves = currentOnly(calls.accountId);
 
   async function run(

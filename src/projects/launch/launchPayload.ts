@@ -2,7 +2,7 @@ import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 
 export type SessionMode = SessionLaunchPayload['sessionMode'];
 
-export interface LaunchChoice {
+interface LaunchChoice {
   machineId: string;
   agentType: string;
   workDir: string;

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
 import type { Machine } from '@/model/machine/machine';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
+import type { MachineLaunchOptions } from './launchChoice';
 import { getLastLaunch, type LastLaunch, saveLastLaunch } from './launchMemory';
-import { createMachineLaunch, type LaunchSteps, type MachineLaunchOptions } from './machineLaunch';
+import { createMachineLaunch, type LaunchSteps } from './machineLaunch';
 
 const models = (...ids: string[]) => ids.map((id) => ({ id, name: id }));
 let machines = 0;
@@ -111,4 +113,12 @@ test('a launch that fails says why, opens nothing and can be tried again', async
   await launch.handleLaunch();
   expect(launch.getState().error).toBe('');
   expect(steps.openSession).toHaveBeenCalledOnce();
+});
+
+test('on a machine that the person may only look at, no draft is made', async () => {
+  const { launch, machine, steps } = open();
+  launch.setMachine({ ...machine, role: 'granted', permission: 'view' });
+  await launch.handleLaunch();
+  expect(launch.getState().error).toBe(i18n.t('failure_forbidden'));
+  expect(steps.createSession).not.toHaveBeenCalled();
 });

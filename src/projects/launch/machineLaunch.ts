@@ -1,38 +1,15 @@
-import { createStore } from 'zustand/vanilla';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
-import {
-  FALLBACK_LAUNCH_AGENT,
-  resolveInitialLaunchAgent,
-} from '@/machines/resolveInitialLaunchAgent';
-import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
-import type { Machine } from '@/model/machine/machine';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
-import { deepEqual } from '@/model/value/deepEqual';
-import { getMachineAgentInfo, getMachineAgentModels, resolveModelId } from './agentModels';
 import {
-  getLastLaunch,
-  getLastPreferredModel,
-  type LastLaunch,
-  saveLastLaunch,
-  subscribeLastLaunch,
-} from './launchMemory';
-import { buildSessionLaunchPayload, type SessionMode } from './launchPayload';
-
-interface Preselection {
-  initialAgentType?: string | null;
-  initialModelId?: string | null;
-}
-
-/** Read once, when the launch is made. */
-export interface MachineLaunchOptions extends Preselection {
-  machine: Machine;
-  includeModelSelection?: boolean;
-  allowManagerMode?: boolean;
-  initialWorkDir?: string;
-}
+  createLaunchChoice,
+  type MachineLaunchOptions,
+  type MachineLaunchState,
+} from './launchChoice';
+import { buildSessionLaunchPayload } from './launchPayload';
 
 export interface LaunchSteps {
   createSession(payload: SessionLaunchPayload): Promise<Session>;
@@ -42,128 +19,30 @@ export interface LaunchSteps {
   onLaunchError?(error: string): void;
 }
 
-export interface MachineLaunchState {
-  machine: Machine;
-  selectedAgent: string;
-  /** None without model selection, and for an agent that lists no models. */
-  selectedModel: string | undefined;
-  workDir: string;
-  sessionMode: SessionMode;
-  browseOpen: boolean;
-  launching: boolean;
-  error: string;
-}
-
-/** The service's own agent is never launched. */
-export function getLaunchAgents({ agentList }: Pick<Machine, 'agentList'>): string[] {
-  const offered = filterAvailableAgentTypes(agentList).filter((type) => type !== 'pi');
-  return offered.length > 0 ? offered : [FALLBACK_LAUNCH_AGENT];
-}
-
-function getPreferredModel(machineId: string, agentType: string): string | null | undefined {
-  const last = getLastLaunch(machineId);
-  const lastModel = last?.agentType === agentType ? last.modelId : null;
-  return getLastPreferredModel(machineId, agentType) ?? lastModel;
-}
-
 export type MachineLaunch = ReturnType<typeof createMachineLaunch>;
 
-/**
- * The choice for one new session on a machine, and its launch. What the person chooses is
- * remembered; what is only corrected, because the machine no longer offers it, is not.
- */
+/** Starts one new session with what is chosen. */
 export function createMachineLaunch(options: MachineLaunchOptions, steps: LaunchSteps) {
-  const { includeModelSelection = false, allowManagerMode = false } = options;
-  const machineId = options.machine.id;
-
-  const modelsOf = (machine: Machine, agentType: string) =>
-    includeModelSelection ? getMachineAgentModels(machine, agentType) : [];
-  const supportsManagerMode = (machine: Machine, agentType: string) =>
-    allowManagerMode && getMachineAgentInfo(machine, agentType)?.supportsManagerMode === true;
-
-  /** An agent with the model and the mode that go with it. */
-  const fitted = (machine: Machine, agent: string, mode?: SessionMode, model?: string | null) => ({
-    machine,
-    selectedAgent: agent,
-    selectedModel: resolveModelId(
-      modelsOf(machine, agent),
-      model ?? getPreferredModel(machineId, agent),
-    ),
-    sessionMode: (supportsManagerMode(machine, agent) && mode) || 'standard',
-  });
-
-  let last = getLastLaunch(machineId);
-
-  function firstChoice(machine: Machine, { initialAgentType, initialModelId }: Preselection) {
-    const agentList = getLaunchAgents(machine);
-    const lastAgentType = last?.agentType;
-    const agent = resolveInitialLaunchAgent({ agentList, initialAgentType, lastAgentType });
-    return fitted(machine, agent, last?.sessionMode, initialModelId);
-  }
-
-  const store = createStore<MachineLaunchState>()(() => ({
-    ...firstChoice(options.machine, options),
-    workDir: options.initialWorkDir || last?.workDir || '~',
-    browseOpen: false,
-    launching: false,
-    error: '',
-  }));
+  const { store, remember, ...choice } = createLaunchChoice(options);
   /** A sheet that fades away still takes presses. */
   let hasLaunched = false;
-  let hasChosen = false;
-  /** Not offered for a moment, it is selected again as soon as it is back. */
-  let wantedAgent = store.getState().selectedAgent;
-  let stopFollowingMemory: (() => void) | undefined;
 
-  const agentOn = (machine: Machine) =>
-    resolveInitialLaunchAgent({
-      agentList: getLaunchAgents(machine),
-      initialAgentType: wantedAgent,
-    });
-
-  const refit = (machine: Machine) =>
-    store.setState(fitted(machine, agentOn(machine), store.getState().sessionMode));
-
-  /** Most news of a machine leave alone what there is to choose from. */
-  function offersTheSame(machine: Machine): boolean {
-    const { machine: before, selectedAgent: agent } = store.getState();
-    return (
-      agentOn(machine) === agent &&
-      deepEqual(modelsOf(machine, agent), modelsOf(before, agent)) &&
-      supportsManagerMode(machine, agent) === supportsManagerMode(before, agent)
-    );
-  }
-
-  function followMemory(): void {
-    const before = last;
-    last = getLastLaunch(machineId);
-    const isSame = before?.agentType === last?.agentType && before?.modelId === last?.modelId;
-    if (!isSame) refit(store.getState().machine);
-  }
-
-  function remember(choice: MachineLaunchState, more?: LastLaunch): void {
-    saveLastLaunch(machineId, {
-      agentType: choice.selectedAgent,
-      workDir: choice.workDir,
-      ...more,
-      ...(includeModelSelection && { modelId: choice.selectedModel ?? null }),
-    });
-  }
-
-  function choose(change: Partial<MachineLaunchState>, more?: LastLaunch): void {
-    hasChosen = true;
-    store.setState(change);
-    remember(store.getState(), more);
-  }
-
-  async function launch(choice: MachineLaunchState): Promise<void> {
-    const { machine, selectedAgent: agentType, selectedModel: modelId, sessionMode } = choice;
-    const workDir = choice.workDir.trim();
+  async function launch(chosen: MachineLaunchState): Promise<void> {
+    const { machine, selectedAgent: agentType, selectedModel: modelId, sessionMode } = chosen;
+    // A draft would open there, and each of its messages be refused.
+    if (isViewOnly(machine)) throw new Error('permission_denied');
+    const workDir = chosen.workDir.trim();
     const draft = await steps.createSession(
-      buildSessionLaunchPayload({ machineId, agentType, workDir, sessionMode, modelId }),
+      buildSessionLaunchPayload({
+        machineId: machine.id,
+        agentType,
+        workDir,
+        sessionMode,
+        modelId,
+      }),
     );
     const session = draft.machineName?.trim() ? draft : { ...draft, machineName: machine.name };
-    remember(choice, {
+    remember(chosen, {
       workDir,
       modelId,
       sessionMode,
@@ -176,54 +55,21 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
 
   return {
     ...readable(store),
-    modelsOf,
-    supportsManagerMode,
+    ...choice,
 
     start(): void {
       hasLaunched = false;
-      stopFollowingMemory = subscribeLastLaunch(followMemory);
-    },
-    stop: () => stopFollowingMemory?.(),
-
-    /** Takes a newer record of the machine. */
-    setMachine(machine: Machine): void {
-      if (offersTheSame(machine)) store.setState({ machine });
-      else refit(machine);
+      choice.start();
     },
 
-    /** Takes what the launch would have opened with, unless the person was faster. */
-    preselect(preselection: Preselection): void {
-      const { machine, launching } = store.getState();
-      if (hasChosen || launching) return;
-      store.setState(firstChoice(machine, preselection));
-      wantedAgent = store.getState().selectedAgent;
-    },
-
-    handleAgentSelect(agentType: string): void {
-      const { machine, sessionMode } = store.getState();
-      wantedAgent = agentType;
-      choose(fitted(machine, agentType, sessionMode));
-    },
-
-    handleModelSelect: (modelId: string | null) => choose({ selectedModel: modelId ?? undefined }),
-
-    handleSessionModeSelect(sessionMode: SessionMode): void {
-      const { machine, selectedAgent } = store.getState();
-      if (sessionMode === 'manager' && !supportsManagerMode(machine, selectedAgent)) return;
-      choose({ sessionMode }, { sessionMode, modelId: undefined });
-    },
-
-    handleDirSelect: (workDir: string) => choose({ workDir, browseOpen: false }),
-    setWorkDir: (workDir: string) => store.setState({ workDir }),
-    setBrowseOpen: (browseOpen: boolean) => store.setState({ browseOpen }),
     setError: (error: string) => store.setState({ error }),
 
     async handleLaunch(): Promise<void> {
-      const choice = store.getState();
-      if (choice.launching || hasLaunched || !choice.workDir.trim()) return;
+      const chosen = store.getState();
+      if (chosen.launching || hasLaunched || !chosen.workDir.trim()) return;
       store.setState({ launching: true, error: '' });
       try {
-        await launch(choice);
+        await launch(chosen);
         hasLaunched = true;
       } catch (failure) {
         const error = describeFailure(failure, i18n.t('error_unknown'));

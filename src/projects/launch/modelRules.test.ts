@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { MachineAgentModel } from '@/model/machine/machine';
 import { buildAgentModelLabel, getModelDisplayName, resolveModelId } from './agentModels';
 import { buildSessionLaunchPayload } from './launchPayload';
-import { groupModels, listModelChoices } from './modelChoices';
+import { listModelChoices } from './launchRules';
+import { groupModels } from './modelGroups';
 import { resolveReasoningEffort } from './reasoningEffort';
 
 /** A star marks the default. */

@@ -5,7 +5,9 @@ import { getDirLabel } from '@/machines/launchLabels';
 import { useModel } from '@/ui/useModel';
 import { getMachineAgentLabel } from './agentModels';
 import { draftSteps } from './launchCalls';
-import { createMachineLaunch, getLaunchAgents, type MachineLaunchOptions } from './machineLaunch';
+import type { MachineLaunchOptions } from './launchChoice';
+import { getLaunchAgents } from './launchRules';
+import { createMachineLaunch } from './machineLaunch';
 
 interface Inputs extends MachineLaunchOptions {
   /** Before the chat opens. */

@@ -11,7 +11,7 @@ interface Props {
   surface: ProjectSessionPageSurfaceState;
   /** The name of the machine that would have to bring the conversations, and is away. */
   awayMachine: string | null;
-  /** Above the conversations that are held from earlier. */
+  /** Leaves room for the conversations that are held from earlier, which stand below. */
   compact?: boolean;
   onRetry(): void;
   onNewChat(): void;
@@ -63,7 +63,9 @@ export function ProjectPlaceholder(props: Props) {
     case 'error':
       return (
         <LoadState
-          {...{ compact, onRetry, testID }}
+          compact={compact}
+          onRetry={onRetry}
+          testID={testID}
           state={isOffline ? 'offline' : 'failed'}
           title={t(failure.title)}
           text={t(failure.text)}

@@ -137,7 +137,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
         </LoadState>
       )}
       {sessions.length > 0 && surface !== 'forbidden' && (
-        <ProjectSessionList {...{ page, paging, sessions }} />
+        <ProjectSessionList page={page} paging={paging} sessions={sessions} />
       )}
       {isLaunching && machine && group && (
         <NewChatSheet onClose={closeSheet}>

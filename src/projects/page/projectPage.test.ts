@@ -34,7 +34,10 @@ function startPaging(projectId = 'p') {
   ) =>
     resolveProjectSessionPageSurfaceState({
       ...paging.getState(),
-      ...{ projectAvailable, sessionCount, localIndexLoading, answer },
+      projectAvailable,
+      sessionCount,
+      localIndexLoading,
+      answer,
     });
   return { paging, asked, answer, surface };
 }

@@ -39,7 +39,7 @@ export interface ProjectPageState {
   directoryLabel: string;
 }
 
-export interface ProjectPageServices extends ProjectMakers {
+interface ProjectPageServices extends ProjectMakers {
   runtime: ProjectMakers['runtime'] & MarkingRuntime & Pick<typeof accountRuntime, 'deleteSession'>;
 }
 
@@ -75,7 +75,10 @@ export function createProjectPage(
     const group = isSame ? held.group : groupSessionsIntoProjects(sessions, records)[0];
     const counts = getSessionUnreadCountSnapshot();
     return {
-      ...{ machine, records, group, sessions },
+      machine,
+      records,
+      group,
+      sessions,
       localIndexLoading: loading,
       otherUnreadCount: getOtherProjectsUnreadCount(all, { machineId, workDir }, counts),
       machineLabel: machine?.name.trim() || group?.machineName || '',

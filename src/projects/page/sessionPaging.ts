@@ -13,7 +13,7 @@ export type ProjectSessionPageFailure = 'forbidden' | 'offline' | 'error';
 export type ProjectSessionPageSurfaceState =
   ProjectSessionPageFailure | 'pending' | 'empty' | 'ready' | 'gone';
 
-export interface PagingState {
+interface PagingState {
   pageLoading: boolean;
   remoteAttempted: boolean;
   /** The service has sessions of it. They are listed a moment later, with their conversations. */

@@ -12,18 +12,41 @@ import { refreshSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 export const aMachine = (id: string, fields: Partial<Machine> = {}): Machine => ({
-  ...{ id, name: id, os: '', agentList: [], paired: true, online: true },
-  ...{ lastSeen: '', autoUpgrade: 'none', ...fields },
+  id,
+  name: id,
+  os: '',
+  agentList: [],
+  paired: true,
+  online: true,
+  lastSeen: '',
+  autoUpgrade: 'none',
+  ...fields,
 });
 
 export const aProject = (machineId: string, workDir: string, lastActivityAt = ''): Project => ({
-  ...{ id: `id of ${workDir}`, machineId, machineName: '', machineOnline: true, workDir },
-  ...{ displayName: '', lastActivityAt, createdAt: '', updatedAt: '' },
+  id: `id of ${workDir}`,
+  machineId,
+  machineName: '',
+  machineOnline: true,
+  workDir,
+  displayName: '',
+  lastActivityAt,
+  createdAt: '',
+  updatedAt: '',
 });
 
 export const aSession = (id: string, fields: Partial<Session> = {}): Session => ({
-  ...{ id, machineId: 'X', workDir: '/app', userId: 'me', agentType: 'codex', title: id },
-  ...{ status: 'active', lastActivityAt: '', createdAt: '', updatedAt: '', ...fields },
+  id,
+  machineId: 'X',
+  workDir: '/app',
+  userId: 'me',
+  agentType: 'codex',
+  title: id,
+  status: 'active',
+  lastActivityAt: '',
+  createdAt: '',
+  updatedAt: '',
+  ...fields,
 });
 
 export const signInAs = (id: string) => useAuthStore.setState({ user: { id } as AuthUser });

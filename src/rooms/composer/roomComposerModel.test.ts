@@ -12,7 +12,7 @@ import {
   saveRoomDraft,
 } from '@/storage/documents/roomDrafts';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
-import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
+import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
 import { closeRoomWritings, holdRoomWriting } from './openRoomWriting';

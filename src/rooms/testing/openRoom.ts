@@ -6,7 +6,7 @@ import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
-import { scriptedMicrophone } from '@/voice/dictation/scriptedMicrophone';
+import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 
 /** The composer of an account's conversation, with a person who agrees to everything. */

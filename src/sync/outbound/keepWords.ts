@@ -25,7 +25,8 @@ export function keepWords(accountId: string, sessionId: string): void {
     saveChatDraft(accountId, sessionId, {
       text: [...texts, draft?.text].filter(Boolean).join('\n\n'),
       attachments: [...files, ...(draft?.attachments ?? [])],
-      ...{ place, isOrphan: true },
+      place,
+      isOrphan: true,
     });
   } else removeChatDraft(accountId, sessionId);
   removeChatOutboundSession(accountId, sessionId);

@@ -36,7 +36,7 @@ export async function readFolderPreview(folder: MachineFile): Promise<Attachment
   }
 }
 
-/** Of any file but a picture. */
+/** Reads any file but a picture, which `imagePreview.ts` does. */
 export async function readFilePreview(
   file: MachineFile,
   { name, mimeType = '' }: Attachment,

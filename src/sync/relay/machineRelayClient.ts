@@ -25,7 +25,7 @@ const FINAL_CLOSE_CODES = [4001, 4003, 4004, 4009, 4406];
 const BROKEN = 1006;
 
 export interface RelayClientOptions {
-  /** Of this machine's own socket, without credentials. */
+  /** The address of this machine's own socket, without credentials. */
   url: string;
   token: string;
   onConnected?(): void;

@@ -9,7 +9,7 @@ export interface Passage {
   kind: 'request' | 'answer' | 'sent' | 'received';
   /** "GET /sessions" without the query; of a frame its event, its method or else its type. */
   name: string;
-  /** Of an HTTP call: path and query. */
+  /** The path and query of an HTTP call. */
   url?: string;
 }
 

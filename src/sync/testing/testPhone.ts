@@ -47,7 +47,7 @@ export class TestPhone {
   /** As last set. */
   activity: AppActivity = 'active';
   isOnline = true;
-  /** Of the database's file. */
+  /** What becomes of writes to the database's file. */
   disk: DiskState = 'good';
   /** It is not killed: what a full disk has not taken would be lost. */
   outlivesDisk = false;

@@ -15,7 +15,7 @@ export interface DesktopMachineActionProps {
   /** What it started still runs: it shows so and takes no press. */
   busy?: boolean;
   destructive?: boolean;
-  /** Of a button that opens and closes something. */
+  /** For a button that opens and closes something. */
   expanded?: boolean;
   compact?: boolean;
   primary?: boolean;

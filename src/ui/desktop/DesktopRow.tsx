@@ -17,7 +17,7 @@ interface Props {
   /** Stands in the value's place. */
   trailing?: ReactNode;
   onPress?: () => void;
-  /** Of a row that unfolds what stands below it. */
+  /** For a row that unfolds what stands below it. */
   expanded?: boolean;
   /** Makes the row one choice among several. */
   checked?: boolean;

@@ -1,6 +1,6 @@
 import { desktopControlMetrics } from './desktopTokens';
 
-/** Of the header bar of every workspace page. */
+/** Every workspace page has a header bar of this height. */
 export const DESKTOP_WORKSPACE_HEADER_HEIGHT = desktopControlMetrics.headerHeight;
 /** A small window saves no height at its header. */
 export const DESKTOP_WORKSPACE_COMPACT_HEADER_HEIGHT = DESKTOP_WORKSPACE_HEADER_HEIGHT;

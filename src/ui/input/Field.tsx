@@ -29,7 +29,7 @@ export interface FieldProps extends Omit<TextInputProps, 'style'> {
   error?: string | null;
   /** Marks the field where what is wrong is said elsewhere. */
   invalid?: boolean;
-  /** Of the box around the text. */
+  /** Styles the box around the text. */
   style?: StyleProp<ViewStyle>;
   inputStyle?: StyleProp<TextStyle>;
 }

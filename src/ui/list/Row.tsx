@@ -30,7 +30,7 @@ export interface RowProps {
   onPress?: () => void;
   /** A row that can be pressed has one, unless it is destructive or a choice. */
   chevron?: boolean;
-  /** Of a row that unfolds what stands below it. */
+  /** For a row that unfolds what stands below it. */
   expanded?: boolean;
   /** Makes the row one choice among several. */
   checked?: boolean;

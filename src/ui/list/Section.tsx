@@ -7,7 +7,7 @@ interface Props {
   title?: string;
   /** Explains the rows, below them. */
   note?: string;
-  /** Of the card that holds the rows. */
+  /** Styles the card that holds the rows. */
   style?: StyleProp<ViewStyle>;
   testID?: string;
   children: ReactNode;

@@ -36,7 +36,7 @@ interface SwipeAction {
 }
 
 export interface SwipeRowProps extends AccessibilityProps {
-  /** Of the record shown. A list that hands the row to another record gets it back closed. */
+  /** The record shown. A list that hands the row to another record gets it back closed. */
   id: string;
   onPress?(): void;
   /** Opens the row's menu. */

@@ -10,7 +10,7 @@ import { qrOutline } from './qrOutline';
 export interface QrCodeProps {
   /** While it is empty a spinner holds the code's place. */
   text: string;
-  /** Of the code with its margin; the frame comes on top. */
+  /** The code with its margin; the frame comes on top. */
   size: number;
   /** In modules. */
   margin?: number;

@@ -75,7 +75,15 @@ export function LoadState(props: LoadStateProps) {
     );
   }
   return (
-    <Notice iconTone={tone} {...{ icon, title, text, role, style, testID }}>
+    <Notice
+      iconTone={tone}
+      icon={icon}
+      title={title}
+      text={text}
+      role={role}
+      style={style}
+      testID={testID}
+    >
       {retry || children ? (
         <View style={styles.actions}>
           {retry}

@@ -8,7 +8,7 @@ import {
 import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/connection/relaySocket';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
-/** They go to the service as they are. */
+/** The service gets these as they are. */
 export interface VoiceChiefStartParams {
   projectHint?: string;
   incomingCallId?: string;
@@ -69,7 +69,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     try {
       if (current?.isOpen) current.socket?.send(data);
     } catch {
-      // It is closing, and its close decides.
+      // The socket is closing, and its close decides what follows.
     }
   }
 
@@ -83,7 +83,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     current = undefined;
   }
 
-  /** Once for an outage; a check that never reached the service does not count. */
+  /** Checks once for each outage; a check that never reached the service does not count. */
   function checkToken() {
     if (isTokenChecked) return;
     isTokenChecked = true;
@@ -148,7 +148,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     isBarred: () => isBarred,
     say,
 
-    /** In place of the socket that it has, or is waiting for. */
+    /** Replaces the socket that the line has, or is waiting for. */
     dial(params: VoiceChiefStartParams, token: string) {
       dialled = { params, token };
       isBarred = false;

@@ -19,7 +19,7 @@ export function createLevelMeter() {
   let shownAt = -Infinity;
   return {
     level: readable(store),
-    /** Null stands for silence. */
+    /** Takes null for silence. */
     hear(bytes: Uint8Array | null) {
       // A clock that is put back must not stop the meter.
       if (!isOn || Math.abs(Date.now() - shownAt) < METER_INTERVAL_MS) return;

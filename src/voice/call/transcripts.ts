@@ -5,7 +5,7 @@ export interface VoiceChiefTranscript {
   final: boolean;
 }
 
-export type TranscriptUpdate = Omit<VoiceChiefTranscript, 'id'> & { responseId?: string };
+type TranscriptUpdate = Omit<VoiceChiefTranscript, 'id'> & { responseId?: string };
 
 const KEPT = 80;
 

@@ -2,16 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { CallFrame } from '@/model/read/readCallFrame';
 import { readable } from '@/model/screen/screenModel';
-import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
-import { createSampleAligner } from '@/platform/audio/pcm';
-import { DEFAULT_PCM_OPTIONS } from '@/platform/audio/pcmRecorder';
-import type {
-  AudioFailure,
-  CaptureOptions,
-  OutputRoute,
-  PcmPlayer,
-  PcmRecorder,
-} from '@/platform/audio/types';
+import type { OutputRoute } from '@/platform/audio/types';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import {
   type CallLinePorts,
@@ -19,16 +10,14 @@ import {
   logCallFailure,
   type VoiceChiefStartParams,
 } from './callLine';
-import { createLevelMeter } from './levelMeter';
+import { type CallSoundPorts, createCallSound } from './callSound';
 import {
   loadVoiceChiefSubtitlePreference,
   saveVoiceChiefSubtitlePreference,
 } from './subtitlePreference';
 import { mergeVoiceChiefTranscript, type VoiceChiefTranscript } from './transcripts';
 
-export interface CallPorts extends CallLinePorts {
-  createRecorder(options: CaptureOptions): PcmRecorder;
-  createPlayer(): PcmPlayer;
+export interface CallPorts extends CallLinePorts, CallSoundPorts {
   vibrate(pattern: number[]): void;
 }
 
@@ -55,7 +44,7 @@ export type VoiceChiefCall = ReturnType<typeof createVoiceChiefCall>;
 
 const HANG_UP_FEEDBACK = [0, 35, 45, 35];
 
-/** One call, from `connect` to `end` or `dispose`. Recorder and player outlast its sockets. */
+/** One call, from `connect` to `end` or `dispose`: what the service says of it, and its captions. */
 export function createVoiceChiefCall(ports: CallPorts) {
   const store = createStore<VoiceChiefCallState>(() => ({
     state: 'connecting',
@@ -65,42 +54,31 @@ export function createVoiceChiefCall(ports: CallPorts) {
     outputRoute: 'system',
   }));
   const { getState, setState } = store;
-  const recorder = ports.createRecorder({ ...DEFAULT_PCM_OPTIONS, voiceChat: true });
-  const player = ports.createPlayer();
-  const meter = createLevelMeter();
+  const sound = createCallSound(ports, {
+    isMuted: () => getState().muted,
+    heard: (frame) => line.sendAudio(frame),
+    played: (responseId) => line.say({ type: 'playback_complete', responseId }),
+    skipped: (error, responseId) =>
+      fail('playback_enqueue_error', errorMessage(error), { responseId }),
+    brokeOff(event, { message }) {
+      fail(event, message);
+      void end();
+    },
+  });
   const line = createCallLine(ports, {
     frame: receive,
-    audio: play,
+    audio: sound.play,
     reconnecting() {
-      dropResponse();
+      sound.dropResponse();
       setState({ state: 'reconnecting', error: undefined });
     },
   });
 
   let params: VoiceChiefStartParams = {};
-  let response: { id: string; wholeSamples(chunk: Uint8Array): Uint8Array } | undefined;
-  /** No player will start for this socket, so nothing may pile up for one. */
-  let cannotPlay = false;
   let hasChosenSubtitles = false;
   let isOver = false;
   let hangUp: ReturnType<typeof setTimeout> | undefined;
 
-  const followActivity = () => meter.turn(getAppActivity() === 'active');
-  const subscriptions = [
-    subscribeAppActivity(followActivity),
-    recorder.onFrame((frame) => {
-      const { muted } = getState();
-      meter.hear(muted ? null : frame);
-      if (!muted) line.sendAudio(frame);
-    }),
-    recorder.onError((failure) => breakOff('recorder_error', failure)),
-    player.onError((failure) => breakOff('player_error', failure)),
-    player.onComplete((responseId) => {
-      if (response?.id === responseId) response = undefined;
-      line.say({ type: 'playback_complete', responseId });
-    }),
-  ];
-  followActivity();
   loadVoiceChiefSubtitlePreference().then(
     (subtitles) => hasChosenSubtitles || setState({ subtitles }),
     () => {},
@@ -111,53 +89,16 @@ export function createVoiceChiefCall(ports: CallPorts) {
     setState({ state: 'error', error: message });
   }
 
-  function breakOff(event: string, { message }: AudioFailure) {
-    fail(event, message);
-    void end();
-  }
-
-  function dropResponse() {
-    response = undefined;
-    player.flush();
-  }
-
-  /**
-   * A sequence that has gone stale only stops. What it has started serves its successor, or is
-   * stopped by the call's end, which recorder and player take in order.
-   */
-  async function startAudio(sampleRate: number) {
+  async function startSound(sampleRate: number) {
     const isCurrent = line.watchSocket();
-    let plays = false;
-    cannotPlay = false;
     try {
-      const allowed = await recorder.requestPermission();
-      if (!isCurrent()) return;
-      if (!allowed) throw new Error('microphone_permission_denied');
-      await player.start(sampleRate);
-      plays = true;
-      if (!isCurrent()) return;
-      await recorder.start();
-      if (!isCurrent()) return;
-      await player.setOutputRoute(getState().outputRoute);
+      await sound.start(sampleRate, isCurrent);
+      if (isCurrent()) await sound.setOutputRoute(getState().outputRoute);
       // The person may have been asked for long, and what the service has said since then holds.
       if (!isCurrent() || line.isBarred()) return;
-      setState({ state: response ? 'speaking' : 'listening' });
+      setState({ state: sound.isResponding() ? 'speaking' : 'listening' });
     } catch (error) {
-      if (!isCurrent()) return;
-      cannotPlay = !plays;
-      if (cannotPlay) dropResponse();
-      fail('audio_start_error', errorMessage(error));
-    }
-  }
-
-  function play(chunk: Uint8Array) {
-    if (!response) return;
-    const bytes = response.wholeSamples(chunk);
-    meter.hear(bytes);
-    try {
-      player.enqueue(response.id, bytes);
-    } catch (error) {
-      fail('playback_enqueue_error', errorMessage(error), { responseId: response.id });
+      if (isCurrent()) fail('audio_start_error', errorMessage(error));
     }
   }
 
@@ -165,17 +106,16 @@ export function createVoiceChiefCall(ports: CallPorts) {
     switch (frame.type) {
       case 'ready':
         setState({ error: undefined });
-        return void startAudio(frame.outputSampleRate);
+        return void startSound(frame.outputSampleRate);
       case 'status':
         return setState({ state: frame.state });
       case 'audio_start':
-        if (cannotPlay) return;
-        response = { id: frame.responseId, wholeSamples: createSampleAligner() };
-        return setState({ state: 'speaking' });
+        if (sound.beginResponse(frame.responseId)) setState({ state: 'speaking' });
+        return;
       case 'audio_done':
-        return player.finish(frame.responseId);
+        return sound.finishResponse(frame.responseId);
       case 'audio_cancel':
-        return response?.id === frame.responseId ? dropResponse() : player.flush();
+        return sound.cancelResponse(frame.responseId);
       case 'input_transcript':
       case 'output_transcript': {
         const role = frame.type === 'input_transcript' ? 'user' : 'chief';
@@ -196,7 +136,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
     params = startParams;
     notifyVoiceInputInterruption('voice-chief-call-starting');
     clearTimeout(hangUp);
-    dropResponse();
+    sound.dropResponse();
     line.dial(params, token);
   }
 
@@ -205,10 +145,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     if (isOver) return;
     isOver = true;
     clearTimeout(hangUp);
-    for (const unsubscribe of subscriptions) unsubscribe();
     line.close();
-    meter.turn(false);
-    await Promise.allSettled([recorder.stop(), player.stop()]);
+    await sound.stop();
   }
 
   async function end({ feedback = false } = {}) {
@@ -221,7 +159,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
 
   return {
     ...readable(store),
-    meter: meter.level,
+    meter: sound.level,
     connect,
     end,
     dispose,
@@ -242,7 +180,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
     /** Fails, and leaves the route as it was, when the device refuses. */
     async setOutputRoute(outputRoute: OutputRoute) {
       if (isOver) return;
-      await player.setOutputRoute(outputRoute);
+      await sound.setOutputRoute(outputRoute);
       setState({ outputRoute });
     },
   };

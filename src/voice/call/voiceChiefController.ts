@@ -11,10 +11,10 @@ import { type CallPorts, createVoiceChiefCall, type VoiceChiefCall } from './voi
  *      ▲                     └──────────────────┬─────────────────────┘
  *      └── clearCall: the call has ended, or its account has gone
  */
-export interface VoiceChiefControllerState {
+interface VoiceChiefControllerState {
   call?: VoiceChiefCall;
   mode: 'full' | 'floating';
-  /** Of the bubble's top left corner; it outlasts the call. */
+  /** Where the bubble's top left corner lies; it outlasts the call. */
   floatingPosition?: Position;
 }
 
@@ -66,7 +66,7 @@ export function createVoiceChiefController(ports: CallPorts) {
     askForCall() {
       isAskedFor = true;
     },
-    /** For that screen. Any web page can open it too, and then nobody has asked for a call. */
+    /** Tells that screen whether a person wants the call: any web page can open the screen too. */
     takeRequest(): boolean {
       const wasAskedFor = isAskedFor;
       isAskedFor = false;

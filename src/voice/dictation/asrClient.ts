@@ -5,16 +5,16 @@ import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
 const PING_MS = 5000;
 
-export interface AsrOptions {
+interface AsrOptions {
   token: string;
-  /** Of a chat, or a room's id. */
+  /** The chat's session or, in a room, the room's id. */
   sessionId: string;
   lang?: string;
   sampleRate?: number;
 }
 
 /** An end or an error is followed by a close. */
-export interface AsrHandlers {
+interface AsrHandlers {
   onReady(): void;
   onPartial(text: string): void;
   onFinal(text: string, index: number): void;
@@ -33,7 +33,7 @@ export type AsrClientMessage =
  *        └──────────finish──────────────────▶    │
  *                           ready ◀──"ready"─────┘  (what was said before still has to be heard)
  */
-export type AsrPhase = 'connecting' | 'ready' | 'stopping' | 'closed';
+type AsrPhase = 'connecting' | 'ready' | 'stopping' | 'closed';
 
 export type AsrClient = ReturnType<typeof createAsrClient>;
 

@@ -14,7 +14,7 @@ export interface Capture {
 }
 
 export interface CaptureOwner {
-  /** Asked after each wait of a start. */
+  /** A start asks this after each of its waits, since the person may have gone on meanwhile. */
   isWanted(): boolean;
   metered(meter: Partial<VoiceMeter>): void;
 }

@@ -6,7 +6,7 @@ import { createLiveTranscript } from './liveTranscript';
 
 const RECONNECTION = { baseMs: 500, maxMs: 8000 };
 const END_TIMEOUT_MS = 15_000;
-/** A minute of frames of 40 ms. */
+/** Each frame lasts 40 ms, so a minute is kept. */
 const MOST_UNHEARD_FRAMES = 1500;
 
 export interface RecognitionPorts {
@@ -23,8 +23,6 @@ export interface RecognitionEvents {
   /** Why the last connection dropped; empty once the next one is ready. */
   troubled(error: string): void;
 }
-
-export type Recognition = ReturnType<typeof createRecognition>;
 
 /**
  * Turns the sound of one dictation into words, over as many connections as that takes.
@@ -50,7 +48,7 @@ export function createRecognition(
   let failures = 0;
   /** What was said while no connection was ready; the next one gets it first. */
   let unheard: Uint8Array[] = [];
-  /** Until the next connection, or until the end is no longer waited for. */
+  /** Runs until the next connection is tried or, after `finish`, until the last words are given up. */
   let timer: ReturnType<typeof setTimeout> | undefined;
   let finished: ((transcript: string) => void) | undefined;
 

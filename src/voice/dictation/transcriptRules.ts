@@ -8,7 +8,7 @@ export const isVoiceComposerInputReadOnly = (phase: VoicePhase): boolean => phas
 export const isDictating = (phase: VoicePhase): boolean =>
   phase === 'listening' || phase === 'refining';
 
-/** With nothing between them: the language of recognition has no blanks. */
+/** Nothing comes between the two, because the language of recognition has no blanks. */
 export const appendVoiceTranscript = (committed: string, interim: string): string =>
   normalize(committed) + normalize(interim);
 

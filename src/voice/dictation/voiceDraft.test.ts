@@ -2,11 +2,11 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { createStore } from 'zustand/vanilla';
 import { bytesToBase64 } from '@/model/text/base64';
 import type { ApiCall } from '@/service/http/httpClient';
-import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
+import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import { accountDictationPorts } from './accountDictationPorts';
 import type { AsrClientMessage } from './asrClient';
-import { CLIP, scriptedMicrophone } from './scriptedMicrophone';
+import { CLIP, scriptedMicrophone } from './testing/scriptedMicrophone';
 import { createVoiceAccountClient } from './voiceAccountClient';
 import { createVoiceDraft } from './voiceDraft';
 
@@ -62,7 +62,13 @@ function composer({ inRoom = false } = {}) {
     service.latest.says({ type: 'ready' });
   }
   return {
-    ...{ voice, microphone, service, requests, type, checkSignIn, becomeReady },
+    voice,
+    microphone,
+    service,
+    requests,
+    type,
+    checkSignIn,
+    becomeReady,
     text: () => input.getState().text,
     phase: () => voice.getState().phase,
     async listen(words?: string) {
@@ -118,8 +124,10 @@ describe('the words', () => {
     const { listen, stop, requests, phase, expectNothingLeft } = composer({ inRoom: true });
     await listen('你好');
     expect(await (await stop()).outcome).toEqual({
-      ...{ transcript: '你好', draft: 'abc\n你好' },
-      ...{ intent: 'append', model: 'client-transcript' },
+      transcript: '你好',
+      draft: 'abc\n你好',
+      intent: 'append',
+      model: 'client-transcript',
     });
     expect([phase(), requests]).toEqual(['idle', []]);
     await expectNothingLeft();
@@ -376,8 +384,10 @@ describe('without live capture', () => {
     const { requests, outcome, text } = await recordClip();
     expect(requests[0]?.path).toBe('/voice/draft');
     expect(requests[0]?.body).toEqual({
-      ...{ sessionId: 's', currentDraft: 'abc' },
-      ...{ audioBase64: bytesToBase64(CLIP), audioMimeType: 'audio/m4a' },
+      sessionId: 's',
+      currentDraft: 'abc',
+      audioBase64: bytesToBase64(CLIP),
+      audioMimeType: 'audio/m4a',
     });
     requests[0]?.resolve({ transcript: '你好', draft: '你好', intent: 'new' });
     await outcome;

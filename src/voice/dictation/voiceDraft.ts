@@ -18,8 +18,8 @@ import type {
   VoiceMeter,
 } from './voiceDraftState';
 
-export interface VoiceDraftOptions {
-  /** Of a chat, or a room's id. */
+interface VoiceDraftOptions {
+  /** The chat's session or, in a room, the room's id. */
   sessionId: string;
   /** False in a room: the service neither refines the words nor takes a clip. */
   sessionDraftEnabled?: boolean;

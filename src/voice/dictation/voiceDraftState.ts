@@ -25,7 +25,7 @@ export type VoiceDraftState = {
 );
 
 export interface VoiceMeter {
-  /** 0 to 1. */
+  /** From 0, silence, to 1. */
   meterLevel: number;
   durationMillis: number;
 }

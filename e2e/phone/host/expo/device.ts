@@ -120,7 +120,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
       toggleRecordingAsyncAvailable: false,
       getCameraPermissionsAsync: () => GRANTED,
       requestCameraPermissionsAsync: () => GRANTED,
-      // Of an older camera.
+      // Only the older camera had these.
       Type: undefined,
       FlashMode: undefined,
     },

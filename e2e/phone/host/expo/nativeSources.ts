@@ -14,7 +14,7 @@ export interface Signature {
 /** What one native module offers to the app, as its Kotlin or Swift declares it. */
 export interface Declared {
   functions: Map<string, Signature>;
-  /** Of a class: what is called on itself, not on one of its objects. */
+  /** What is called on the class itself, not on one of its objects. */
   statics: Map<string, Signature>;
   values: Set<string>;
   /** It tells further values, which its source gathers somewhere else. */

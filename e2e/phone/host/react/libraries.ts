@@ -133,7 +133,7 @@ export function libraries(
 
 /** Asked for by libraries that do without them. */
 export const ABSENT = new Set([
-  // Of other platforms.
+  // Other platforms have these.
   'IntentAndroid',
   'LinkingManager',
   'ModalManager',
@@ -141,16 +141,16 @@ export const ABSENT = new Set([
   'AccessibilityInfo',
   'AccessibilityManager',
   'RNEdgeToEdge',
-  // Of the developer's tools.
+  // These are the developer's tools.
   'EXDevLauncher',
   'ExpoGo',
   'FrameRateLogger',
   'ExpoObserve',
   'NativePerformanceCxx',
-  // Of animations, which run in the app's own engine here.
+  // Animations run in the app's own engine here.
   'WorkletsModule',
   'ReanimatedModule',
-  // Of older or other ways to the same end.
+  // These are older or other ways to the same end.
   'NativeUnimoduleProxy',
   'NativeModulesProxy',
   'RNVectorIconsManager',

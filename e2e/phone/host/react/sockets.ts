@@ -5,7 +5,7 @@ import type { Line } from '../line';
 import type { Foreign } from '../realm';
 import { taken } from '../realm';
 
-/** Of a close without a code, and of an end without a close. */
+/** What a socket reports for a close without a code, and for an end without a close. */
 const [NO_CODE, BROKEN] = [1005, 1006];
 
 /** The native half of the app's `WebSocket`. */

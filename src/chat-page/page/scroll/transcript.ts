@@ -77,7 +77,7 @@ export class Transcript {
     if (height > 0) this.heights.set(item.key, { signature, height });
   }
 
-  /** Of the items from `start` up to `end`: measured where they were drawn, estimated elsewhere. */
+  /** Adds up the items from `start` up to `end`: measured where they were drawn, estimated elsewhere. */
   heightOf(start = 0, end = this.entries.length): number {
     return this.entries.slice(start, end).reduce((sum, entry) => sum + this.entryHeight(entry), 0);
   }

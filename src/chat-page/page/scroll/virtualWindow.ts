@@ -278,7 +278,7 @@ export class VirtualWindow {
     if (block) this.config.scrollTo(this.root.scrollTop + this.screenTop(block));
   }
 
-  /** Of a message's row, or else of the item that folds it, below the item's time. */
+  /** Where a message's row begins, or else the item that folds it, below the item's time. */
   private topOf(messageId: string): number | undefined {
     const element =
       this.rowOf(messageId) ??

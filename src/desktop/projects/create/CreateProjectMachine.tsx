@@ -12,17 +12,17 @@ import {
   isAccountReady,
   isClientMissing,
   isThisComputer,
-  isViewOnly,
 } from '@/desktop/projects/machineReadiness';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { PlainMessageKey } from '@/i18n/keys';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
-import { getLastLaunch } from '@/projects/launch/launchMemory';
+import { getLastWorkDir } from '@/projects/launch/launchMemory';
 import { projectHref } from '@/projects/projectHref';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
@@ -77,7 +77,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
       createProjectCreation({
         accountId,
         machineId: machine.id,
-        initialWorkDir: getLastLaunch(machine.id)?.workDir || '~',
+        initialWorkDir: getLastWorkDir(machine.id),
         current: () => {
           const now = getDesktopAccountRuntimeState();
           return {

@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla';
-import { isViewOnly } from '@/desktop/projects/machineReadiness';
 import { readTypedPath } from '@/machines/directory/directoryPaths';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { readable } from '@/model/screen/screenModel';
 import { isAbsolutePath, isHomeDirectoryAlias } from '@/projects/projectDirectory';
 
-export interface ProjectCreationState {
+interface ProjectCreationState {
   /** As the person wrote it. */
   workDir: string;
   pending: boolean;
@@ -25,7 +25,7 @@ interface Surroundings {
   available: boolean;
 }
 
-export interface ProjectCreationOptions {
+interface ProjectCreationOptions {
   accountId: string;
   machineId: string;
   initialWorkDir: string;

@@ -18,7 +18,6 @@ import { canSelectDirectory, createDirectoryWalk } from '@/machines/directory/di
 import { walkedMachine } from '@/machines/directory/walkedMachine';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { visibleName } from '@/model/text/visibleText';
-import { isAbsolutePath } from '@/projects/projectDirectory';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
@@ -166,7 +165,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
             compact
             primary
             label={t('select_this_dir')}
-            disabled={!canSelectDirectory(state) || !isAbsolutePath(path)}
+            disabled={!canSelectDirectory(state)}
             onPress={select}
             testID="desktop-directory-select"
           />

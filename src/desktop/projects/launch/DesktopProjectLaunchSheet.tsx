@@ -11,12 +11,13 @@ import type { DesktopMachineListSurface } from '@/desktop/machines/machineInvent
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
-import { isAccountReady, isClientMissing, isViewOnly } from '@/desktop/projects/machineReadiness';
+import { isAccountReady, isClientMissing } from '@/desktop/projects/machineReadiness';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Machine } from '@/model/machine/machine';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
 import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -26,7 +27,8 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { DesktopAgentChoices, DesktopModelChoices } from './LaunchChoices';
-import { createProjectLaunch, isMachineReachable } from './projectLaunch';
+import { isMachineReachable, launchObstacle, launchRefusal } from './launchObstacle';
+import { createProjectLaunch } from './projectLaunch';
 
 /** A new conversation in the project that `openProjectLaunch` names. */
 export function DesktopProjectLaunchSheet() {
@@ -71,7 +73,13 @@ function LaunchDialog({ context, accountId }: DialogProps) {
       onClose={close}
     >
       {machine ? (
-        <LaunchContent {...{ machine, context, accountId, surface }} onClose={close} />
+        <LaunchContent
+          machine={machine}
+          context={context}
+          accountId={accountId}
+          surface={surface}
+          onClose={close}
+        />
       ) : surface === 'ready' || surface === 'empty' ? (
         <ErrorLine text={t('machine_not_found')} />
       ) : (
@@ -105,7 +113,7 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
             'machine.agents.refresh',
             context.machineId,
             {},
-            { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 },
+            AGENT_DETECTION_WAITS,
           ),
         onLaunched({ id }) {
           latest().onClose();
@@ -117,30 +125,12 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
   );
   const { agentList, selectedAgent, selectedModel, launching, refreshingTools, error } = state;
   const clientMissing = isClientMissing(machine.id, control);
-  const hasAgent = agentList.includes(selectedAgent);
-  const canLaunch =
-    !clientMissing &&
-    isAccountReady(runtime, accountId) &&
-    isMachineReachable(machine) &&
-    !isViewOnly(machine) &&
-    hasAgent;
-
-  function obstacle() {
-    const { status } = runtime;
-    const reason = status?.phase === 'blocked' ? status.connectivity?.reason : undefined;
-    if (clientMissing) return 'desktop_client_missing_body';
-    if (agentList.length === 0) return 'device_auth_no_agents';
-    if (!machine.online) return 'machine_offline_error';
-    if (machine.remoteAccessDisabledAt) return 'agents_validation_runtime_unavailable';
-    if (reason === 'version_unsupported') return 'relay_version_unsupported';
-    if (reason === 'auth_required' || reason === 'permission_revoked' || isViewOnly(machine)) {
-      return 'machines_permission_body';
-    }
-    if (surface === 'error') return 'machines_cached_load_failed_body';
-    if (surface === 'offline') return 'machines_cached_offline_body';
-    return status?.phase === 'offline' ? 'machine_offline_error' : 'connecting';
-  }
-
+  const canLaunch = !launchRefusal({
+    machine,
+    agentType: selectedAgent,
+    isClientMissing: clientMissing,
+    isAccountReady: isAccountReady(runtime, accountId),
+  });
   return (
     <View style={styles.content} testID="desktop-project-launch">
       <DesktopSection>
@@ -166,7 +156,14 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
       <ErrorLine text={error && t(error)} />
       {!canLaunch && !error && (
         <Text step="desktop.metadata" tone="secondary" aria-live="polite">
-          {t(obstacle())}
+          {t(
+            launchObstacle({
+              machine,
+              surface,
+              isClientMissing: clientMissing,
+              status: runtime.status,
+            }),
+          )}
         </Text>
       )}
       {agentList.length === 0 && isMachineReachable(machine) && (

@@ -1,18 +1,12 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet } from 'react-native';
 import type { MachineAgentModel } from '@/model/machine/machine';
-import {
-  isModelSelected,
-  modelName,
-  modelSelectionValue,
-  shouldUseCollapsedModelSelector,
-} from '@/projects/launch/agentModels';
+import { modelName, shouldUseCollapsedModelSelector } from '@/projects/launch/agentModels';
+import { listDesktopModelChoices } from '@/projects/launch/launchRules';
+import { useOnlyChoice } from '@/projects/launch/useOnlyChoice';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { Text } from '@/ui/Text';
-import { useLatest } from '@/ui/useLatest';
-import { buildDesktopLaunchModelOptions } from './launchModels';
 
 interface AgentProps {
   agents: readonly string[];
@@ -45,7 +39,7 @@ interface ModelProps {
   selected: string | null;
   disabled: boolean;
   onSelect(modelId: string | null): void;
-  /** Says in words what leaves no choice. */
+  /** A model that leaves no choice is only named. */
   compact?: boolean;
   autoSelectOnlyModel?: boolean;
 }
@@ -54,17 +48,12 @@ export function DesktopModelChoices({ models, selected, disabled, onSelect, ...l
   const { compact = false, autoSelectOnlyModel = true } = look;
   const { t } = useTranslation();
   const defaultLabel = t('agents_default_model');
-  const options = buildDesktopLaunchModelOptions(models, defaultLabel);
-  const chosen = options.find((option) => isModelSelected(option, selected));
-
-  const only = options.length === 1 && !chosen ? options[0] : undefined;
-  const choose = useLatest(onSelect);
-  useEffect(() => {
-    if (autoSelectOnlyModel && only) choose()(modelSelectionValue(only));
-  }, [autoSelectOnlyModel, only, choose]);
+  const choices = listDesktopModelChoices(models, selected, defaultLabel);
+  const chosen = choices.find((choice) => choice.selected);
+  useOnlyChoice(choices, autoSelectOnlyModel, onSelect);
 
   const label = t('model');
-  if (compact && (models.length === 0 || (options.length === 1 && chosen))) {
+  if (compact && (models.length === 0 || (choices.length === 1 && chosen))) {
     return (
       <DesktopLabelled label={label}>
         <Text selectable step="desktop.body">
@@ -75,19 +64,19 @@ export function DesktopModelChoices({ models, selected, disabled, onSelect, ...l
   }
   return (
     <DesktopLabelled label={label}>
-      <ScrollView style={shouldUseCollapsedModelSelector(options.length) && styles.long}>
+      <ScrollView style={shouldUseCollapsedModelSelector(choices.length) && styles.long}>
         <DesktopRadioGroup
           label={label}
-          options={options.map((option) => ({
-            id: option.id,
-            label: modelName(option),
-            detail: compact ? undefined : option.description || option.provider,
+          options={choices.map((choice) => ({
+            id: choice.id,
+            label: modelName(choice),
+            detail: compact ? undefined : choice.description || choice.provider,
           }))}
           value={chosen?.id ?? null}
           disabled={disabled}
           onChange={(id) => {
-            const option = options.find((candidate) => candidate.id === id);
-            if (option) onSelect(modelSelectionValue(option));
+            const choice = choices.find((candidate) => candidate.id === id);
+            if (choice) onSelect(choice.value);
           }}
           testID="desktop-launch-models"
         />

@@ -1,4 +1,4 @@
-import { desktopLaunchContext } from '@/desktop/projects/launch/desktopProjectLaunchDefaults';
+import { desktopLaunchContext } from '@/desktop/projects/launch/desktopLaunchContext';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { ProjectScreen } from '@/projects/page/ProjectScreen';
 import { useRouteParams } from '@/ui/frame/useRouteParams';

@@ -29,7 +29,7 @@ import {
   relayEnvironment,
 } from '@/sync/relay/connection/relaySocket';
 
-/** Of a machine's channel, and of the socket below it. */
+/** A machine's channel has these states, and so has the socket below it. */
 export type RelayConnectionState = 'disconnected' | 'connecting' | 'connected';
 
 export interface MultiplexRelayClientOptions {

@@ -60,9 +60,9 @@ async function fetchPage(
   // The list of rooms shows nothing of what is fetched behind the newest message.
   const isNewest = from.before ? isAfter(from.before, lastSequence) : !hasMore;
   const next = {
-    ...stretchOf(page, from, { lastSequence }),
     accountId,
     roomId,
+    ...stretchOf(page, from, { lastSequence }),
     serverLastSequence: maxRoomSequence(lastSequence, last?.sequence ?? NONE),
   };
   let held: RoomSyncState | null = null;

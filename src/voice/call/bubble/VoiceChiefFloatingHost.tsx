@@ -100,7 +100,7 @@ function LevelBars(props: { call: VoiceChiefCall; color: string; rests: boolean 
 
 const AT_REST = { transform: [{ translateY: 0 }, { scale: 1 }] };
 
-/** Up in 520 ms, down in 620. */
+/** The bubble rises for 520 ms and sinks for 620. */
 const pulse: CSSAnimationProperties = {
   animationName: {
     from: AT_REST,

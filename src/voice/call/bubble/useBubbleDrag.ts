@@ -12,7 +12,7 @@ import {
 /** A finger that moves no further than this is tapping. */
 const SLOP = 3;
 
-/** One for the bubble on the screen and those on the modals over it, which move as one. */
+/** The bubble on the screen and those on the modals over it share one place, so they move as one. */
 const position = new Animated.ValueXY();
 let springsTo: Position | undefined;
 

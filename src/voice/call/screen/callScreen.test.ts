@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { revokeAiDataConsents } from '@/consent/aiDataConsent';
 import type { AuthUser } from '@/model/account/authUser';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { NOTHING_HELD, scriptedCall } from '@/voice/call/scriptedCall';
+import { NOTHING_HELD, scriptedCall } from '@/voice/call/testing/scriptedCall';
 import { createVoiceChiefController, isMinimized } from '@/voice/call/voiceChiefController';
 import { createCallScreen } from './callScreen';
 

@@ -5,12 +5,12 @@ import type { VoiceChiefStartParams } from '@/voice/call/callLine';
 import type { VoiceChiefCall } from '@/voice/call/voiceChiefCall';
 import type { VoiceChiefController } from '@/voice/call/voiceChiefController';
 
-export interface CallScreenPorts {
+interface CallScreenPorts {
   askConsent(): Promise<boolean>;
   leave(): void;
 }
 
-export interface CallScreenState {
+interface CallScreenState {
   call?: VoiceChiefCall;
   /** A link has opened the screen, and the call waits for the person. */
   isOffered: boolean;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RoomMessage } from '@/model/room/room';
 import { ApiError } from '@/service/http/apiError';
-import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
+import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import type { GuestRoomClient, ScopedRoomBootstrap } from '@/web/room/guestRoomClient';
 import { createGuestRoomConversation } from './guestRoomConversation';
 

@@ -1,4 +1,9 @@
-import type { AudioDevice, CaptureOptions, MicrophoneEvents, OutputRoute } from './types';
+import type {
+  AudioDevice,
+  CaptureOptions,
+  MicrophoneEvents,
+  OutputRoute,
+} from '@/platform/audio/types';
 
 type Step = 'permission' | 'microphone' | 'output' | 'route';
 

@@ -1,0 +1,56 @@
+import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
+import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
+import type { Machine } from '@/model/machine/machine';
+import { getDesktopLaunchAgents } from '@/projects/launch/launchRules';
+
+/** The screen has the words for each. */
+export type LaunchFailure =
+  | 'desktop_client_missing_body'
+  | 'machine_offline_error'
+  | 'machines_permission_body'
+  | 'error_unknown';
+
+interface LaunchSituation {
+  machine: Machine | undefined;
+  agentType: string;
+  isClientMissing: boolean;
+  isAccountReady: boolean;
+}
+
+export const isMachineReachable = (machine?: Machine): machine is Machine =>
+  !!machine?.online && !machine.remoteAccessDisabledAt;
+
+/** What speaks against a launch, in the words for somebody who has pressed the button. */
+export function launchRefusal({
+  machine,
+  agentType,
+  ...situation
+}: LaunchSituation): LaunchFailure | null {
+  if (situation.isClientMissing) return 'desktop_client_missing_body';
+  if (!situation.isAccountReady || !isMachineReachable(machine)) return 'machine_offline_error';
+  if (isViewOnly(machine)) return 'machines_permission_body';
+  return getDesktopLaunchAgents(machine).includes(agentType) ? null : 'machine_offline_error';
+}
+
+interface ShownSituation extends Pick<DesktopAccountRuntimeState, 'status'> {
+  machine: Machine;
+  isClientMissing: boolean;
+  surface: DesktopMachineListSurface;
+}
+
+/** The same for somebody whose button can't be pressed: what there is to do, or to wait for. */
+export function launchObstacle({ machine, isClientMissing, status, surface }: ShownSituation) {
+  const reason = status?.phase === 'blocked' ? status.connectivity?.reason : undefined;
+  if (isClientMissing) return 'desktop_client_missing_body';
+  if (getDesktopLaunchAgents(machine).length === 0) return 'device_auth_no_agents';
+  if (!machine.online) return 'machine_offline_error';
+  if (machine.remoteAccessDisabledAt) return 'agents_validation_runtime_unavailable';
+  if (reason === 'version_unsupported') return 'relay_version_unsupported';
+  if (reason === 'auth_required' || reason === 'permission_revoked' || isViewOnly(machine)) {
+    return 'machines_permission_body';
+  }
+  if (surface === 'error') return 'machines_cached_load_failed_body';
+  if (surface === 'offline') return 'machines_cached_offline_body';
+  return status?.phase === 'offline' ? 'machine_offline_error' : 'connecting';
+}

@@ -1,0 +1,177 @@
+import { createStore } from 'zustand/vanilla';
+import type { Machine } from '@/model/machine/machine';
+import { deepEqual } from '@/model/value/deepEqual';
+import { getMachineAgentInfo, getMachineAgentModels } from './agentModels';
+import {
+  getLastLaunch,
+  getLastWorkDir,
+  type LastLaunch,
+  saveLastLaunch,
+  subscribeLastLaunch,
+} from './launchMemory';
+import type { SessionMode } from './launchPayload';
+import {
+  getLaunchAgents,
+  resolveInitialLaunchAgent,
+  selectLaunchModel,
+  startingAgent,
+} from './launchRules';
+
+interface Preselection {
+  initialAgentType?: string | null;
+  initialModelId?: string | null;
+}
+
+/** What a launch begins with. It is read once, when the launch is made. */
+export interface MachineLaunchOptions extends Preselection {
+  machine: Machine;
+  includeModelSelection?: boolean;
+  allowManagerMode?: boolean;
+  initialWorkDir?: string;
+}
+
+export interface MachineLaunchState {
+  machine: Machine;
+  selectedAgent: string;
+  /** None without model selection, and for an agent that lists no models. */
+  selectedModel: string | undefined;
+  workDir: string;
+  sessionMode: SessionMode;
+  browseOpen: boolean;
+  launching: boolean;
+  error: string;
+}
+
+/** What a machine offers for a launch, and the choice that fits it. */
+function createLaunchOffer(options: MachineLaunchOptions) {
+  const { includeModelSelection = false, allowManagerMode = false } = options;
+
+  const modelsOf = (machine: Machine, agentType: string) =>
+    includeModelSelection ? getMachineAgentModels(machine, agentType) : [];
+  const supportsManagerMode = (machine: Machine, agentType: string) =>
+    allowManagerMode && getMachineAgentInfo(machine, agentType)?.supportsManagerMode === true;
+
+  /** An agent with the model and the mode that go with it. */
+  const fitted = (machine: Machine, agent: string, mode?: SessionMode, model?: string | null) => ({
+    machine,
+    selectedAgent: agent,
+    selectedModel: selectLaunchModel(machine.id, agent, modelsOf(machine, agent), model),
+    sessionMode: (supportsManagerMode(machine, agent) && mode) || ('standard' as const),
+  });
+
+  return {
+    modelsOf,
+    supportsManagerMode,
+    fitted,
+
+    firstChoice(machine: Machine, { initialAgentType, initialModelId }: Preselection) {
+      const agent = startingAgent(machine.id, getLaunchAgents(machine), initialAgentType);
+      return fitted(machine, agent, getLastLaunch(machine.id)?.sessionMode, initialModelId);
+    },
+
+    /** Most news of a machine leave alone what there is to choose from. */
+    isSameOffer: (machine: Machine, before: Machine, agentType: string): boolean =>
+      deepEqual(modelsOf(machine, agentType), modelsOf(before, agentType)) &&
+      supportsManagerMode(machine, agentType) === supportsManagerMode(before, agentType),
+  };
+}
+
+/**
+ * The choice for one new session on a machine. What the person chooses is remembered; what is only
+ * corrected, because the machine no longer offers it, is not.
+ */
+export function createLaunchChoice(options: MachineLaunchOptions) {
+  const machineId = options.machine.id;
+  const { modelsOf, supportsManagerMode, isSameOffer, fitted, firstChoice } =
+    createLaunchOffer(options);
+  const store = createStore<MachineLaunchState>()(() => ({
+    ...firstChoice(options.machine, options),
+    workDir: options.initialWorkDir || getLastWorkDir(machineId),
+    browseOpen: false,
+    launching: false,
+    error: '',
+  }));
+  let last = getLastLaunch(machineId);
+  let hasChosen = false;
+  /** Not offered for a moment, it is selected again as soon as it is back. */
+  let wantedAgent = store.getState().selectedAgent;
+  let stopFollowingMemory: (() => void) | undefined;
+
+  const agentOn = (machine: Machine) =>
+    resolveInitialLaunchAgent({
+      agentList: getLaunchAgents(machine),
+      initialAgentType: wantedAgent,
+    });
+
+  const refit = (machine: Machine) =>
+    store.setState(fitted(machine, agentOn(machine), store.getState().sessionMode));
+
+  function followMemory(): void {
+    const before = last;
+    last = getLastLaunch(machineId);
+    const isSame = before?.agentType === last?.agentType && before?.modelId === last?.modelId;
+    if (!isSame) refit(store.getState().machine);
+  }
+
+  function remember(choice: MachineLaunchState, more?: LastLaunch): void {
+    saveLastLaunch(machineId, {
+      agentType: choice.selectedAgent,
+      workDir: choice.workDir,
+      ...more,
+      ...(options.includeModelSelection && { modelId: choice.selectedModel ?? null }),
+    });
+  }
+
+  function choose(change: Partial<MachineLaunchState>, more?: LastLaunch): void {
+    hasChosen = true;
+    store.setState(change);
+    remember(store.getState(), more);
+  }
+
+  return {
+    store,
+    remember,
+    modelsOf,
+    supportsManagerMode,
+
+    start(): void {
+      stopFollowingMemory = subscribeLastLaunch(followMemory);
+    },
+    stop: () => stopFollowingMemory?.(),
+
+    /** Takes a newer record of the machine. */
+    setMachine(machine: Machine): void {
+      const { machine: before, selectedAgent } = store.getState();
+      const isSame =
+        agentOn(machine) === selectedAgent && isSameOffer(machine, before, selectedAgent);
+      if (isSame) store.setState({ machine });
+      else refit(machine);
+    },
+
+    /** Takes what the launch would have opened with, unless the person was faster. */
+    preselect(preselection: Preselection): void {
+      const { machine, launching } = store.getState();
+      if (hasChosen || launching) return;
+      store.setState(firstChoice(machine, preselection));
+      wantedAgent = store.getState().selectedAgent;
+    },
+
+    handleAgentSelect(agentType: string): void {
+      const { machine, sessionMode } = store.getState();
+      wantedAgent = agentType;
+      choose(fitted(machine, agentType, sessionMode));
+    },
+
+    handleModelSelect: (modelId: string | null) => choose({ selectedModel: modelId ?? undefined }),
+
+    handleSessionModeSelect(sessionMode: SessionMode): void {
+      const { machine, selectedAgent } = store.getState();
+      if (sessionMode === 'manager' && !supportsManagerMode(machine, selectedAgent)) return;
+      choose({ sessionMode }, { sessionMode, modelId: undefined });
+    },
+
+    handleDirSelect: (workDir: string) => choose({ workDir, browseOpen: false }),
+    setWorkDir: (workDir: string) => store.setState({ workDir }),
+    setBrowseOpen: (browseOpen: boolean) => store.setState({ browseOpen }),
+  };
+}

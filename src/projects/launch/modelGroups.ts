@@ -1,0 +1,29 @@
+import type { MachineAgentModel } from '@/model/machine/machine';
+import { findModel, getDefaultModel, modelName } from './agentModels';
+
+export interface ModelGroup {
+  heading?: 'model_selector_recent' | 'model_selector_all';
+  models: readonly MachineAgentModel[];
+}
+
+/** A searchable list: the matches, or without a search the default, the recent ones and the rest. */
+export function groupModels(
+  models: readonly MachineAgentModel[],
+  recentIds: readonly string[],
+  search: string,
+): ModelGroup[] {
+  const query = search.trim().toLowerCase();
+  const matches = (model: MachineAgentModel) =>
+    `${modelName(model)} ${model.description ?? ''}`.toLowerCase().includes(query);
+  const first = getDefaultModel(models);
+  const rest = models.filter((model) => model !== first);
+  const recent = recentIds.flatMap((id) => findModel(rest, id) ?? []);
+  const groups: ModelGroup[] = query
+    ? [{ models: models.filter(matches) }]
+    : [
+        { models: first ? [first] : [] },
+        { heading: 'model_selector_recent', models: recent },
+        { heading: 'model_selector_all', models: rest.filter((model) => !recent.includes(model)) },
+      ];
+  return groups.filter((group) => group.models.length > 0);
+}

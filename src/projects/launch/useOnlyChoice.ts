@@ -1,0 +1,18 @@
+import { useEffect } from 'react';
+import { useLatest } from '@/ui/useLatest';
+import type { ModelChoice } from './launchRules';
+
+/** Reports a choice that has no other beside it as soon as it shows. */
+export function useOnlyChoice(
+  choices: readonly ModelChoice[],
+  isReported: boolean,
+  onSelect: (modelId: string | null) => void,
+): void {
+  const [first] = choices;
+  const isDue = isReported && choices.length === 1 && !first?.selected;
+  const dueValue = isDue ? first?.value : undefined;
+  const report = useLatest(onSelect);
+  useEffect(() => {
+    if (dueValue !== undefined) report()(dueValue);
+  }, [dueValue, report]);
+}

@@ -1,0 +1,112 @@
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { createSampleAligner } from '@/platform/audio/pcm';
+import { DEFAULT_PCM_OPTIONS } from '@/platform/audio/pcmRecorder';
+import type { AudioFailure, CaptureOptions, PcmPlayer, PcmRecorder } from '@/platform/audio/types';
+import { createLevelMeter } from './levelMeter';
+
+export interface CallSoundPorts {
+  createRecorder(options: CaptureOptions): PcmRecorder;
+  createPlayer(): PcmPlayer;
+}
+
+interface CallSoundEvents {
+  isMuted(): boolean;
+  /** The person speaks, and is not muted. */
+  heard(frame: Uint8Array): void;
+  /** A whole response has been played. */
+  played(responseId: string): void;
+  /** One piece could not be played; the call goes on. */
+  skipped(error: unknown, responseId: string): void;
+  /** The microphone or the loudspeaker has failed for good. */
+  brokeOff(event: 'recorder_error' | 'player_error', failure: AudioFailure): void;
+}
+
+/** Microphone, loudspeaker and level of one call. They outlast its sockets. */
+export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) {
+  const recorder = ports.createRecorder({ ...DEFAULT_PCM_OPTIONS, voiceChat: true });
+  const player = ports.createPlayer();
+  const meter = createLevelMeter();
+  let response: { id: string; wholeSamples(chunk: Uint8Array): Uint8Array } | undefined;
+  /** No player will start for this socket, so nothing may pile up for one. */
+  let cannotPlay = false;
+
+  const followActivity = () => meter.turn(getAppActivity() === 'active');
+  const subscriptions = [
+    subscribeAppActivity(followActivity),
+    recorder.onFrame((frame) => {
+      const isMuted = events.isMuted();
+      meter.hear(isMuted ? null : frame);
+      if (!isMuted) events.heard(frame);
+    }),
+    recorder.onError((failure) => events.brokeOff('recorder_error', failure)),
+    player.onError((failure) => events.brokeOff('player_error', failure)),
+    player.onComplete((responseId) => {
+      if (response?.id === responseId) response = undefined;
+      events.played(responseId);
+    }),
+  ];
+  followActivity();
+
+  function dropResponse(): void {
+    response = undefined;
+    player.flush();
+  }
+
+  return {
+    level: meter.level,
+    isResponding: () => !!response,
+    dropResponse,
+    finishResponse: player.finish,
+    setOutputRoute: player.setOutputRoute,
+
+    /**
+     * A start that has gone stale only stops. What it has opened serves its successor, or is closed by
+     * `stop`, which recorder and player take in order.
+     */
+    async start(sampleRate: number, isCurrent: () => boolean): Promise<void> {
+      let plays = false;
+      cannotPlay = false;
+      try {
+        const isAllowed = await recorder.requestPermission();
+        if (!isCurrent()) return;
+        if (!isAllowed) throw new Error('microphone_permission_denied');
+        await player.start(sampleRate);
+        plays = true;
+        if (isCurrent()) await recorder.start();
+      } catch (error) {
+        if (!isCurrent()) return;
+        cannotPlay = !plays;
+        if (cannotPlay) dropResponse();
+        throw error;
+      }
+    },
+
+    /** False where nothing can be played. */
+    beginResponse(id: string): boolean {
+      if (!cannotPlay) response = { id, wholeSamples: createSampleAligner() };
+      return !cannotPlay;
+    },
+
+    play(chunk: Uint8Array): void {
+      if (!response) return;
+      const bytes = response.wholeSamples(chunk);
+      meter.hear(bytes);
+      try {
+        player.enqueue(response.id, bytes);
+      } catch (error) {
+        events.skipped(error, response.id);
+      }
+    },
+
+    cancelResponse(id: string | undefined): void {
+      if (response?.id === id) dropResponse();
+      else player.flush();
+    },
+
+    async stop(): Promise<void> {
+      for (const unsubscribe of subscriptions) unsubscribe();
+      meter.turn(false);
+      await Promise.allSettled([recorder.stop(), player.stop()]);
+    },
+  };
+}
