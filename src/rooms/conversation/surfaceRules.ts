@@ -10,7 +10,7 @@ export const ROOM_PAGE_SIZE = 50;
 export const DESKTOP_ROOM_MESSAGE_PAGE_SIZE = 300;
 
 /** So many a guest's browser asks the service for. */
-export const SCOPED_ROOM_PAGE_SIZE = 50;
+export const GUEST_ROOM_PAGE_SIZE = 50;
 
 /** The room's last message, if it stands in the list of a member. */
 function lastOfRoom({ state, room, membership, messages }: RoomConversationState) {

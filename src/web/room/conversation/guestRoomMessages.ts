@@ -12,7 +12,7 @@ import {
   withNextPage,
   withOlderPage,
 } from '@/rooms/conversation/roomTail';
-import { SCOPED_ROOM_PAGE_SIZE } from '@/rooms/conversation/surfaceRules';
+import { GUEST_ROOM_PAGE_SIZE } from '@/rooms/conversation/surfaceRules';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import type { GuestRoomClient } from '@/web/room/guestRoomClient';
@@ -38,7 +38,7 @@ export function createGuestRoomMessages(ports: Ports) {
 
   const listNewer: ListNewer = async (after) => {
     const messages = await client.newer(after);
-    return { messages, hasMore: listedCount(messages) >= SCOPED_ROOM_PAGE_SIZE };
+    return { messages, hasMore: listedCount(messages) >= GUEST_ROOM_PAGE_SIZE };
   };
 
   async function pass(): Promise<void> {
