@@ -16,3 +16,7 @@ export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
       return false;
   }
 }
+
+/** The desktop's host tells all that has changed, also while the relay was away. */
+export const tellsDesktopOfRoom = (news: RoomBusEvent, roomId: string): boolean =>
+  news.event !== 'room.sync.request' && (news.roomId ?? roomId) === roomId;

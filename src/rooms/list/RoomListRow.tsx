@@ -10,6 +10,7 @@ import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
+import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { getRoomDraftPreview, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
 import type { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
@@ -21,7 +22,6 @@ import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSur
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
-import { confirmRecordDeletion } from './confirmRecordDeletion';
 
 export interface RoomListRowProps {
   room: RoomSummary;
@@ -68,7 +68,7 @@ export function RoomListRow(props: RoomListRowProps) {
   useRedrawAt(new Date().setHours(24, 0, 0, 0));
 
   const remove = async () => {
-    if (await confirmRecordDeletion(room)) props.onDelete();
+    if (await askRoomQuestion(recordDeletionOf(room))) props.onDelete();
   };
   const offerActions = () =>
     alert(room.name, undefined, [

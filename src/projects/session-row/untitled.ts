@@ -1,0 +1,9 @@
+/**
+ * What names a conversation without a title: the lists offer a new one, a chat's header says that
+ * it has none. The quick switcher reads the same in every language, so its words stand here.
+ */
+export const UNTITLED = {
+  list: 'new_conversation',
+  header: 'untitled_conversation',
+  quickSwitcher: 'Untitled conversation',
+} as const;
